@@ -1,0 +1,4 @@
+import { buildWhenNeeded } from './build.ts'
+
+buildWhenNeeded()
+await import('../demo-server/main.ts')

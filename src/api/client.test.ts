@@ -1,0 +1,109 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import axios from 'axios'
+import { message } from '@/ui'
+
+let server: Server
+let answer: (request: IncomingMessage, response: ServerResponse) => void
+let seen: IncomingMessage['headers'] = {}
+let api: typeof import('./client')
+const assign = vi.fn()
+
+const json = (status: number, body: unknown) => (_request: IncomingMessage, response: ServerResponse) => {
+  response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+}
+
+beforeAll(async () => {
+  server = createServer((request, response) => {
+    seen = request.headers
+    answer(request, response)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+})
+afterAll(() => server.close())
+
+beforeEach(async () => {
+  vi.resetModules()
+  const { port } = server.address() as AddressInfo
+  const create = axios.create.bind(axios)
+  vi.spyOn(axios, 'create').mockImplementation((config) =>
+    create({ ...config, baseURL: `http://127.0.0.1:${port}`, adapter: 'http' }),
+  )
+  vi.spyOn(message, 'error').mockReturnValue(undefined as never)
+  vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  vi.doMock('@/ui', () => ({ message }))
+  vi.stubGlobal('location', { pathname: '/fin/voucher', search: '?id=7', assign })
+  api = await import('./client')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  assign.mockReset()
+  localStorage.removeItem('kesto_erp_token')
+})
+
+const shown = () => vi.mocked(message.error).mock.calls.map(([options]) => (options as { content: string }).content)
+
+describe('answers', () => {
+  it('hand back the payload and carry token and language', async () => {
+    api.setToken('abc')
+    answer = json(200, { code: 200, data: null })
+    expect(await api.apiClient.get('/x')).toBeNull()
+    expect(seen).toMatchObject({ authorization: 'Bearer abc', 'accept-language': 'zh-CN' })
+  })
+
+  it.each([
+    ['a refusal', json(200, { code: 500, msg: '库存不足' }), '库存不足'],
+    ['a refusal without a text', json(200, { code: 500 }), '请求失败'],
+    ['a code that is text', json(200, { code: '200', data: 1 }), '请求失败'],
+    ['no envelope', json(200, [1]), '请求失败'],
+    ['a missing right', json(403, { msg: 'no' }), '没有权限，请联系管理员'],
+    ['an error with a text', json(500, { msg: '数据库维护中' }), '数据库维护中'],
+    ['an error without one', json(502, {}), '服务异常（502）'],
+    ['a cut connection', (request: IncomingMessage) => request.socket.destroy(), '网络连接失败'],
+  ])('tell the user once of %s', async (_case, respond, text) => {
+    answer = respond
+    const failure = await api.apiClient.get('/x').catch((error: unknown) => error)
+    expect(api.isHandled(failure)).toBe(true)
+    expect(shown()).toEqual([text])
+  })
+
+  it('tell of a time-out', async () => {
+    answer = () => undefined
+    await expect(api.apiClient.get('/x', { timeout: 20 })).rejects.toMatchObject({ handled: true })
+    expect(shown()).toEqual(['请求超时，请稍后重试'])
+  })
+
+  it('stay silent when the call asks for it', async () => {
+    answer = json(500, {})
+    await expect(api.apiClient.get('/x', { silent: true })).rejects.toMatchObject({ handled: true })
+    expect(shown()).toEqual([])
+  })
+})
+
+describe('an expired session', () => {
+  it('leads to the login page once, whatever the status and however many calls fail', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    api.setToken('old')
+    answer = json(401, {})
+    await api.apiClient.get('/x', { silent: true }).catch(() => undefined)
+    answer = json(200, { code: 401, msg: 'expired' })
+    await api.apiClient.get('/x').catch(() => undefined)
+    vi.advanceTimersByTime(800)
+    expect(api.getToken()).toBeNull()
+    expect(message.warning).toHaveBeenCalledTimes(1)
+    expect(shown()).toEqual([])
+    expect(assign.mock.calls).toEqual([['/login?redirect=%2Ffin%2Fvoucher%3Fid%3D7']])
+  })
+
+  it('only forgets the token on the login page', async () => {
+    vi.stubGlobal('location', { pathname: '/login', search: '', assign })
+    api.setToken('old')
+    answer = json(401, {})
+    await api.apiClient.get('/x').catch(() => undefined)
+    expect(api.getToken()).toBeNull()
+    expect(message.warning).not.toHaveBeenCalled()
+  })
+})

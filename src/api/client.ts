@@ -1,0 +1,129 @@
+import axios, { type AxiosError, type AxiosRequestConfig, type AxiosResponse } from 'axios'
+import { message } from '@/ui'
+import { currentLocale, translate } from '@/utils/i18n'
+import { readText, removeStorage, writeText } from '@/utils/storage'
+
+export interface ApiEnvelope<T = unknown> {
+  code: number
+  msg?: string | null
+  data: T
+}
+
+export interface PageQuery {
+  current?: number
+  size?: number
+}
+
+export interface PageResult<T> {
+  records: T[]
+  total: number
+}
+
+/** Filter fields of a list, as a page collects them. */
+export type QueryFields = Record<string, unknown>
+
+declare module 'axios' {
+  interface AxiosRequestConfig {
+    /** Shows no message when the call fails; an expired session still leads to the login page. */
+    silent?: boolean
+  }
+}
+
+const TOKEN_KEY = 'kesto_erp_token'
+
+export const getToken = (): string | null => readText(TOKEN_KEY) || null
+export const setToken = (token: string): void => writeText(TOKEN_KEY, token)
+export const removeToken = (): void => removeStorage(TOKEN_KEY)
+
+interface HandledError extends Error {
+  handled?: boolean
+}
+
+/** True for a failure that the user has already been told of. */
+export function isHandled(error: unknown): boolean {
+  return typeof error === 'object' && error !== null && Boolean((error as HandledError).handled)
+}
+
+export function markHandled(error: HandledError): Promise<never> {
+  error.handled = true
+  return Promise.reject(error)
+}
+
+/** The text is the key, so that a repeated failure replaces its message instead of stacking up. */
+export function showRequestError(text: string): void {
+  message.error({ content: text, key: text })
+}
+
+let reloginUnderWay = false
+
+export function startRelogin(): void {
+  if (reloginUnderWay) return
+  removeToken()
+  if (location.pathname.startsWith('/login')) return
+  reloginUnderWay = true
+  message.warning({ content: translate('layout.relogin'), key: 'relogin', duration: 1.5 })
+  setTimeout(() => {
+    const here = location.pathname + location.search
+    location.assign(`/login?redirect=${encodeURIComponent(here)}`)
+  }, 800)
+}
+
+async function unwrap(response: AxiosResponse): Promise<unknown> {
+  let body = response.data as unknown
+  if (response.config.responseType === 'blob') {
+    const file = body as Blob
+    if (!file.type.includes('application/json')) return file
+    body = JSON.parse(await file.text())
+  }
+  const { code, msg, data } = (body ?? {}) as Partial<ApiEnvelope>
+  if (code === 200) return data
+  if (code === 401) startRelogin()
+  else if (!response.config.silent) showRequestError(msg || translate('layout.requestFailed'))
+  return markHandled(new Error(msg ?? ''))
+}
+
+function failureText({ code, response }: AxiosError<Partial<ApiEnvelope> | undefined>): string {
+  if (response?.status === 403) return translate('layout.forbidden')
+  if (code === 'ECONNABORTED' || code === 'ETIMEDOUT') return translate('layout.timeout')
+  const text = response?.data?.msg
+  if (typeof text === 'string' && text) return text
+  return response
+    ? translate('layout.serverError', { status: response.status })
+    : translate('layout.networkError')
+}
+
+function reportFailure(error: AxiosError<Partial<ApiEnvelope> | undefined>): Promise<never> {
+  if (error.response?.status === 401) startRelogin()
+  else if (!error.config?.silent) showRequestError(failureText(error))
+  return markHandled(error)
+}
+
+const http = axios.create({ baseURL: '/api', timeout: 15_000 })
+
+http.interceptors.request.use((config) => {
+  const token = getToken()
+  if (token) config.headers.set('Authorization', `Bearer ${token}`)
+  config.headers.set('Accept-Language', currentLocale())
+  return config
+})
+
+async function request<T>(config: AxiosRequestConfig): Promise<T> {
+  const response = await http.request(config).catch(reportFailure)
+  return (await unwrap(response)) as T
+}
+
+/** The one client for the application server: answers are the envelope's data, or the file itself. */
+export const apiClient = {
+  get: <T = unknown>(url: string, config?: AxiosRequestConfig) => request<T>({ ...config, method: 'get', url }),
+  post: <T = unknown>(url: string, data?: unknown, config?: AxiosRequestConfig) =>
+    request<T>({ ...config, method: 'post', url, data }),
+  put: <T = unknown>(url: string, data?: unknown, config?: AxiosRequestConfig) =>
+    request<T>({ ...config, method: 'put', url, data }),
+  delete: <T = unknown>(url: string, config?: AxiosRequestConfig) =>
+    request<T>({ ...config, method: 'delete', url }),
+}
+
+/** Ids as one path segment: a single one alone, several joined by commas. */
+export function idPath(ids: number | string | readonly (number | string)[]): string {
+  return [ids].flat().map((id) => encodeURIComponent(id)).join(',')
+}

@@ -1,0 +1,40 @@
+import { computed, reactive, ref, type Ref } from 'vue'
+import { getBizRuleValues } from '@/api/system/bizRule'
+import { bizRuleCache as cache, type RuleValue } from '@/stores/bizRules'
+
+export { clearBizRuleCache } from '@/stores/bizRules'
+
+export interface BizRules<T extends Record<string, RuleValue>> {
+  rules: T
+  loaded: Readonly<Ref<boolean>>
+  /** Settles when the values are there or have failed to come. */
+  ready: Promise<void>
+}
+
+/** The named switches of the business, with the page's defaults until (and unless) the server answers. */
+export function useBizRules<T extends Record<string, RuleValue>>(defaults: T): BizRules<T> {
+  const rules = reactive({ ...defaults }) as Record<string, RuleValue>
+  const missing = Object.keys(defaults).filter((key) => !cache.has(key))
+  for (const key of Object.keys(defaults)) rules[key] = cache.get(key) ?? defaults[key]!
+
+  const pending = ref(missing.length > 0)
+  const ready = pending.value ? fetchMissing() : Promise.resolve()
+
+  async function fetchMissing(): Promise<void> {
+    try {
+      const values = (await getBizRuleValues(missing)) ?? {}
+      for (const key of missing.filter((name) => values[name] != null)) {
+        const text = values[key]!
+        const value = text === 'true' ? true : text === 'false' ? false : text
+        cache.set(key, value)
+        rules[key] = value
+      }
+    } catch {
+      // The defaults stay in force; the failure has been shown.
+    } finally {
+      pending.value = false
+    }
+  }
+
+  return { rules: rules as T, loaded: computed(() => !pending.value), ready }
+}

@@ -1,0 +1,42 @@
+import { reactive, computed, type ComputedRef } from 'vue'
+import type { DictItem } from '@/api/system/dict'
+import { useDictStore } from '@/stores/dict'
+
+export interface DictOption<Value extends string | number = string> {
+  label: string
+  value: Value
+}
+
+/** The items of several dictionaries by type name, empty until they arrive. */
+export function useDicts<Type extends string>(...types: Type[]): Readonly<Record<Type, DictItem[]>> {
+  const store = useDictStore()
+  const items = {} as Record<Type, ComputedRef<DictItem[]>>
+  for (const type of types) {
+    items[type] = computed(() => store.cache[type] ?? [])
+    // The failure has been shown, and the page works without labels.
+    store.load(type).catch(() => undefined)
+  }
+  return reactive(items) as Record<Type, DictItem[]>
+}
+
+export function findDictItem(items: readonly DictItem[] = [], value: unknown): DictItem | undefined {
+  if (value == null) return undefined
+  const text = String(value)
+  return items.find((item) => String(item.value) === text)
+}
+
+export function dictOptions(items?: readonly DictItem[], numeric?: false): DictOption[]
+export function dictOptions(items: readonly DictItem[] | undefined, numeric: true): DictOption<number>[]
+export function dictOptions(items: readonly DictItem[] = [], numeric = false): DictOption<string | number>[] {
+  return items.map(({ label, value }) => ({ label, value: numeric ? Number(value) : String(value) }))
+}
+
+/** The options and, when the dictionary no longer has it, the value that a record still holds. */
+export function dictOptionsWithValue(
+  items: readonly DictItem[] | undefined,
+  value: string | number | null | undefined,
+): DictOption<string | number>[] {
+  const options: DictOption<string | number>[] = dictOptions(items)
+  if (value == null || value === '' || options.some((option) => option.value === value)) return options
+  return [...options, { label: String(value), value }]
+}

@@ -1,0 +1,19 @@
+import { onScopeDispose, ref, watch, type Ref } from 'vue'
+
+/** The width that an element has for its content, 0 until it is measured. */
+export function useElementWidth(element: Readonly<Ref<Element | null | undefined>>): Readonly<Ref<number>> {
+  const width = ref(0)
+  const observer = new ResizeObserver((entries) => {
+    width.value = entries.at(-1)!.contentRect.width
+  })
+  watch(
+    element,
+    (current) => {
+      observer.disconnect()
+      if (current) observer.observe(current)
+    },
+    { immediate: true, flush: 'post' },
+  )
+  onScopeDispose(() => observer.disconnect())
+  return width
+}

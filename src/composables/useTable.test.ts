@@ -1,0 +1,148 @@
+import { flushPromises } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { reactive, watchEffect } from 'vue'
+import type { PageResult } from '@/api/client'
+import { getDictData } from '@/api/system/dict'
+import { message } from '@/ui'
+import { exportExcel } from '@/utils/excel'
+import { deferred, mountComposable, testRouter } from './testing'
+import { useTable, type TableColumn } from './useTable'
+
+vi.mock('@/utils/excel', () => ({ exportExcel: vi.fn() }))
+vi.mock('@/api/system/dict', () => ({ getDictData: vi.fn() }))
+
+interface Row {
+  id: number
+  status?: unknown
+  partner?: { name: string } | null
+  tags?: string[]
+}
+type Request = { current: number; size: number; name?: string }
+
+const rows = (...ids: number[]): Row[] => ids.map((id) => ({ id }))
+const page = (ids: number[], total = ids.length): PageResult<Row> => ({ records: rows(...ids), total })
+
+beforeEach(() => {
+  vi.clearAllMocks()
+})
+
+test('a load sends the page and the mapped query, read afresh each time', async () => {
+  const fetchPage = vi.fn(async (_: Request) => page([1], 31))
+  const query = reactive({ name: 'a', range: ['2026-01-01', '2026-01-31'] })
+  const { result: table } = mountComposable(() =>
+    useTable(fetchPage, query, { params: ({ range, ...rest }) => ({ ...rest, beginDate: range[0] }) }),
+  )
+  await table.load()
+  expect(table.pagination.total).toBe(31)
+  query.name = 'b'
+  table.selectedKeys.value = [1]
+  table.onTableChange({ current: 3, pageSize: 20 })
+  await flushPromises()
+  expect(table.selectedKeys.value).toEqual([1])
+  table.search()
+  expect(table.rowSelection.selectedRowKeys).toEqual([])
+  expect(fetchPage.mock.calls.map(([request]) => request)).toEqual([
+    { current: 1, size: 10, name: 'a', beginDate: '2026-01-01' },
+    { current: 3, size: 20, name: 'b', beginDate: '2026-01-01' },
+    { current: 1, size: 20, name: 'b', beginDate: '2026-01-01' },
+  ])
+})
+
+test('an answer that arrives late is ignored', async () => {
+  const answers = [deferred<PageResult<Row>>(), deferred<PageResult<Row>>()]
+  const pending = [...answers]
+  const { result: table } = mountComposable(() => useTable((_: Request) => pending.shift()!.promise))
+  void table.load()
+  void table.load()
+  answers[1]!.resolve(page([2]))
+  await flushPromises()
+  expect(table.loading.value).toBe(false)
+  answers[0]!.resolve(page([1], 99))
+  await flushPromises()
+  expect(table.list.value).toEqual(rows(2))
+  expect(table.pagination.total).toBe(1)
+})
+
+test('a page that has become empty steps back to the one before', async () => {
+  const fetchPage = vi.fn(async ({ current }: Request) => (current > 1 ? page([], 10) : page([7], 10)))
+  const { result: table } = mountComposable(() => useTable(fetchPage))
+  table.pagination.current = 2
+  await table.load()
+  expect(table.list.value).toEqual(rows(7))
+  expect(table.pagination.current).toBe(1)
+  expect(table.loading.value).toBe(false)
+})
+
+test('a failed load keeps the rows and tells the caller', async () => {
+  const fetchPage = vi.fn(async (_: Request) => page([1], 1))
+  const { result: table } = mountComposable(() => useTable(fetchPage))
+  await table.load()
+  fetchPage.mockRejectedValueOnce(new Error('down'))
+  await expect(table.load()).rejects.toThrow('down')
+  expect(table.list.value).toEqual(rows(1))
+  expect(table.loading.value).toBe(false)
+})
+
+test('a field that the page writes into a row shows at once', async () => {
+  const { result: table } = mountComposable(() => useTable(async (_: Request) => page([1])))
+  await table.load()
+  let shown: unknown
+  watchEffect(() => (shown = table.list.value[0]?.status), { flush: 'sync' })
+  table.list.value[0]!.status = 0
+  expect(shown).toBe(0)
+})
+
+const columns: TableColumn<Row>[] = [
+  { key: 'id', title: '编号', width: 140 },
+  { dataIndex: 'status', title: '状态', dict: 'sys_status' },
+  { dataIndex: ['partner', 'name'], title: '客户' },
+  { dataIndex: 'tags', title: '标签' },
+  { key: 'double', title: '两倍', exportValue: (row) => row.id * 2 },
+  { title: '只有标题' },
+  { key: 'action', title: '操作' },
+]
+
+test('an export writes every page with labels, paths and computed values', async () => {
+  vi.mocked(getDictData).mockResolvedValue([{ value: '1', label: '启用' }])
+  const all: Row[] = Array.from({ length: 1200 }, (_, index) => ({ id: index }))
+  Object.assign(all[0]!, { status: 1, partner: { name: '华东' }, tags: ['新', '急'] })
+  Object.assign(all[1]!, { status: 9, partner: null })
+  const fetchPage = vi.fn(async ({ current, size }: Request) => ({
+    records: all.slice((current - 1) * size, current * size),
+    total: all.length,
+  }))
+  const router = testRouter()
+  await router.push('/scm/purchase')
+  const { result: table } = mountComposable(() => useTable(fetchPage), router)
+  await table.exportAll(columns)
+  expect(fetchPage).toHaveBeenCalledTimes(3)
+  const [name, header, cells] = vi.mocked(exportExcel).mock.calls[0]!
+  expect(name).toBe('采购订单')
+  expect(header.map(({ title, width }) => [title, width])).toEqual([
+    ['编号', 20],
+    ['状态', 16],
+    ['客户', 16],
+    ['标签', 16],
+    ['两倍', 16],
+  ])
+  expect(cells).toHaveLength(1200)
+  expect(cells.slice(0, 2)).toEqual([
+    [0, '启用', '华东', '新、急', 0],
+    [1, 9, '', '', 2],
+  ])
+})
+
+test('an export stops after 10,000 rows and says so', async () => {
+  const warning = vi.spyOn(message, 'warning')
+  const fetchPage = vi.fn(async ({ size }: Request) => page(Array<number>(size).fill(1), 10_001))
+  const { result: table } = mountComposable(() => useTable(fetchPage))
+  await table.exportAll(columns.slice(0, 1), '全部')
+  expect(vi.mocked(exportExcel).mock.calls[0]![2]).toHaveLength(10_000)
+  expect(warning).toHaveBeenCalledWith(expect.stringContaining('10000'))
+})
+
+test('an export whose page cannot be read writes nothing', async () => {
+  const { result: table } = mountComposable(() => useTable((_: Request) => Promise.reject(new Error('down'))))
+  await expect(table.exportAll(columns.slice(0, 1))).rejects.toThrow('down')
+  expect(exportExcel).not.toHaveBeenCalled()
+})

@@ -1,0 +1,19 @@
+/// <reference types="vite/client" />
+import type { ComponentCustomProperties } from 'vue'
+import type { useUserStore } from '@/stores/user'
+
+declare module 'vue-router' {
+  interface RouteMeta {
+    title?: string
+    icon?: string
+    fieldWork?: boolean
+  }
+}
+
+declare module 'vue' {
+  interface GlobalDirectives {
+    vPerm: import('vue').Directive<HTMLElement, Parameters<ReturnType<typeof useUserStore>['hasPerm']>[0]>
+  }
+  interface ComponentCustomProperties {}
+}
+export type { ComponentCustomProperties }

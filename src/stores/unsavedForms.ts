@@ -1,0 +1,43 @@
+import type { Ref } from 'vue'
+import { modal } from '@/ui'
+import { translate } from '@/utils/i18n'
+
+export interface GuardedForm {
+  dirty: Readonly<Ref<boolean>>
+  saving: Readonly<Ref<boolean>>
+  discard: () => void
+}
+
+/** Every form on the page that may hold unsaved changes. */
+export const forms = new Set<GuardedForm>()
+
+let answer: Promise<boolean> | undefined
+
+/** Asks once, however many callers want to leave at the same time. */
+export function confirmDiscard(): Promise<boolean> {
+  answer ??= new Promise<boolean>((resolve) => {
+    modal.confirm({
+      title: translate('system.role.discardTitle'),
+      content: translate('components.formDrawer.discardContent'),
+      okText: translate('common.action.discard'),
+      okType: 'danger',
+      cancelText: translate('system.role.keepEditing'),
+      onOk: () => resolve(true),
+      onCancel: () => resolve(false),
+    })
+  }).finally(() => {
+    answer = undefined
+  })
+  return answer
+}
+
+/** Whether the page may go: every form with changes agrees, and none is saving. */
+export async function canLeaveAllForms(): Promise<boolean> {
+  const saving = () => [...forms].some((form) => form.saving.value)
+  if (saving()) return false
+  const dirty = [...forms].filter((form) => form.dirty.value)
+  if (!dirty.length) return true
+  if (!(await confirmDiscard()) || saving()) return false
+  for (const form of dirty) form.discard()
+  return true
+}

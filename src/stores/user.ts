@@ -1,0 +1,77 @@
+import { defineStore } from 'pinia'
+import { getToken, removeToken, setToken } from '@/api/client'
+import {
+  authLogin,
+  authLogout,
+  getUserInfo,
+  getUserMenus,
+  type CurrentUser,
+  type LoginForm,
+} from '@/api/system/auth'
+import { translateMenus, type MenuRecord } from '@/utils/menus'
+import { useAppStore } from './app'
+import { clearBizRuleCache } from './bizRules'
+import { useDictStore } from './dict'
+
+export const PERM_ALL = '*:*:*'
+
+const signedOut = () => ({
+  user: null as CurrentUser | null,
+  chatAvailable: false,
+  roles: [] as string[],
+  roleNames: [] as string[],
+  perms: [] as string[],
+  tenantName: null as string | null,
+  menus: [] as MenuRecord[],
+  routesLoaded: false,
+})
+
+export const useUserStore = defineStore('user', {
+  state: () => ({ token: getToken(), ...signedOut() }),
+  getters: {
+    displayName: ({ user }) => user?.nickname || user?.username || '',
+    isAdmin: ({ perms }) => perms.includes(PERM_ALL),
+  },
+  actions: {
+    /** Answers whether the password has expired. */
+    async login(form: LoginForm): Promise<boolean> {
+      const { token, passwordExpired } = await authLogin(form)
+      setToken(token)
+      this.token = token
+      return Boolean(passwordExpired)
+    },
+    async loadUser() {
+      const [info, menus] = await Promise.all([getUserInfo(), getUserMenus()])
+      this.$patch((state) => {
+        state.user = info.user
+        state.chatAvailable = info.chatAvailable === true
+        state.roles = info.roles
+        state.roleNames = info.roleNames ?? []
+        state.perms = info.perms
+        state.tenantName = info.tenantName ?? null
+        state.menus = translateMenus(menus)
+      })
+      // The employee page has taken the place of the old user administration.
+      const app = useAppStore()
+      if (app.tabs.some((tab) => tab.path === '/system/user')) app.closeTab('/system/user')
+    },
+    async logout() {
+      try {
+        await authLogout()
+      } finally {
+        this.reset()
+        useAppStore().resetTabs()
+      }
+    },
+    reset() {
+      removeToken()
+      useDictStore().clear()
+      clearBizRuleCache()
+      this.$patch((state) => Object.assign(state, signedOut(), { token: null }))
+    },
+    hasPerm(wanted?: string | readonly string[] | null): boolean {
+      if (wanted == null || wanted === '') return true
+      return this.isAdmin || [wanted].flat().some((perm) => this.perms.includes(perm))
+    },
+  },
+})

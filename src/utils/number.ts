@@ -1,0 +1,80 @@
+interface NumberFormatOptions {
+  /** Fewest decimals. */
+  min?: number
+  /** Most decimals. */
+  max?: number
+  locale?: string
+}
+
+export function formatNumber(
+  value: unknown,
+  { min = 0, max = min, locale = 'zh-CN' }: NumberFormatOptions = {},
+) {
+  return numberFormat(locale, min, Math.max(min, max)).format(Number(value))
+}
+
+export function formatMoney(value: unknown, emptyText = '-') {
+  return isEmpty(value) ? emptyText : formatNumber(value, { min: 2 })
+}
+
+/** For columns in which most amounts are zero, such as debit and credit. */
+export function formatMoneyOrBlank(value: unknown) {
+  return isEmpty(value) || Number(value) === 0 ? '' : formatNumber(value, { min: 2 })
+}
+
+export function formatPrice(value: unknown) {
+  return formatNumber(value, { min: 2, max: 4 })
+}
+
+export function formatDecimal(value: unknown, max = 4, locale = 'zh-CN') {
+  return isEmpty(value) ? '-' : formatNumber(value, { max, locale })
+}
+
+export function formatInteger(value: unknown, max = 0) {
+  return isEmpty(value) || Number.isNaN(Number(value)) ? '-' : formatNumber(value, { max })
+}
+
+/** Money: two decimals, halves up. */
+export function round2(value: number) {
+  return Math.round(value * 100) / 100
+}
+
+/** Quantities and rates: four decimals, halves up. */
+export function round4(value: number) {
+  return Math.round(value * 10000) / 10000
+}
+
+export function toNumber(value: unknown) {
+  return Number(value) || 0
+}
+
+export function sumBy<T>(
+  list: readonly T[] | null | undefined,
+  amount: keyof T | ((item: T) => unknown),
+  round: (sum: number) => number = round2,
+) {
+  let sum = 0
+  for (const item of list ?? []) sum += toNumber(typeof amount === 'function' ? amount(item) : item[amount])
+  return round(sum)
+}
+
+function isEmpty(value: unknown): value is null | undefined | '' {
+  return value === null || value === undefined || value === ''
+}
+
+const formats = new Map<string, Intl.NumberFormat>()
+
+/** Creating a formatter costs far more than using one, and tables format thousands of cells. */
+function numberFormat(locale: string, min: number, max: number) {
+  const key = `${locale}/${min}/${max}`
+  let format = formats.get(key)
+  if (!format) {
+    format = new Intl.NumberFormat(locale, {
+      minimumFractionDigits: min,
+      maximumFractionDigits: max,
+      signDisplay: 'negative', // what rounds to zero shows as 0.00, not as -0.00
+    })
+    formats.set(key, format)
+  }
+  return format
+}
