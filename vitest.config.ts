@@ -5,6 +5,8 @@ export default mergeConfig(
   viteConfig,
   defineConfig({
     test: {
+      restoreMocks: true,
+      unstubGlobals: true,
       projects: [
         {
           extends: true,
@@ -13,6 +15,8 @@ export default mergeConfig(
             environment: 'happy-dom',
             include: ['src/**/*.test.ts', 'packages/ostrel/src/kit/**/*.test.ts'],
             setupFiles: ['src/testSetup.ts'],
+            // The kit is hundreds of files; bundled once, each test file starts in a moment.
+            deps: { optimizer: { client: { enabled: true, include: ['antdv-next', '@v-c/picker', 'echarts'] } } },
             server: { deps: { inline: ['antdv-next', /@v-c\//] } },
           },
         },

@@ -123,7 +123,7 @@ const staff: Person[] = staffRows.map(([username, name, deptId, roleText], index
   name,
   deptId,
   department: departmentRows.find(([id]) => id === deptId)![2],
-  roles: roleText.split(' '),
+  roles: [...new Set([...roleText.split(' '), 'staff'])],
   phone: `1380000${1001 + index}`,
   email: `${username}@example.com`,
 }))

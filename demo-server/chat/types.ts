@@ -13,9 +13,8 @@ export interface ChatUser {
   friends: Map<string, Friendship>
   blocked: Set<string>
   preferences: Record<string, number>
-  /** Whether the person answers by itself while nobody is signed in as it. */
+  /** The person answers by itself until somebody signs in as it. */
   answers: boolean
-  sessionVersion: number
   lifecycleVersion: number
   /** The user's standing in each group that it left, lost or came back to. */
   lifecycles: Map<string, Lifecycle>
@@ -38,7 +37,6 @@ export interface FriendRequest {
 
 export interface Session {
   userId: string
-  deviceCode: string
   expiresAt: number
 }
 
@@ -57,14 +55,14 @@ export interface Group {
   avatar: string
   notice: string
   introduction: string
-  dissolved: boolean
   switches: Record<GroupSwitch, number>
   members: Map<string, Member>
   applications: GroupApplication[]
   inviteToken: string
 }
 
-export type GroupSwitch = 'groupingVerification' | 'privacyGroups' | 'allowPrivateChat' | 'allPersonProhibitMsg'
+export type GroupSwitch =
+  'groupingVerification' | 'privacyGroups' | 'allowPrivateChat' | 'allPersonProhibitMsg'
 
 export interface GroupApplication {
   id: string
@@ -159,6 +157,8 @@ export interface Favourite {
 }
 
 export interface ChatState {
+  /** A service that has forgotten everything is another service, and its clients' stored chats are another's too. */
+  id: string
   lastId: bigint
   secret: string
   users: Map<string, ChatUser>
@@ -196,9 +196,9 @@ export interface Chat {
   now: () => number
   /** Sends a frame to everywhere the user is signed in, except the connection it came from. */
   push: (userId: string, frame: Frame, except?: object) => void
-  isOnline: (userId: string) => boolean
   /** Called with every message once it is stored. */
   onMessage: (message: ChatMessage) => void
+  onFriendRequest: (request: FriendRequest) => void
 }
 
 /** A refusal that the user may read. */

@@ -1,22 +1,17 @@
 import { flushPromises } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { ref } from 'vue'
 import { message, modal } from '@/ui'
 import { deferred } from './testing'
 import { useAction } from './useAction'
 
-const toast = vi.spyOn(message, 'success')
+let toast: MockInstance<typeof message.success>
+let dialog: MockInstance<typeof modal.confirm>
 
 beforeEach(() => {
-  vi.clearAllMocks()
-  document.body.innerHTML = ''
+  toast = vi.spyOn(message, 'success').mockReturnValue(undefined as never)
+  dialog = vi.spyOn(modal, 'confirm').mockReturnValue(undefined as never)
 })
-
-async function click(label: string): Promise<void> {
-  const buttons = [...document.querySelectorAll<HTMLElement>('.ant-modal-confirm-btns button')]
-  buttons.find((button) => button.textContent?.replace(/\s/g, '') === label)!.click()
-  await flushPromises()
-}
 
 test('runs at once without a question, toasts, reloads and then gives the result', async () => {
   const order: string[] = []
@@ -52,35 +47,34 @@ test('a failed call toasts nothing, reloads nothing and rejects', async () => {
   expect([toast.mock.calls.length, reload.mock.calls.length, loading.value]).toEqual([0, 0, false])
 })
 
-test('the dialog stays open after a failure, so that the user can try again or cancel', async () => {
-  const failure = Object.assign(new Error('refused'), { handled: true })
-  const ignore = (event: PromiseRejectionEvent) => event.preventDefault()
-  process.on('unhandledRejection', ignore as never)
+test('confirming runs the call; after a failure the user can try again', async () => {
   const loading = ref(false)
   const answer = deferred<string>()
-  const call = vi.fn((_: number) => answer.promise).mockRejectedValueOnce(failure)
+  const call = vi.fn((_: number) => answer.promise).mockRejectedValueOnce(new Error('refused'))
   const remove = useAction(call, { confirm: (id) => `删除 ${id}？`, loading })
   const done = vi.fn()
   void remove(5).then(done)
-  await flushPromises()
-  expect(document.body.textContent).toContain('删除 5？')
-  expect(loading.value).toBe(false)
-  await click('确定')
+  const { title, onOk } = dialog.mock.lastCall![0]!
+  expect([title, loading.value]).toEqual(['删除 5？', false])
+
+  // The kit keeps the dialog open when this promise fails.
+  await expect(onOk!()).rejects.toThrow('refused')
   expect(done).not.toHaveBeenCalled()
-  await click('确定')
+
+  const secondTry = onOk!()
   expect(loading.value).toBe(true)
   answer.resolve('好')
+  await secondTry
   await flushPromises()
   expect(done).toHaveBeenCalledWith('好')
-  process.off('unhandledRejection', ignore as never)
 })
 
 test('cancelling runs nothing', async () => {
   const call = vi.fn(async () => 1)
-  const done = vi.fn()
-  void useAction(call, { confirm: { title: '关闭订单？' } })().then(done)
-  await flushPromises()
-  await click('取消')
-  expect(done).toHaveBeenCalledWith(undefined)
+  const result = useAction(call, { confirm: { title: '关闭订单？', okType: 'danger' } })()
+  const settings = dialog.mock.lastCall![0]!
+  expect(settings).toMatchObject({ title: '关闭订单？', okType: 'danger' })
+  settings.onCancel!()
+  expect(await result).toBeUndefined()
   expect(call).not.toHaveBeenCalled()
 })

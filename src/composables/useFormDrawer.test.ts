@@ -1,5 +1,5 @@
 import { flushPromises } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { message, modal } from '@/ui'
 import { deferred, mountComposable } from './testing'
 import { openPrefilled, useFormDrawer } from './useFormDrawer'
@@ -14,12 +14,13 @@ const emptyForm = (): Form => ({ name: '', lines: [] })
 const create = vi.fn(async (_: object): Promise<unknown> => 1)
 const update = vi.fn(async (_id: number, _: object): Promise<unknown> => undefined)
 const onSuccess = vi.fn()
-const confirm = vi.spyOn(modal, 'confirm')
-const toast = vi.spyOn(message, 'success')
+let confirm: MockInstance<typeof modal.confirm>
+let toast: MockInstance<typeof message.success>
 
 beforeEach(() => {
   vi.clearAllMocks()
-  confirm.mockImplementation((settings) => settings?.onCancel?.())
+  confirm = vi.spyOn(modal, 'confirm').mockImplementation((settings) => settings?.onCancel?.())
+  toast = vi.spyOn(message, 'success').mockReturnValue(undefined as never)
 })
 
 function mountDrawer(options: Partial<Parameters<typeof useFormDrawer<Form, { id: number }, object>>[0]> = {}) {

@@ -36,7 +36,7 @@ export const staticRoutes = (): RouteRecordRaw[] => [
   {
     path: '/',
     name: 'Layout',
-    component: () => import('@/components/layout/MainLayout.vue'),
+    component: () => import('@/components/layout/BasicLayout.vue'),
     redirect: '/dashboard',
     children: [
       {

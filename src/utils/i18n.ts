@@ -56,7 +56,8 @@ let pageMessages: Promise<void> | undefined
 export function loadPageMessages(): Promise<void> {
   pageMessages ??= Promise.all([
     import('@/locales/bundles/zhPages').then((bundle) => register('zh-CN', bundle.default)),
-    locale === 'en-US' && import('@/locales/bundles/enPages').then((bundle) => register('en-US', bundle.default)),
+    locale === 'en-US' &&
+      import('@/locales/bundles/enPages').then((bundle) => register('en-US', bundle.default)),
   ]).then(
     () => undefined,
     (error: unknown) => {

@@ -37,15 +37,26 @@ it.each([
 ])('joins %j and %j to %s', (base, path, full) => expect(joinMenuPath(base, path)).toBe(full))
 
 it('lists visible pages, also below hidden directories', () => {
-  expect(flattenMenuPages(withoutMobileMenus(tree)).map((page) => page.path)).toEqual(['/fin/voucher', '/hr/employee'])
+  expect(flattenMenuPages(withoutMobileMenus(tree)).map((page) => page.path)).toEqual([
+    '/fin/voucher',
+    '/hr/employee',
+  ])
   expect(mobileMenuPages(tree).map((page) => page.path)).toEqual(['/m/pick'])
   expect(mobileMenuPages([{ ...tree[1]!, visible: 0 }])).toEqual([])
-  expect(menuBreadcrumbs(tree).get('/fin/secret')?.map((step) => step.title)).toEqual(['服务器9000', '服务器9003'])
+  expect(
+    menuBreadcrumbs(tree)
+      .get('/fin/secret')
+      ?.map((step) => step.title),
+  ).toEqual(['服务器9000', '服务器9003'])
 })
 
 describe('menu names', () => {
   it('come from our texts where there are some', () => {
-    const [approvals, plain, reset] = translateMenus([menu(3, 'a'), menu(4, 'b'), menu(99, 'c', { perms: 'hr:employee:resetPwd' })])
+    const [approvals, plain, reset] = translateMenus([
+      menu(3, 'a'),
+      menu(4, 'b'),
+      menu(99, 'c', { perms: 'hr:employee:resetPwd' }),
+    ])
     expect([approvals!.name, plain!.name, reset!.name]).toEqual(['审批中心', '服务器4', '员工账号重置密码'])
   })
 

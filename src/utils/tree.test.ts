@@ -20,7 +20,14 @@ const group: Dept = {
   id: 1,
   name: '集团',
   children: [
-    { id: 2, name: '生产部', children: [{ id: 3, name: '一车间' }, { id: 4, name: '二车间', children: [] }] },
+    {
+      id: 2,
+      name: '生产部',
+      children: [
+        { id: 3, name: '一车间' },
+        { id: 4, name: '二车间', children: [] },
+      ],
+    },
     { id: 5, name: '财务部', children: null },
   ],
 }
@@ -47,8 +54,13 @@ it('walks up to the top', () => {
   expect(getAncestorIds(parents, 1)).toEqual([])
 })
 
+interface Node {
+  id: number
+  children?: Node[]
+}
+
 it('ends even when an id occurs again below itself', () => {
-  const parents = buildParentMap([{ id: 1, children: [{ id: 2, children: [{ id: 1 }] }] }])
+  const parents = buildParentMap<Node>([{ id: 1, children: [{ id: 2, children: [{ id: 1 }] }] }])
   expect(getAncestorIds(parents, 1)).toEqual([2, 1])
 })
 
@@ -71,6 +83,9 @@ it('maps every node with its mapped parent', () => {
     children: 'replaced',
   }))
   expect(options).toStrictEqual([
-    { path: '1', children: [{ path: '1/2', children: [{ path: '1/2/3' }, { path: '1/2/4' }] }, { path: '1/5' }] },
+    {
+      path: '1',
+      children: [{ path: '1/2', children: [{ path: '1/2/3' }, { path: '1/2/4' }] }, { path: '1/5' }],
+    },
   ])
 })

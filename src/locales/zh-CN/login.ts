@@ -16,7 +16,7 @@ export default {
   brandLine1: '让企业经营',
   brandLine2: '协同更',
   brandHighlight: '高效',
-  brandDesc: '一套系统贯通采购、生产、仓储、财务、人事、客户与项目，数据实时更新，账实相符。',
+  brandDesc: '一套系统贯通采购、生产、仓储、财务、人事、客户与项目，数据实时更新，业务与账目一致。',
   tagWorkflow: '审批流程',
   tagDataPerm: '数据权限',
   tagCurrency: '多币种',

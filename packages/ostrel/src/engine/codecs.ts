@@ -1,5 +1,13 @@
 import { check, OstrelError } from './errors'
-import { compare, integerOrZero, largest, smallInteger, subtract, toInt64Text, type IntegerText } from './integers'
+import {
+  compare,
+  integerOrZero,
+  largest,
+  smallInteger,
+  subtract,
+  toInt64Text,
+  type IntegerText,
+} from './integers'
 import { encode, isLosslessNumber } from './json'
 import type {
   ImConversation,
@@ -129,7 +137,8 @@ function readMessage(input: unknown, onEmptyMentions: () => string[]): ImMessage
 
 function readStatus(contentType: string, status: unknown): ImMessageStatus {
   if (contentType === 'cmd.revoke' || contentType === LEGACY_REVOKE) return 'revoked'
-  if (typeof status === 'string') return MESSAGE_STATUSES.includes(status) ? (status as ImMessageStatus) : 'sent'
+  if (typeof status === 'string')
+    return MESSAGE_STATUSES.includes(status) ? (status as ImMessageStatus) : 'sent'
   return toInt64Text(status) === '2' ? 'failed' : 'sent'
 }
 
@@ -196,7 +205,8 @@ export function normalizeConversation(input: unknown): ImConversation {
     targetId: displayText(source.userId ?? source.targetId),
     groupId: optionalText(source.groupId),
     name: optionalText(source.name ?? source.groupName ?? source.targetName),
-    avatar: optionalText(source.avatar) ?? optionalText(source.groupAvatar) ?? optionalText(source.targetAvatar),
+    avatar:
+      optionalText(source.avatar) ?? optionalText(source.groupAvatar) ?? optionalText(source.targetAvatar),
     lastMessage: hasPreview ? optionalText(source.lastMessage) : null,
     lastMessageType: readPreviewType(source.lastMessageType ?? (hasPreview ? source.lastMsgType : null)),
     lastMessageTime: hasPreview ? toInt64Text(source.lastMessageTime ?? source.lastMsgTime) : null,
@@ -208,7 +218,9 @@ export function normalizeConversation(input: unknown): ImConversation {
     receiveMsgOpt: readReceiveOption(toInt64Text(source.receiveMsgOpt)),
     groupAtType: smallInteger(source.groupAtType),
     applyGroup: smallInteger(source.applyGroup),
-    groupLifecycle: isPlainObject(source.groupLifecycle) ? normalizeGroupLifecycle(source.groupLifecycle) : null,
+    groupLifecycle: isPlainObject(source.groupLifecycle)
+      ? normalizeGroupLifecycle(source.groupLifecycle)
+      : null,
   }
 }
 
@@ -294,13 +306,17 @@ export function parseTimeMillis(value: unknown, now: IntegerText): IntegerText {
 /** Checks the content of image, voice, video and file messages; other types pass. */
 export function validateAttachmentContent(contentType: string, content: unknown): void {
   if (!['img', 'voice', 'video', 'file'].includes(contentType)) return
-  const { url, mime, size, name, width, height, duration, coverUrl } = plainObject(publicValue(parsedObject(content)))
+  const { url, mime, size, name, width, height, duration, coverUrl } = plainObject(
+    publicValue(parsedObject(content)),
+  )
   const require = (condition: boolean) => check(condition, 'invalid_attachment_content')
 
   require(isWebAddress(url) && typeof mime === 'string' && mime !== '' && isIntegerWithin(size, 0, Infinity))
   if (contentType === 'file') require(typeof name === 'string' && trim(name) !== '')
   if (contentType === 'img' || contentType === 'video') {
-    require(isIntegerWithin(width, 1, 16_384) && isIntegerWithin(height, 1, 16_384) && width * height <= 40_000_000)
+    require(
+      isIntegerWithin(width, 1, 16_384) && isIntegerWithin(height, 1, 16_384) && width * height <= 40_000_000,
+    )
   }
   if (contentType === 'voice' || contentType === 'video') require(isIntegerWithin(duration, 1, 86_400))
   if (contentType === 'video') require(isWebAddress(coverUrl))

@@ -79,7 +79,9 @@ export function checkSession(session: unknown, now: number): ImSession {
   check(PLATFORMS.includes(session.platform as ImPlatform), 'invalid_session')
   const { expiresAt } = session
   check(
-    expiresAt === undefined || expiresAt === null || (Number.isSafeInteger(expiresAt) && (expiresAt as number) > now),
+    expiresAt === undefined ||
+      expiresAt === null ||
+      (Number.isSafeInteger(expiresAt) && (expiresAt as number) > now),
     'invalid_session',
   )
   return { ...session } as ImSession

@@ -1,0 +1,215 @@
+// Who may do what: accounts, roles, the menu tree and who is signed in.
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Text } from './answers.ts'
+import { now } from './clock.ts'
+import { topMenus } from './menus.ts'
+import { loadedModules, type PageGroup, type PageMenu } from './module.ts'
+import { departments, people, roles as companyRoles } from './people.ts'
+import { defineState, defineTable, type Database, type Row } from './state.ts'
+
+export const PERM_ALL = '*:*:*'
+export const ADMIN_ROLE = 'admin'
+
+export interface User extends Row {
+  username: string
+  nickname: string
+  avatar: string | null
+  phone: string | null
+  email: string | null
+  deptId: number | null
+  status: number
+  roleIds: number[]
+  supplierId: number | null
+  customerId: number | null
+  tenantId: number
+  createTime: string
+}
+
+export interface Dept extends Row {
+  /** 0 for a top-level department. */
+  parentId: number
+  name: string
+  sort: number
+  leaderUserId: number | null
+  phone: string
+  email: string
+  status: number
+}
+
+export interface RoleRecord extends Row {
+  name: string
+  code: string
+  sort: number
+  status: number
+  remark: string
+  /** 1 all data … 5 one's own */
+  dataScope: number
+  menuIds: number[]
+  deptIds: number[]
+}
+
+export interface MenuRow extends Row {
+  parentId: number
+  type: 'M' | 'C' | 'F'
+  name: string
+  /** Absent once an administrator has renamed the menu. */
+  english?: string
+  path: string
+  component: string
+  perms: string
+  icon: string
+  sort: number
+  visible: number
+  status: number
+}
+
+export interface Session {
+  token: string
+  userId: number
+  ip: string
+  agent: string
+  loginTime: string
+}
+
+export const users = defineTable<User>(() =>
+  people.map((person) => ({
+    id: person.id,
+    username: person.username,
+    nickname: person.name,
+    avatar: null,
+    phone: person.phone,
+    email: person.email,
+    deptId: person.deptId || null,
+    status: 1,
+    roleIds: companyRoles.filter((role) => person.roles.includes(role.code)).map((role) => role.id),
+    supplierId: person.supplierId ?? null,
+    customerId: person.customerId ?? null,
+    tenantId: 1,
+  })),
+)
+
+export const depts = defineTable<Dept>(() =>
+  departments.map(({ id, parentId, name, leaderId }) => {
+    const leader = people.find((person) => person.id === leaderId)
+    return {
+      id,
+      parentId,
+      name,
+      sort: id,
+      leaderUserId: leaderId,
+      phone: leader?.phone ?? '',
+      email: leader?.email ?? '',
+      status: 1,
+    }
+  }),
+)
+
+export const roles = defineTable<RoleRecord>((db) => {
+  const { granted } = db(menuCatalogue)
+  return companyRoles.map((role, index) => ({
+    ...role,
+    sort: index + 1,
+    status: 1,
+    remark: '',
+    dataScope: role.code === ADMIN_ROLE || role.code === 'gm' ? 1 : 4,
+    menuIds: granted.get(role.code) ?? [],
+    deptIds: [],
+  }))
+})
+
+export const menus = defineTable<MenuRow>((db) => db(menuCatalogue).rows)
+
+/** By token. */
+export const sessions = defineState(() => new Map<string, Session>())
+
+export function signIn(db: Database, userId: number, ip = '', agent = ''): string {
+  const token = crypto.randomUUID().replaceAll('-', '')
+  db(sessions).set(token, { token, userId, ip, agent, loginTime: now() })
+  return token
+}
+
+export function rolesOf(db: Database, user: User): RoleRecord[] {
+  return db(roles).rows.filter((role) => role.status === 1 && user.roleIds.includes(role.id))
+}
+
+export function menusOf(db: Database, user: User): MenuRow[] {
+  const mine = rolesOf(db, user)
+  const rows = db(menus).rows.filter((menu) => menu.status === 1)
+  if (mine.some((role) => role.code === ADMIN_ROLE)) return rows
+  const ids = new Set(mine.flatMap((role) => role.menuIds))
+  return rows.filter((menu) => ids.has(menu.id))
+}
+
+export function permsOf(db: Database, user: User): string[] {
+  if (rolesOf(db, user).some((role) => role.code === ADMIN_ROLE)) return [PERM_ALL]
+  return [...new Set(menusOf(db, user).flatMap((menu) => menu.perms || []))]
+}
+
+/** A user as the lists and pickers show one. */
+export function showUser(db: Database, user: User) {
+  const mine = db(roles).rows.filter((role) => user.roleIds.includes(role.id))
+  return {
+    ...user,
+    deptName: db(depts).find(user.deptId)?.name ?? '',
+    roles: mine.map((role) => role.code),
+    roleNames: mine.map((role) => role.name),
+  }
+}
+
+export const userName = (db: Database, id: number | null | undefined): string => db(users).find(id)?.nickname ?? ''
+
+/** Where page files are looked for; without the folder (an installed server) every page counts as there. */
+const VIEWS = join(import.meta.dirname, '../src/views')
+const hasPage = (component: string) => !existsSync(VIEWS) || existsSync(join(VIEWS, `${component}.vue`))
+
+const isGroup = (entry: PageMenu | PageGroup): entry is PageGroup => 'pages' in entry
+
+/** The modules' pages as rows of the menu table, with the ids that each role gets at first. */
+const menuCatalogue = defineState((db) => {
+  const rows = new Map<number, MenuRow>()
+  const granted = new Map<string, number[]>()
+  const modules = db(loadedModules)
+
+  function add(id: number, name: Text, values: Partial<MenuRow> & Pick<MenuRow, 'parentId' | 'type'>) {
+    if (rows.has(id)) throw new Error(`Two menus have the id ${id}: ${rows.get(id)!.name} and ${name[0]}`)
+    const blank = { path: '', component: '', perms: '', icon: '', visible: 1, status: 1 }
+    rows.set(id, { ...blank, id, name: name[0], english: name[1], sort: rows.size + 1, ...values })
+  }
+
+  function addPage(page: PageMenu, parents: number[]) {
+    const { id, name, path, component, perms = '', icon = '', hidden } = page
+    add(id, name, { parentId: parents.at(-1)!, type: 'C', path, component, perms, icon, visible: hidden ? 0 : 1 })
+    const buttonIds = Object.entries(page.buttons ?? {}).map(([perm, label], index) => {
+      const buttonId = 1_000_000 + id * 100 + index
+      add(buttonId, label, { parentId: id, type: 'F', perms: perm })
+      return buttonId
+    })
+    for (const role of page.roles ?? []) {
+      granted.set(role, [...new Set([...(granted.get(role) ?? []), ...parents, id, ...buttonIds])])
+    }
+  }
+
+  const unknown = modules.flatMap((module) => Object.keys(module.menus ?? {})).find((path) => !topMenu(path))
+  if (unknown) throw new Error(`There is no top-level menu ${unknown}: add it to menus.ts`)
+
+  for (const top of topMenus) {
+    const entries = modules
+      .flatMap((module) => module.menus?.[top.path] ?? [])
+      .map((entry) => (isGroup(entry) ? { ...entry, pages: entry.pages.filter((page) => hasPage(page.component)) } : entry))
+      .filter((entry) => (isGroup(entry) ? entry.pages.length : hasPage(entry.component)))
+    if (!entries.length) continue
+    add(top.id, top.name, { parentId: 0, type: 'M', path: top.path, icon: top.icon })
+    for (const entry of entries) {
+      if (!isGroup(entry)) {
+        addPage(entry, [top.id])
+        continue
+      }
+      if (!rows.has(entry.id)) add(entry.id, entry.name, { parentId: top.id, type: 'M', icon: entry.icon ?? '' })
+      for (const page of entry.pages) addPage(page, [top.id, entry.id])
+    }
+  }
+  return { rows: [...rows.values()], granted }
+})
+
+const topMenu = (path: string) => topMenus.find((menu) => menu.path === path)

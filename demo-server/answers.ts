@@ -1,0 +1,39 @@
+/** A text in the languages that the client speaks. */
+export type Text = readonly [zh: string, en: string]
+
+/** Thrown by a route to refuse a request; the user reads the text. */
+export class Refusal extends Error {
+  readonly code: number
+  readonly text: Text
+
+  constructor(zh: string, en: string, code = 400) {
+    super(zh)
+    this.text = [zh, en]
+    this.code = code
+  }
+}
+
+export class NotFound extends Refusal {
+  constructor() {
+    super('记录不存在或已被删除', 'The record does not exist or has been deleted', 404)
+  }
+}
+
+export class Forbidden extends Refusal {
+  constructor() {
+    super('没有权限', 'Access denied', 403)
+  }
+}
+
+/** An answer that is a file instead of an envelope. */
+export class FileAnswer {
+  readonly data: Buffer | string
+  readonly type: string
+  readonly name?: string
+
+  constructor(data: Buffer | string, type: string, name?: string) {
+    this.data = data
+    this.type = type
+    this.name = name
+  }
+}

@@ -1,0 +1,147 @@
+import type { FastifyReply, FastifyRequest } from 'fastify'
+import type { User } from './access.ts'
+import type { Text } from './answers.ts'
+import type { Resource } from './resource.ts'
+import { defineState, type Database } from './state.ts'
+
+/**
+ * One business area of the demo server, or a part of one. Every file below `modules/` whose default export is a module
+ * joins by being there:
+ *
+ *     export const carriers = defineTable<Carrier>(() => [{ code: 'SF', name: '顺丰速运', status: 1 }])
+ *
+ *     export default defineModule({
+ *       name: 'scm',
+ *       menus: {
+ *         '/scm': [
+ *           { id: 5021, name: ['承运商', 'Carriers'], path: 'carrier', component: 'scm/carrier/index',
+ *             icon: 'CarOutlined', perms: 'scm:carrier:list', roles: ['sales'] },
+ *         ],
+ *       },
+ *       routes({ resource }) {
+ *         resource('/scm/carrier', carriers, { perms: 'scm:carrier', unique: ['code'] })
+ *       },
+ *     })
+ */
+export interface Module {
+  name: string
+  /** Pages by the path of the top-level menu they belong to (see `menus.ts`). */
+  menus?: Record<string, (PageMenu | PageGroup)[]>
+  dicts?: Record<string, Dictionary>
+  /** Runs once the server is ready, for seeds that need the module's own behaviour or span several tables. */
+  seed?: (db: Database) => void
+  routes?: (api: Api) => void
+  /** Suppliers and dealers may use the module too; without it they are refused whatever their permissions. */
+  partners?: boolean
+}
+
+export const defineModule = (module: Module): Module => module
+
+export interface PageMenu {
+  /** A number of its own: the menu's number, then three digits (7001 below menu 7). */
+  id: number
+  name: Text
+  /** Relative to the top-level menu, or absolute. */
+  path: string
+  /** The page file under `src/views`, without extension. The menu is left out while that file is missing. */
+  component: string
+  icon?: string
+  perms?: string
+  /** Who has the page beside the administrator, by role key (see `people.ts`); `staff` is everyone in the company. */
+  roles?: string[]
+  /** Not in the menus, but opened from links. */
+  hidden?: boolean
+  /** Permissions of single buttons. */
+  buttons?: Record<string, Text>
+}
+
+/** A heading in the side menu. Modules may add pages to a group of the same id. */
+export interface PageGroup {
+  id: number
+  name: Text
+  icon?: string
+  pages: PageMenu[]
+}
+
+export interface Dictionary {
+  name: string
+  kind: 'SYSTEM' | 'BUSINESS'
+  items: { value: string; label: string; tagColor: string }[]
+}
+
+/**
+ * `dict('凭证状态', { DRAFT: '未审核', POSTED: '已记账|success' })`: labels by value, with a tag colour where it helps.
+ * Numeric values go into a list of pairs, since an object would sort them. BUSINESS dictionaries can be extended by users.
+ */
+export function dict(
+  name: string,
+  items: Record<string, string> | [value: string | number, label: string][],
+  kind: Dictionary['kind'] = 'SYSTEM',
+): Dictionary {
+  const pairs = Array.isArray(items) ? items : Object.entries(items)
+  return {
+    name,
+    kind,
+    items: pairs.map(([value, text]) => {
+      const [label = '', tagColor = 'default'] = text.split('|')
+      return { value: String(value), label, tagColor }
+    }),
+  }
+}
+
+export type Fields = Record<string, unknown>
+
+export interface Upload {
+  /** The plain parts of the form. */
+  fields: Record<string, string>
+  files: { part: string; name: string; type: string; data: Buffer }[]
+}
+
+/** A request as a route sees it. */
+export interface Call<Body = Fields> {
+  db: Database
+  user: User
+  params: Record<string, string>
+  query: Record<string, string | undefined>
+  body: Body
+  /** The path's `:id`, and its `:ids` joined by commas. */
+  id: number
+  ids: number[]
+  /** The text in the caller's language. */
+  say: (zh: string, en: string) => string
+  can: (perm: string) => boolean
+  /** The parts of a multipart request. */
+  upload: () => Promise<Upload>
+  request: FastifyRequest
+  /** For answers written by hand, such as event streams: return it after sending. */
+  reply: FastifyReply
+}
+
+export interface RouteOptions {
+  /** The caller needs one of these permissions. */
+  perm?: string | string[]
+  /** Answers without a sign-in. */
+  open?: boolean
+}
+
+type Route = <Answer = unknown, Body = Fields>(
+  path: string,
+  handler: (call: Call<Body>) => Answer | Promise<Answer>,
+  options?: RouteOptions,
+) => void
+
+/**
+ * What `routes` gets. Paths begin below `/api`. A handler returns the envelope's data or a `FileAnswer`, and throws a
+ * `Refusal` to tell the user why not. Name the answer's type, so that it follows the client: `get<Currency[]>(…)`.
+ */
+export interface Api {
+  db: Database
+  get: Route
+  post: Route
+  put: Route
+  del: Route
+  resource: Resource
+}
+
+/** The modules of this server; filled at its start. */
+export const loadedModules = defineState<Module[]>(() => [])

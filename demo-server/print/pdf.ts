@@ -1,0 +1,369 @@
+import PDFDocument from 'pdfkit'
+import { BOLD_FONT, REGULAR_FONT } from '../fonts.ts'
+import type { PrintJob, PrintJobColumn, PrintJobDoc, PrintJobRow, PrintLayout } from './job.ts'
+import { themeOf } from './themes.ts'
+
+const MM = 72 / 25.4
+const INK = '#1f1f1f'
+const MUTED = '#666666'
+const FOOTER = 14
+/** Fields of a slip that stand beside each other. */
+const SLIP_COLUMNS = 7
+
+/** The texts that are not in the job. */
+export interface PrintTexts {
+  total: string
+  remark: string
+  page: (page: number, pages: number) => string
+}
+
+type Pdf = InstanceType<typeof PDFDocument>
+
+export async function renderPdf(job: PrintJob, texts: PrintTexts): Promise<Buffer> {
+  const pdf = new PDFDocument({ autoFirstPage: false, bufferPages: true, info: { Title: job.title } })
+  pdf.registerFont('regular', REGULAR_FONT).registerFont('bold', BOLD_FONT)
+  const chunks: Buffer[] = []
+  const done = new Promise<Buffer>((resolve, reject) => {
+    pdf.on('data', (chunk: Buffer) => chunks.push(chunk))
+    pdf.on('end', () => resolve(Buffer.concat(chunks)))
+    pdf.on('error', reject)
+  })
+
+  const sheet = createSheet(pdf, job.layout)
+  const firstPages: number[] = []
+  for (const doc of job.docs) {
+    if (doc.slip) drawSlip(sheet, doc)
+    else {
+      sheet.newPage()
+      firstPages.push(pdf.bufferedPageRange().count - 1)
+      drawDocument(sheet, doc, texts)
+    }
+  }
+  if (!job.docs.length) sheet.newPage()
+  numberPages(sheet, firstPages, texts)
+  pdf.end()
+  return done
+}
+
+type Sheet = ReturnType<typeof createSheet>
+
+/** The page that is being filled, with the place where the next thing goes. */
+function createSheet(pdf: Pdf, layout: PrintLayout) {
+  const theme = themeOf(layout.theme)
+  const [pageWidth, pageHeight] = [layout.width * MM, layout.height * MM]
+  const margin = layout.margin * MM
+  const size = layout.fontSize
+
+  const sheet = {
+    pdf,
+    theme,
+    size,
+    left: margin,
+    width: pageWidth - 2 * margin,
+    pageWidth,
+    pageHeight,
+    top: margin,
+    bottom: pageHeight - Math.max(margin, FOOTER),
+    y: Infinity,
+
+    newPage() {
+      pdf.addPage({ size: [pageWidth, pageHeight], margin: 0 })
+      if (theme.paper) pdf.rect(0, 0, pageWidth, pageHeight).fill(theme.paper)
+      sheet.y = sheet.top
+    },
+
+    /** Starts a new page unless the height is left on this one. */
+    need(height: number): boolean {
+      if (sheet.y + height <= sheet.bottom) return false
+      sheet.newPage()
+      return true
+    },
+
+    text(text: string, x: number, y: number, options: TextOptions = {}) {
+      const { bold, color = INK, scale = 1, width, align } = options
+      pdf
+        .font(bold ? 'bold' : 'regular')
+        .fontSize(size * scale)
+        .fillColor(color)
+        .text(text, x, y, { width, align, lineGap: 0, lineBreak: width !== undefined })
+    },
+
+    heightOf(text: string, width: number, bold = false, scale = 1): number {
+      pdf.font(bold ? 'bold' : 'regular').fontSize(size * scale)
+      return pdf.heightOfString(text || ' ', { width })
+    },
+
+    widthOf(text: string, bold = false, scale = 1): number {
+      return pdf
+        .font(bold ? 'bold' : 'regular')
+        .fontSize(size * scale)
+        .widthOfString(text)
+    },
+
+    line(x1: number, y1: number, x2: number, y2: number, width = 0.5, color = theme.line) {
+      pdf.moveTo(x1, y1).lineTo(x2, y2).lineWidth(width).strokeColor(color).stroke()
+    },
+  }
+  return sheet
+}
+
+/** The label with its language's colon. */
+const named = (label: string) => (/[\u2e80-\uffff]/.test(label) ? `${label}：` : `${label}: `)
+
+interface TextOptions {
+  bold?: boolean
+  color?: string
+  scale?: number
+  width?: number
+  align?: 'left' | 'center' | 'right'
+}
+
+function drawDocument(sheet: Sheet, doc: PrintJobDoc, texts: PrintTexts) {
+  drawHead(sheet, doc)
+  drawFields(sheet, doc.fields)
+  if (doc.columns.length) {
+    const total = doc.totals && Object.keys(doc.totals).length ? doc.totals : undefined
+    drawTable(sheet, doc.columns, doc.rows, total && { values: total, label: texts.total })
+  }
+  for (const section of doc.sections ?? []) {
+    const titleHeight = sheet.heightOf(section.title, sheet.width, true) + 4
+    sheet.need(titleHeight + sheet.size * 6)
+    sheet.text(section.title, sheet.left, sheet.y, { bold: true, color: sheet.theme.accent, width: sheet.width })
+    sheet.y += titleHeight
+    drawTable(sheet, section.columns, section.rows)
+  }
+  if (doc.note) {
+    const note = `${texts.remark}${doc.note}`
+    const height = sheet.heightOf(note, sheet.width)
+    sheet.need(height)
+    sheet.text(note, sheet.left, sheet.y, { width: sheet.width })
+    sheet.y += height + sheet.size * 0.8
+  }
+  drawSigns(sheet, doc.signs)
+}
+
+function drawHead(sheet: Sheet, doc: PrintJobDoc) {
+  const { theme, left, width, pdf, size } = sheet
+  const company = doc.companyName ?? ''
+  const number = doc.no ? `No. ${doc.no}` : ''
+  const companyHeight = company ? size * 1.9 : 0
+  const height = companyHeight + size * 2.8
+  if (theme.band) {
+    pdf.rect(0, 0, sheet.pageWidth, sheet.y + height + size * 0.6).fill(theme.fill)
+  }
+  const color = theme.band ? theme.headText : theme.accent
+  const align = theme.bar || theme.band ? 'left' : 'center'
+  const indent = theme.bar ? size : 0
+  if (theme.bar) pdf.rect(left, sheet.y + 2, size * 0.4, height - size * 0.6).fill(theme.fill)
+  if (company) sheet.text(company, left + indent, sheet.y, { scale: 1.1, color, width: width - indent, align })
+  sheet.y += companyHeight
+  sheet.text(doc.title, left + indent, sheet.y, { bold: true, scale: 1.7, color, width: width - indent, align })
+  sheet.text(number, left, sheet.y + size * 0.9, { color: theme.band ? color : INK, width, align: 'right', scale: 0.95 })
+  sheet.y += size * 2.8
+  for (let rule = 0; rule < (theme.rules ?? 0); rule++) {
+    sheet.line(left, sheet.y + rule * 2, left + width, sheet.y + rule * 2, rule ? 0.5 : 1.4, theme.accent)
+  }
+  sheet.y += size * (theme.band ? 1.4 : 0.6)
+}
+
+/** Fields in lines of three (two on narrow paper); a wide one has a line of its own. */
+function drawFields(sheet: Sheet, fields: PrintJobDoc['fields']) {
+  if (!fields.length) return
+  const { theme, size, pdf } = sheet
+  const inset = theme.panel ? size * 0.8 : 0
+  const width = sheet.width - 2 * inset
+  const perLine = width / size > 42 ? 3 : 2
+  const cellWidth = width / perLine
+
+  const lines: { fields: PrintJobDoc['fields']; height: number }[] = []
+  let open: PrintJobDoc['fields'] = []
+  const close = () => {
+    if (open.length) lines.push({ fields: open, height: 0 })
+    open = []
+  }
+  for (const field of fields) {
+    if (field.wide) close()
+    open.push(field)
+    if (field.wide || open.length === perLine) close()
+  }
+  close()
+
+  const gap = size * 0.5
+  for (const line of lines) {
+    line.height = Math.max(
+      ...line.fields.map((field) => {
+        const label = sheet.widthOf(named(field.label))
+        return sheet.heightOf(field.value ?? '', (field.wide ? width : cellWidth) - label - gap)
+      }),
+    )
+  }
+  const height = lines.reduce((sum, line) => sum + line.height + gap, 0)
+  if (theme.panel) pdf.roundedRect(sheet.left, sheet.y, sheet.width, height + inset, 4).fill(theme.fill)
+  sheet.y += inset * 0.7
+  for (const line of lines) {
+    if (sheet.need(line.height)) sheet.y += gap
+    line.fields.forEach((field, index) => {
+      const x = sheet.left + inset + index * cellWidth
+      const label = named(field.label)
+      const labelWidth = sheet.widthOf(label)
+      sheet.text(label, x, sheet.y, { color: theme.panel ? theme.accent : MUTED })
+      sheet.text(field.value ?? '', x + labelWidth, sheet.y, {
+        width: (field.wide ? width : cellWidth) - labelWidth - gap,
+      })
+    })
+    sheet.y += line.height + gap
+  }
+  sheet.y += theme.panel ? inset : gap * 0.6
+}
+
+interface Total {
+  values: Record<string, string>
+  label: string
+}
+
+function drawTable(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[], total?: Total) {
+  const { theme, size, left, pdf } = sheet
+  const pad = size * 0.4
+  const widths = columnWidths(sheet, columns, total ? [...rows, total.values] : rows, pad)
+  const width = widths.reduce((sum, each) => sum + each, 0)
+
+  function drawRow(cells: string[], kind: 'head' | 'body' | 'total') {
+    const bold = kind !== 'body'
+    const height =
+      Math.max(...cells.map((text, index) => sheet.heightOf(text, widths[index]! - 2 * pad, bold))) + 2 * pad
+    if (sheet.need(height) && kind !== 'head') drawHeadRow()
+    const y = sheet.y
+    if (kind === 'head') pdf.rect(left, y, width, height).fill(theme.fill)
+    let x = left
+    cells.forEach((text, index) => {
+      const align = columns[index]!.right ? 'right' : 'left'
+      const color = kind === 'head' ? theme.headText : INK
+      sheet.text(text, x + pad, y + pad, { bold, color, width: widths[index]! - 2 * pad, align })
+      if (theme.grid === 'cells') sheet.line(x, y, x, y + height)
+      x += widths[index]!
+    })
+    if (theme.grid === 'cells') sheet.line(x, y, x, y + height)
+    if (theme.grid === 'cells' || kind === 'head') sheet.line(left, y, left + width, y, kind === 'head' ? 0.8 : 0.5)
+    sheet.line(left, y + height, left + width, y + height, kind === 'head' ? 0.8 : 0.5)
+    sheet.y = y + height
+  }
+  const drawHeadRow = () =>
+    drawRow(
+      columns.map((column) => column.title),
+      'head',
+    )
+
+  sheet.need(size * 5)
+  drawHeadRow()
+  for (const row of rows) {
+    drawRow(
+      columns.map((column) => row[column.key] ?? ''),
+      'body',
+    )
+  }
+  if (total) {
+    const labelled = columns.findIndex((column) => !(column.key in total.values))
+    drawRow(
+      columns.map((column, index) => total.values[column.key] ?? (index === labelled ? total.label : '')),
+      'total',
+    )
+  }
+  sheet.y += size * 0.8
+}
+
+/** Numbers and short texts keep their width; the long texts share what is left, and wrap. */
+function columnWidths(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[], pad: number): number[] {
+  const natural = columns.map((column) => {
+    if (column.width) return column.width * MM
+    const texts = rows.slice(0, 200).map((row) => sheet.widthOf(row[column.key] ?? '', false))
+    return Math.max(sheet.widthOf(column.title, true), ...texts) + 2 * pad + 1
+  })
+  const isRigid = (index: number) => Boolean(columns[index]!.width || columns[index]!.right) || natural[index]! < sheet.size * 7
+  const sum = (test: (index: number) => boolean) =>
+    natural.reduce((total, width, index) => (test(index) ? total + width : total), 0)
+  const rigid = sum(isRigid)
+  const flexible = sum((index) => !isRigid(index))
+  const room = sheet.width - rigid
+  if (!flexible || room < flexible * 0.35) {
+    const factor = sheet.width / (rigid + flexible)
+    return natural.map((width) => width * factor)
+  }
+  return natural.map((width, index) => (isRigid(index) ? width : (width / flexible) * room))
+}
+
+function drawSigns(sheet: Sheet, signs: PrintJobDoc['signs']) {
+  if (!signs.length) return
+  const { size, left, width } = sheet
+  const perLine = Math.min(signs.length, 4)
+  const cell = width / perLine
+  for (let start = 0; start < signs.length; start += perLine) {
+    sheet.need(size * 3)
+    sheet.y += size * 1.2
+    signs.slice(start, start + perLine).forEach((sign, index) => {
+      const x = left + index * cell
+      const label = named(sign.label)
+      const labelWidth = sheet.widthOf(label)
+      sheet.text(label, x, sheet.y, { color: MUTED })
+      sheet.text(sign.value ?? '', x + labelWidth, sheet.y)
+      sheet.line(x + labelWidth, sheet.y + size * 1.5, x + cell - size, sheet.y + size * 1.5, 0.5, MUTED)
+    })
+    sheet.y += size * 1.8
+  }
+}
+
+/** A strip to cut off: names above values, several strips on a page. */
+function drawSlip(sheet: Sheet, doc: PrintJobDoc) {
+  const { theme, size, left, pdf } = sheet
+  const cell = sheet.width / SLIP_COLUMNS
+  const pad = size * 0.3
+  const scale = 0.9
+  const lines: PrintJobDoc['fields'][] = []
+  for (let start = 0; start < doc.fields.length; start += SLIP_COLUMNS) {
+    lines.push(doc.fields.slice(start, start + SLIP_COLUMNS))
+  }
+  const heights = lines.map((fields) =>
+    (['label', 'value'] as const).map(
+      (part) => Math.max(...fields.map((field) => sheet.heightOf(field[part] ?? '', cell - 2 * pad, part === 'label', scale))) + 2 * pad,
+    ),
+  )
+  const title = [doc.companyName, doc.title, doc.no].filter(Boolean).join('　')
+  const height = size * 2 + heights.flat().reduce((sum, each) => sum + each, 0)
+  sheet.need(height)
+
+  sheet.text(title, left, sheet.y, { bold: true, color: theme.accent, width: sheet.width })
+  sheet.y += size * 2
+  lines.forEach((fields, line) => {
+    ;(['label', 'value'] as const).forEach((part, row) => {
+      const rowHeight = heights[line]![row]!
+      if (part === 'label') pdf.rect(left, sheet.y, fields.length * cell, rowHeight).fill(theme.fill)
+      fields.forEach((field, index) => {
+        const x = left + index * cell
+        const color = part === 'label' ? theme.headText : INK
+        const options = { color, scale, bold: part === 'label', width: cell - 2 * pad, align: 'center' } as const
+        sheet.text(field[part] ?? '', x + pad, sheet.y + pad, options)
+        pdf.rect(x, sheet.y, cell, rowHeight).lineWidth(0.5).strokeColor(theme.line).stroke()
+      })
+      sheet.y += rowHeight
+    })
+  })
+  sheet.y += size * 1.4
+  pdf.dash(3, { space: 3 })
+  sheet.line(0, sheet.y, sheet.pageWidth, sheet.y, 0.4, '#999999')
+  pdf.undash()
+  sheet.y += size * 1.4
+}
+
+/** Each document counts its own pages. A page alone needs no number. */
+function numberPages(sheet: Sheet, firstPages: number[], texts: PrintTexts) {
+  const { pdf, pageHeight, left, width } = sheet
+  const count = pdf.bufferedPageRange().count
+  firstPages.forEach((first, index) => {
+    const pages = (firstPages[index + 1] ?? count) - first
+    if (pages === 1) return
+    for (let page = 0; page < pages; page++) {
+      pdf.switchToPage(first + page)
+      pdf.font('regular').fontSize(8).fillColor(MUTED)
+      pdf.text(texts.page(page + 1, pages), left, pageHeight - FOOTER + 1, { width, align: 'center', height: 10 })
+    }
+  })
+}

@@ -1,0 +1,75 @@
+// What the system keeps beside any business record: files, the history of its changes, and messages about it.
+import type { User } from './access.ts'
+import type { Text } from './answers.ts'
+import { now } from './clock.ts'
+import { defineTable, type Database, type Row } from './state.ts'
+
+export interface StoredFile extends Row {
+  name: string
+  type: string
+  data: Buffer
+}
+
+export interface ChangeLogRow extends Row {
+  bizType: string
+  bizId: number
+  fieldName: string
+  fieldLabel: string
+  oldValue: string | null
+  newValue: string | null
+  createByName: string
+  createTime: string
+}
+
+export interface MessageRow extends Row {
+  userId: number
+  title: string
+  content: string
+  category: 'APPROVAL' | 'REMIND' | 'ALERT' | 'SYSTEM'
+  link: string | null
+  readFlag: number
+  createTime: string
+}
+
+export const messages = defineTable<MessageRow>()
+
+/** Puts a message behind the bell of these people. */
+export function notify(
+  db: Database,
+  userIds: number[],
+  message: Pick<MessageRow, 'title' | 'category'> & Partial<MessageRow>,
+): void {
+  for (const userId of userIds) {
+    db(messages).insert({ content: '', link: null, readFlag: 0, createTime: now(), ...message, userId })
+  }
+}
+
+export const files = defineTable<StoredFile>()
+export const changeLog = defineTable<ChangeLogRow>()
+
+const asText = (value: unknown): string | null =>
+  value == null ? null : typeof value === 'object' ? JSON.stringify(value) : String(value)
+
+/** Notes the fields that changed; a record's creation is not noted. */
+export function logChanges<T extends object>(
+  db: Database,
+  record: { bizType: string; bizId: number },
+  before: T,
+  after: T,
+  user: User,
+  labels: Partial<Record<string, Text>> = {},
+): void {
+  for (const fieldName of Object.keys(after)) {
+    const [oldValue, newValue] = [before, after].map((row) => asText((row as Record<string, unknown>)[fieldName]))
+    if (oldValue === newValue || /^(update|create)(Time|By|ByName)$/.test(fieldName)) continue
+    db(changeLog).insert({
+      ...record,
+      fieldName,
+      fieldLabel: labels[fieldName]?.[0] ?? fieldName,
+      oldValue: oldValue ?? null,
+      newValue: newValue ?? null,
+      createByName: user.nickname,
+      createTime: now(),
+    })
+  }
+}

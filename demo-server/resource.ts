@@ -1,0 +1,209 @@
+import { Refusal, type Text } from './answers.ts'
+import { now } from './clock.ts'
+import type { Api, Call, Fields } from './module.ts'
+import { logChanges } from './records.ts'
+import type { NewRow, Row, State, Table } from './state.ts'
+
+type Key<T> = keyof T & string
+
+export interface ResourceOptions<T extends Row, Shown extends object> {
+  /** "fin:currency": fin:currency:list to read, :add, :edit and :remove to change. */
+  perms?: string
+  /** Pickers on other pages read it too, so every signed-in user may. */
+  shared?: boolean
+  /** Names of the fields, for messages and the change history. */
+  labels?: Partial<Record<string, Text>>
+  required?: Key<T>[]
+  unique?: Key<T>[]
+  /** Fields that `keyword` looks in. A filter named like a field of the record works by itself. */
+  search?: Key<Shown>[]
+  /** The date that beginDate and endDate mean. */
+  date?: Key<Shown>
+  /** Filters that are no field of the record. */
+  filters?: Record<string, (row: Shown, value: string, call: Call) => boolean>
+  /** Lists start with the newest record unless sorted otherwise. */
+  sort?: (a: Shown, b: Shown) => number
+  /** False for a plain list instead of pages. */
+  paged?: false
+  /** The record as the client gets it, with the names behind its ids. Lists filter on what it shows. */
+  show?: (row: T, call: Call) => Shown
+  /** More for the single record. */
+  detail?: (row: T, call: Call) => object
+  /** Serves `/options`, the short list of the enabled records that selects load. */
+  option?: (row: Shown) => object
+  /** Refuses or completes what is about to be saved. */
+  check?: (values: Partial<T>, old: T | undefined, call: Call) => void
+  saved?: (row: T, old: T | undefined, call: Call) => void
+  /** Refuses a deletion. */
+  removing?: (row: T, call: Call) => void
+  /** Steps of the record's life: `approve` serves POST and PUT `/:id/approve`. */
+  actions?: Record<string, (row: T, call: Call) => unknown>
+  /** The business type under which changes are noted in the record's history. */
+  log?: string
+}
+
+/**
+ * Serves a table below a path: GET (pages with filters), GET `/:id`, POST, PUT `/:id`, PUT `/:id/status` and
+ * DELETE `/:ids`. Creating answers the new id. Routes that a module writes by hand for the same paths must be left out
+ * with `only`.
+ */
+export type Resource = <T extends Row, Shown extends object = T>(
+  path: string,
+  table: State<Table<T>>,
+  options?: ResourceOptions<T, Shown> & { only?: Verb[] },
+) => void
+
+type Verb = 'list' | 'get' | 'create' | 'update' | 'remove'
+
+const TEXT_FIELD = /^(name|title|label|code|no|remark|phone|address)$|(Name|Title|Label|Code|No|Remark|Phone)$/
+const RANGE = /^(begin|start|from|end|to)(Date|Time)?$/
+
+export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: string) => void): Resource {
+  return function resource<T extends Row, Shown extends object = T>(
+    path: string,
+    state: State<Table<T>>,
+    options: ResourceOptions<T, Shown> & { only?: Verb[] } = {},
+  ) {
+    const { perms, labels = {}, only, actions = {} } = options
+    const table = api.db(state)
+    const serves = (verb: Verb) => !only || only.includes(verb)
+    const needs = (action: string) => (perms ? { perm: `${perms}:${action}` } : {})
+    const reading = options.shared ? {} : needs('list')
+
+    const show = (row: T, call: Call) => options.show?.(row, call) ?? (row as unknown as Shown)
+    const sorted = (rows: Shown[]) =>
+      options.sort ? rows.toSorted(options.sort) : rows.toSorted((a, b) => (b as Row).id - (a as Row).id)
+
+    function listed(call: Call): Shown[] {
+      const all = table.rows.map((row) => show(row, call))
+      const tests = Object.entries(call.query).flatMap(([key, value]) => {
+        if (value === undefined || value === '' || key === 'current' || key === 'size') return []
+        const test = filterFor(key, value, all, options, call)
+        if (!test) reportGap(`GET ${path}: nothing filters by "${key}"`)
+        return test ?? []
+      })
+      return sorted(all.filter((row) => tests.every((test) => test(row))))
+    }
+
+    function save(values: Partial<T>, old: T | undefined, call: Call): T {
+      const next = { ...old, ...values }
+      const label = (key: string): Text => labels[key] ?? [key, key]
+      for (const key of options.required ?? []) {
+        const value = next[key]
+        if (value == null || (typeof value === 'string' && !value.trim())) {
+          throw new Refusal(`请填写${label(key)[0]}`, `${label(key)[1]} is required`)
+        }
+      }
+      for (const key of options.unique ?? []) {
+        if (next[key] && table.rows.some((row) => row !== old && row[key] === next[key])) {
+          throw new Refusal(`${label(key)[0]}已存在`, `${label(key)[1]} already exists`)
+        }
+      }
+      options.check?.(values, old, call)
+      if (!old) {
+        const { id, nickname } = call.user
+        const created = { createTime: now(), createBy: id, createByName: nickname, ...values }
+        const row = table.insert(created as unknown as NewRow<T>)
+        options.saved?.(row, undefined, call)
+        return row
+      }
+      const before = { ...old }
+      const row = table.update(old.id, { ...values, updateTime: now() })
+      if (options.log) logChanges(api.db, { bizType: options.log, bizId: row.id }, before, row, call.user, labels)
+      options.saved?.(row, before, call)
+      return row
+    }
+
+    if (serves('list')) {
+      api.get(path, (call) => (options.paged === false ? listed(call) : toPage(listed(call), call.query)), reading)
+    }
+    const { option } = options
+    if (option) {
+      const enabled = (row: Shown) => (row as { status?: unknown }).status !== 0
+      api.get(`${path}/options`, (call) => listed(call).filter(enabled).map(option))
+    }
+    if (serves('get')) {
+      api.get(
+        `${path}/:id`,
+        (call) => {
+          const row = table.get(call.id)
+          return { ...show(row, call), ...options.detail?.(row, call) }
+        },
+        reading,
+      )
+    }
+    if (serves('create')) {
+      api.post<number, Partial<T>>(path, (call) => save(withoutId(call.body), undefined, call as Call).id, needs('add'))
+    }
+    if (serves('update')) {
+      const update = (call: Call<Partial<T>>) => {
+        save(withoutId(call.body), table.get(call.id), call as Call)
+      }
+      api.put<void, Partial<T>>(`${path}/:id`, update, needs('edit'))
+      api.put<void, Partial<T>>(`${path}/:id/status`, update, needs('edit'))
+    }
+    if (serves('remove')) {
+      api.del(
+        `${path}/:ids`,
+        (call) => {
+          const rows = call.ids.map((id) => table.get(id))
+          for (const row of rows) options.removing?.(row, call)
+          table.remove(call.ids)
+        },
+        needs('remove'),
+      )
+    }
+    for (const [name, act] of Object.entries(actions)) {
+      const run = (call: Call) => act(table.get(call.id), call)
+      const perm = perms ? { perm: [`${perms}:${name}`, `${perms}:edit`] } : {}
+      api.post(`${path}/:id/${name}`, run, perm)
+      api.put(`${path}/:id/${name}`, run, perm)
+    }
+  }
+}
+
+function withoutId<T extends object>(body: T): T {
+  const { id: _id, createTime: _time, ...values } = body as Fields
+  return values as T
+}
+
+function filterFor<Shown extends object, T extends Row>(
+  key: string,
+  value: string,
+  rows: Shown[],
+  options: ResourceOptions<T, Shown>,
+  call: Call,
+): ((row: Shown) => boolean) | undefined {
+  const field = (row: Shown, name: string) => (row as Fields)[name]
+  const has = (name: string) => !rows.length || rows.some((row) => name in row)
+  const contains = (row: Shown, name: string) =>
+    String(field(row, name) ?? '')
+      .toLowerCase()
+      .includes(value.trim().toLowerCase())
+
+  const own = options.filters?.[key]
+  if (own) return (row) => own(row, value, call)
+  if (key === 'keyword') {
+    const names = options.search ?? Object.keys(rows[0] ?? {}).filter((name) => TEXT_FIELD.test(name))
+    return (row) => names.some((name) => contains(row, name))
+  }
+  const range = RANGE.exec(key)
+  const date = options.date ?? 'createTime'
+  if (range && has(date)) {
+    const isStart = /^(begin|start|from)/.test(key)
+    return (row) => {
+      const at = String(field(row, date) ?? '').slice(0, value.length)
+      return isStart ? at >= value : at !== '' && at <= value
+    }
+  }
+  if (!has(key)) return undefined
+  if (TEXT_FIELD.test(key) || options.search?.includes(key as Key<Shown>)) return (row) => contains(row, key)
+  return (row) => String(field(row, key) ?? '') === value
+}
+
+/** One page of a list, as every paged answer has it. */
+export function toPage<T>(rows: T[], query: Call['query']): { records: T[]; total: number } {
+  const size = Math.min(Math.max(Number(query.size) || 10, 1), 1000)
+  const start = (Math.max(Number(query.current) || 1, 1) - 1) * size
+  return { records: rows.slice(start, start + size), total: rows.length }
+}

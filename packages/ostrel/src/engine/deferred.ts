@@ -1,0 +1,17 @@
+export interface Deferred<T> {
+  promise: Promise<T>
+  resolve(value: T): void
+  reject(failure: unknown): void
+}
+
+/** A promise that is settled from outside. Its failure may come before anybody waits for it. */
+export function deferred<T>(): Deferred<T> {
+  let resolve!: (value: T) => void
+  let reject!: (failure: unknown) => void
+  const promise = new Promise<T>((onResolve, onReject) => {
+    resolve = onResolve
+    reject = onReject
+  })
+  promise.catch(() => {})
+  return { promise, resolve, reject }
+}

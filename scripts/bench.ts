@@ -1,0 +1,143 @@
+import { chromium, type Browser, type BrowserContext, type CDPSession, type Page } from '@playwright/test'
+import { createServer } from '../demo-server/server.ts'
+import { buildWhenNeeded } from './build.ts'
+import { findChromium } from './chromium.ts'
+
+/** One figure against its budget; the smaller the better. */
+export interface Measure {
+  name: string
+  value: number
+  unit: string
+  budget: number
+}
+
+const RUNS = 5
+/** Two pages with a table each; both are part of every demo account that administers. */
+const LISTS = ['/system/dict', '/messages']
+
+const median = (values: number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]!
+
+interface Traffic {
+  bytes: number
+  requests: number
+}
+
+async function watchTraffic(page: Page): Promise<{ traffic: Traffic; cdp: CDPSession }> {
+  const traffic = { bytes: 0, requests: 0 }
+  const cdp = await page.context().newCDPSession(page)
+  await cdp.send('Network.enable')
+  cdp.on('Network.requestWillBeSent', ({ request }) => {
+    if (request.url.startsWith('http')) traffic.requests += 1
+  })
+  cdp.on('Network.loadingFinished', ({ encodedDataLength }) => {
+    traffic.bytes += encodedDataLength
+  })
+  return { traffic, cdp }
+}
+
+/** Milliseconds until the selector shows something, counted inside the page. */
+async function untilVisible(page: Page, selector: string, start: () => Promise<unknown>): Promise<number> {
+  const shown = page.evaluate(
+    (wanted) =>
+      new Promise<number>((resolve) => {
+        const look = () => {
+          const element = document.querySelector(wanted)
+          if (element?.getClientRects().length) resolve(performance.now())
+          else requestAnimationFrame(look)
+        }
+        addEventListener('click', () => look(), { capture: true, once: true })
+        addEventListener('click', (event) => ((window as { clickedAt?: number }).clickedAt = event.timeStamp), {
+          capture: true,
+          once: true,
+        })
+      }),
+    selector,
+  )
+  await start()
+  const at = await shown
+  return at - (await page.evaluate(() => (window as { clickedAt?: number }).clickedAt ?? 0))
+}
+
+const ROWS = '.ant-table-tbody .ant-table-row'
+
+async function openFromMenu(page: Page, path: string): Promise<number> {
+  return untilVisible(page, `[data-page="${path}"] ${ROWS}`, () => page.locator(`a[href="${path}"]`).first().click())
+}
+
+async function firstVisit(browser: Browser, url: string) {
+  const context = await browser.newContext({ locale: 'zh-CN', viewport: { width: 1440, height: 900 } })
+  const page = await context.newPage()
+  const { traffic } = await watchTraffic(page)
+  await page.goto(url, { waitUntil: 'commit' })
+  const submit = page.locator('button[type="submit"]')
+  await submit.waitFor()
+  const form = await page.evaluate(() => performance.now())
+  const atForm = { ...traffic }
+  return { context, page, submit, form, atForm, traffic }
+}
+
+async function measureVisit(browser: Browser, url: string) {
+  const { context, page, submit, form, atForm, traffic } = await firstVisit(browser, url)
+  await page.waitForLoadState('networkidle')
+  const home = await untilVisible(page, '[data-page="/dashboard"]', () => submit.click())
+  await page.waitForLoadState('networkidle')
+  const atHome = { ...traffic }
+  const first = await openFromMenu(page, LISTS[0]!)
+  const next = await openFromMenu(page, LISTS[1]!)
+  const again = await openFromMenu(page, LISTS[0]!)
+  await context.close()
+  return { form, atForm, home, atHome, first, next, again }
+}
+
+async function heapAfter(page: Page, cdp: CDPSession, switches: number): Promise<number> {
+  for (let i = 0; i < switches; i += 1) await openFromMenu(page, LISTS[i % 2]!)
+  await cdp.send('HeapProfiler.collectGarbage')
+  const { usedSize } = await cdp.send('Runtime.getHeapUsage')
+  return usedSize / 2 ** 20
+}
+
+async function measureHeap(context: BrowserContext, url: string): Promise<{ early: number; late: number }> {
+  const page = await context.newPage()
+  const { cdp } = await watchTraffic(page)
+  await page.goto(url)
+  await page.locator('button[type="submit"]').click()
+  await page.locator('[data-page="/dashboard"]').waitFor()
+  const early = await heapAfter(page, cdp, 10)
+  return { early, late: await heapAfter(page, cdp, 90) }
+}
+
+async function measureClient(browser: Browser, url: string): Promise<Measure[]> {
+  const runs = []
+  for (let i = 0; i < RUNS; i += 1) runs.push(await measureVisit(browser, url))
+  const of = (pick: (run: (typeof runs)[number]) => number) => median(runs.map(pick))
+  const heap = await measureHeap(await browser.newContext({ viewport: { width: 1440, height: 900 } }), url)
+  return [
+    { name: 'sign-in form: transferred', value: of((run) => run.atForm.bytes / 1024), unit: 'KB', budget: 260 },
+    { name: 'sign-in form: requests', value: of((run) => run.atForm.requests), unit: '', budget: 15 },
+    { name: 'sign-in form: ready', value: of((run) => run.form), unit: 'ms', budget: 400 },
+    { name: 'first page: transferred in all', value: of((run) => run.atHome.bytes / 1024), unit: 'KB', budget: 700 },
+    { name: 'first page: from the click', value: of((run) => run.home), unit: 'ms', budget: 350 },
+    { name: 'first table page: click to rows', value: of((run) => run.first), unit: 'ms', budget: 500 },
+    { name: 'next table page', value: of((run) => run.next), unit: 'ms', budget: 300 },
+    { name: 'table page still open', value: of((run) => run.again), unit: 'ms', budget: 100 },
+    { name: 'heap after 100 page switches', value: heap.late, unit: 'MB', budget: heap.early * 1.05 },
+  ]
+}
+
+function print(measures: Measure[]): void {
+  for (const { name, value, unit, budget } of measures) {
+    const figure = (number: number) => `${number.toFixed(number < 20 && unit ? 1 : 0)} ${unit}`.trim().padStart(9)
+    console.log(`${value <= budget ? '✓' : '✗'} ${name.padEnd(48)} ${figure(value)}   budget ${figure(budget)}`)
+  }
+}
+
+buildWhenNeeded()
+const server = await createServer()
+const url = await server.listen({ port: 0, host: '127.0.0.1' })
+const browser = await chromium.launch({ executablePath: findChromium() })
+try {
+  print(await measureClient(browser, url))
+} finally {
+  await browser.close()
+  await server.close()
+}

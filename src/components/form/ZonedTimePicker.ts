@@ -1,0 +1,4 @@
+import { mobilePicker } from './mobilePicker'
+import { zonedPickers } from './zonedPickers'
+
+export default mobilePicker(zonedPickers.TimePicker)

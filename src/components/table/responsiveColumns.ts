@@ -1,0 +1,106 @@
+import type { VNodeChild } from 'vue'
+import type { TableColumn } from '@/composables/useTable'
+import { translate } from '@/utils/i18n'
+
+/** The fields that hold a person's name, each with the field that holds the person's user id. */
+export const COLLEAGUE_NAME_COLUMNS: Readonly<Record<string, string>> = {
+  createByName: 'createBy',
+  approveByName: 'approveBy',
+  confirmByName: 'confirmBy',
+  receiveByName: 'receiveBy',
+  ownerName: 'ownerId',
+  managerName: 'managerId',
+  assigneeName: 'assigneeId',
+  startUserName: 'startUserId',
+  reviewerName: 'reviewerId',
+  userName: 'userId',
+  operatorName: 'operatorId',
+  employeeName: 'employeeUserId',
+}
+
+export interface TableScroll {
+  x?: number | string | true
+  y?: number | string
+  scrollToFirstRowOnChange?: boolean
+}
+
+export interface TableSpace {
+  isMobile: boolean
+  /** The width that the widest row's buttons need. */
+  actionWidth: number
+  tableWidth: number
+  /** A phone's table card grows with its rows instead of scrolling inside the page. */
+  growsWithRows: boolean
+}
+
+/** Sizes the action columns and takes what that changes off the width that the table scrolls over. */
+export function arrangeColumns(
+  columns: readonly TableColumn[] | undefined,
+  scroll: TableScroll | undefined,
+  space: TableSpace,
+): { columns: readonly TableColumn[] | undefined; scroll: TableScroll | undefined } {
+  if (!columns?.length) return { columns, scroll }
+  let saved = 0
+
+  const arrange = (column: TableColumn): TableColumn => {
+    if (column.children?.length) return { ...column, children: column.children.map(arrange) }
+    if (!isActionColumn(column)) return column.customRender ? withKitRender(column) : column
+    const sized = space.isMobile ? phoneActions(column, space.tableWidth) : desktopActions(column, space.actionWidth)
+    saved += sized.saved
+    return withKitRender({ ...column, ...sized.settings })
+  }
+
+  const arranged = columns.map(arrange)
+  return { columns: arranged, scroll: arrangeScroll(scroll, saved, space.growsWithRows) }
+}
+
+export function isActionColumn({ key, title }: TableColumn): boolean {
+  return key === 'action' && (!title || title === translate('common.action.operation'))
+}
+
+function desktopActions(column: TableColumn, needed: number) {
+  const declared = typeof column.width === 'number' ? column.width : 0
+  const width = Math.max(declared, needed)
+  const settings = {
+    align: 'right',
+    className: join(column.className, 'row-actions-cell'),
+    ...(width && { width }),
+  } as const
+  return { settings, saved: declared - width }
+}
+
+function phoneActions(column: TableColumn, tableWidth: number) {
+  const cap = Math.round(Math.min(114, Math.max(78, 0.28 * tableWidth)))
+  const declared = typeof column.width === 'number' ? column.width : cap
+  const width = Math.min(declared, cap)
+  const className = join(column.className, 'row-actions-cell row-actions-cell-phone')
+  return { settings: { align: 'right', className, width } as const, saved: declared - width }
+}
+
+function arrangeScroll(scroll: TableScroll | undefined, saved: number, growsWithRows: boolean) {
+  if (!scroll) return scroll
+  const arranged = { ...scroll }
+  if (growsWithRows && scroll.y === '100%') delete arranged.y
+  if (saved && typeof scroll.x === 'number') arranged.x = Math.max(1, scroll.x - saved)
+  return arranged
+}
+
+type KitRender = (value: unknown, record: object, index: number) => VNodeChild
+
+/** One function per `customRender`, so that a column that hasn't changed stays equal. */
+const kitRenders = new WeakMap<NonNullable<TableColumn['customRender']>, KitRender>()
+
+function withKitRender(column: TableColumn): TableColumn {
+  const { customRender } = column
+  if (!customRender) return column
+  let render = kitRenders.get(customRender)
+  if (!render) {
+    render = (value, record, index) => customRender({ text: value as never, value: value as never, record, index })
+    kitRenders.set(customRender, render)
+  }
+  return { ...column, render }
+}
+
+function join(...names: (string | undefined)[]): string {
+  return names.filter(Boolean).join(' ')
+}

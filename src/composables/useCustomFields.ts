@@ -1,0 +1,211 @@
+import { computed, ref, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
+import { markHandled } from '@/api/client'
+import {
+  batchCustomFieldValues,
+  getCustomFieldValues,
+  listCustomFields,
+  saveCustomFieldValues,
+  type CustomFieldDef,
+  type CustomFieldValues,
+} from '@/api/system/customField'
+import { CustomFieldType } from '@/enums'
+import { message } from '@/ui'
+import { translate } from '@/utils/i18n'
+import { withoutId, type FormDrawerOptions, type RecordId } from './useFormDrawer'
+import type { TableColumn } from './useTable'
+
+type WithCustomFields<Form> = Form & { cf: CustomFieldValues }
+interface PayloadWithCustomFields<Payload> {
+  payload: Payload
+  cf: CustomFieldValues
+}
+
+export interface CustomFields {
+  fields: Readonly<Ref<CustomFieldDef[]>>
+  /** The values of one record, for its detail. */
+  values: Ref<CustomFieldValues>
+  load: (id: RecordId | null | undefined) => Promise<void>
+  save: (id: RecordId | null | undefined) => Promise<void>
+  /** The labels of the required fields that have no value. */
+  missing: (values: CustomFieldValues) => string[]
+  /** Lets a form load, check and save the custom values with its record. */
+  wrap: <Form extends object, Row extends object, Payload, Id extends RecordId>(
+    options: FormDrawerOptions<Form, Row, Payload, Id>,
+  ) => FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id>
+}
+
+/** The fields that an administrator has added to a kind of record, with the values of one record. */
+export function useCustomFields(bizType: string): CustomFields {
+  const { fields, ready } = useDefinitions(bizType)
+  const values = ref<CustomFieldValues>({})
+  let newestLoad = 0
+
+  async function load(id: RecordId | null | undefined): Promise<void> {
+    const ticket = ++newestLoad
+    values.value = {}
+    if (id == null) return
+    const loaded = await readValues(bizType, id)
+    if (ticket === newestLoad) values.value = loaded ?? {}
+  }
+
+  async function saveValues(id: RecordId | null | undefined, saved: CustomFieldValues): Promise<void> {
+    await ready
+    if (fields.value.length && id != null) await saveCustomFieldValues(bizType, id, saved)
+  }
+
+  function missing(given: CustomFieldValues): string[] {
+    return fields.value
+      .filter(({ required, fieldKey }) => required === 1 && isEmpty(given[fieldKey]))
+      .map(({ label }) => label)
+  }
+
+  async function checkRequired(given: CustomFieldValues): Promise<void> {
+    await ready
+    const names = missing(given).join(translate('components.excel.listSep'))
+    if (!names) return
+    message.warning(translate('components.customFields.required', { names }))
+    await markHandled(new Error('custom field required'))
+  }
+
+  function wrap<Form extends object, Row extends object, Payload, Id extends RecordId>(
+    options: FormDrawerOptions<Form, Row, Payload, Id>,
+  ): FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id> {
+    // A record whose custom values could not be saved exists already: the next try must not create it again.
+    let createdId: Id | undefined
+    // Values that could not be read must not be overwritten with nothing.
+    let unread = false
+
+    return {
+      ...options,
+      emptyForm: () => ({ ...options.emptyForm(), cf: {} }),
+      beforeOpen: (row) => {
+        createdId = undefined
+        return options.beforeOpen?.(row)
+      },
+      fetch: async (row) => {
+        const { id } = row as { id?: RecordId }
+        const [record, cf] = await Promise.all([
+          options.fetch ? options.fetch(row) : row,
+          id == null ? {} : readValues(bizType, id),
+        ])
+        unread = !cf
+        return { ...record, cf: cf ?? {} }
+      },
+      toPayload: ({ cf, ...form }) => ({
+        payload: options.toPayload ? options.toPayload(form as unknown as Form) : (withoutId(form) as Payload),
+        cf: cf ?? {},
+      }),
+      create: async ({ payload, cf }) => {
+        await checkRequired(cf)
+        if (createdId == null) createdId = (await options.create?.(payload)) as Id | undefined
+        else await options.update?.(createdId, payload)
+        await saveValues(createdId, cf)
+        return createdId
+      },
+      update: async (id, { payload, cf }) => {
+        await checkRequired(cf)
+        await options.update?.(id, payload)
+        if (!unread || !Object.values(cf).every(isEmpty)) await saveValues(id, cf)
+      },
+    }
+  }
+
+  return { fields, values, load, save: (id) => saveValues(id, values.value), missing, wrap }
+}
+
+export interface CustomFieldColumns {
+  columns: ComputedRef<TableColumn[]>
+  cell: (row: object, column: TableColumn) => string
+}
+
+/** The custom fields that a list shows, and what its cells say. */
+export function useCustomFieldColumns(
+  bizType: string,
+  rows: Readonly<Ref<readonly object[]>>,
+): CustomFieldColumns {
+  const { fields } = useDefinitions(bizType)
+  const valuesById = shallowRef<Record<string, CustomFieldValues>>({})
+  const columns = computed(() =>
+    fields.value
+      .filter(({ showInList }) => showInList === 1)
+      .map((custom): TableColumn => {
+        return { title: custom.label, key: `cf:${custom.fieldKey}`, width: 120, ellipsis: true, custom }
+      }),
+  )
+
+  // Every load of the list counts, even one with the same rows: their values may have been edited.
+  watch(
+    [columns, rows],
+    async ([shown, records], _, onCleanup) => {
+      const ids = records.map(idOf).filter((id) => id != null)
+      if (!shown.length || !ids.length) return
+      let current = true
+      onCleanup(() => (current = false))
+      const loaded = await batchCustomFieldValues(bizType, ids).catch(() => null)
+      if (current) valuesById.value = loaded ?? {}
+    },
+    { immediate: true },
+  )
+
+  return {
+    columns,
+    cell(row, { custom }) {
+      return custom ? formatCustomFieldValue(custom, valuesById.value[String(idOf(row))]?.[custom.fieldKey]) : ''
+    },
+  }
+}
+
+const idOf = (row: object) => (row as { id?: RecordId | null }).id
+
+const definitions = new Map<string, Promise<CustomFieldDef[]>>()
+
+/** A type whose definitions cannot be read has none until the cache is cleared; the failure has been shown. */
+function loadDefinitions(bizType: string): Promise<CustomFieldDef[]> {
+  const known = definitions.get(bizType)
+  if (known) return known
+  const loading = listCustomFields(bizType).then(
+    (list) => list ?? [],
+    () => [],
+  )
+  definitions.set(bizType, loading)
+  return loading
+}
+
+export function clearCustomFieldCache(): void {
+  definitions.clear()
+}
+
+function useDefinitions(bizType: string) {
+  const fields = shallowRef<CustomFieldDef[]>([])
+  const ready = loadDefinitions(bizType).then((list) => {
+    fields.value = list
+  })
+  return { fields, ready }
+}
+
+/** Nothing when the values cannot be read; the failure has been shown. */
+function readValues(bizType: string, id: RecordId): Promise<CustomFieldValues | undefined> {
+  return getCustomFieldValues(bizType, id).then(
+    (values) => values ?? {},
+    () => undefined,
+  )
+}
+
+const isEmpty = (value: string | null | undefined) => value == null || value === ''
+
+/** The choices of a SELECT field: one a line, or separated by commas of either width. */
+export function parseCustomFieldOptions({ options }: Pick<CustomFieldDef, 'options'>): string[] {
+  return (options ?? '')
+    .split(/[,，\r\n]/)
+    .map((option) => option.trim())
+    .filter(Boolean)
+}
+
+export function formatCustomFieldValue(
+  { fieldType }: Pick<CustomFieldDef, 'fieldType'>,
+  value: string | null | undefined,
+): string {
+  if (value == null || value === '') return ''
+  if (fieldType !== CustomFieldType.BOOL) return value
+  return translate(value === 'true' ? 'common.status.yes' : 'common.status.no')
+}

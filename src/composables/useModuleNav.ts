@@ -1,0 +1,66 @@
+import { computed, reactive, watch, type ComputedRef } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { useUserStore } from '@/stores/user'
+import {
+  flattenMenuPages,
+  joinMenuPath,
+  withoutMobileMenus,
+  type MenuPage,
+  type MenuRecord,
+} from '@/utils/menus'
+
+export interface ModuleEntry {
+  key: string
+  menu: MenuRecord
+  title: string
+  icon?: string | null
+  pages: MenuPage[]
+}
+
+/** The page last shown in each module since the client was loaded. */
+const lastModulePage = reactive(new Map<string, string>())
+
+export function useModuleNav(): {
+  modules: ComputedRef<ModuleEntry[]>
+  activeModule: ComputedRef<ModuleEntry | undefined>
+  openModule: (key: string) => void
+} {
+  const user = useUserStore()
+  const route = useRoute()
+  const router = useRouter()
+
+  const modules = computed(() =>
+    withoutMobileMenus(user.menus)
+      .filter((menu) => menu.visible === 1)
+      .map(toModule)
+      .filter(({ pages }) => pages.length),
+  )
+  const activeModule = computed(() =>
+    modules.value.find(({ pages }) => pages.some(({ path }) => path === route.path)),
+  )
+
+  watch(
+    () => route.path,
+    (path) => {
+      if (activeModule.value) lastModulePage.set(activeModule.value.key, path)
+    },
+    { immediate: true },
+  )
+
+  function openModule(key: string): void {
+    const target =
+      key === '/dashboard'
+        ? key
+        : (lastModulePage.get(key) ?? modules.value.find((module) => module.key === key)?.pages[0]?.path)
+    if (target && target !== route.path) void router.push(target)
+  }
+
+  return { modules, activeModule, openModule }
+}
+
+function toModule(menu: MenuRecord): ModuleEntry {
+  const key = joinMenuPath('', menu.path)
+  const { name: title, icon } = menu
+  const pages = menu.type === 'C' ? [{ path: key, title, icon }] : flattenMenuPages(menu.children ?? [], key)
+  return { key, menu, title, icon, pages }
+}

@@ -1,0 +1,98 @@
+import { inject, onMounted, onScopeDispose, ref, type Ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { useConfigStore } from '@/stores/config'
+import { translate } from '@/utils/i18n'
+
+export type NoticeKind = 'chat' | 'notification'
+export type BrowserPermission = NotificationPermission | 'unsupported'
+
+const PAUSE = 1200
+
+/** Sounds and browser notifications for new chat and system messages. */
+export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
+  const router = useRouter()
+  const config = useConfigStore()
+  const playOnShell = inject<(() => boolean) | undefined>('playAndroidIncomingSound', undefined)
+  const supported = window.isSecureContext && 'Notification' in window
+  const browserPermission = ref<BrowserPermission>(supported ? Notification.permission : 'unsupported')
+  let audio: AudioContext | undefined
+  let lastSound = -Infinity
+
+  /** Browsers allow sound only after the user has touched the page. */
+  function unlockAudio(): void {
+    try {
+      audio ??= new AudioContext()
+      if (audio.state !== 'running') audio.resume().catch(() => undefined)
+    } catch {
+      // Without sound the client works all the same.
+    }
+  }
+
+  function ring(): boolean {
+    const now = performance.now()
+    if (now - lastSound < PAUSE) return false
+    const played = playOnShell?.() || playTones(audio)
+    if (played) lastSound = now
+    return played
+  }
+
+  function showBanner(kind: NoticeKind): void {
+    if (isPhone.value || browserPermission.value !== 'granted') return
+    try {
+      const banner = new Notification(config.systemName, {
+        body: translate(kind === 'chat' ? 'layout.newChatMessage' : 'layout.newSystemNotification'),
+        icon: '/tavora-logo.png',
+        tag: `tavora-${kind}`,
+        silent: true,
+      })
+      banner.onclick = () => {
+        window.focus()
+        void router.push(kind === 'chat' ? '/chat' : '/messages')
+        banner.close()
+      }
+    } catch {
+      // Some browsers offer notifications but refuse to make one.
+    }
+  }
+
+  function notify(kind: NoticeKind): void {
+    ring()
+    showBanner(kind)
+  }
+
+  async function enableBrowserNotifications(): Promise<void> {
+    if (!supported) return
+    browserPermission.value = await Notification.requestPermission().catch(() => Notification.permission)
+  }
+
+  onMounted(() => {
+    for (const gesture of ['click', 'keydown']) addEventListener(gesture, unlockAudio, true)
+  })
+  onScopeDispose(() => {
+    for (const gesture of ['click', 'keydown']) removeEventListener(gesture, unlockAudio, true)
+    audio?.close().catch(() => undefined)
+  })
+
+  return { browserPermission, enableBrowserNotifications, ring, showBanner, notify }
+}
+
+function playTones(audio: AudioContext | undefined): boolean {
+  if (audio?.state !== 'running') return false
+  for (const [frequency, delay] of [
+    [784, 0],
+    [1047, 0.11],
+  ] as const) {
+    const start = audio.currentTime + delay
+    const tone = audio.createOscillator()
+    const volume = audio.createGain()
+    tone.connect(volume).connect(audio.destination)
+    const { gain } = volume
+    tone.frequency.value = frequency
+    gain.setValueAtTime(0.001, start)
+    gain.exponentialRampToValueAtTime(0.16, start + 0.025)
+    gain.exponentialRampToValueAtTime(0.001, start + 0.16)
+    tone.start(start)
+    tone.stop(start + 0.17)
+  }
+  return true
+}

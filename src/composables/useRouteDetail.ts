@@ -1,0 +1,56 @@
+import { computed, type ComputedRef, type WritableComputedRef } from 'vue'
+import { useRoute, useRouter, type LocationQueryRaw } from 'vue-router'
+
+export interface RouteDetail {
+  /** What the address names, while the page that asked for it is on screen. */
+  detailId: ComputedRef<string | undefined>
+  /** Writing false closes the detail. */
+  detailOpen: WritableComputedRef<boolean>
+  openDetailId: (id: string | number | null | undefined, values?: LocationQueryRaw) => void
+}
+
+/** Ties a detail to the page's address, so that it can be linked, reloaded and left with the back button. */
+export function useRouteDetail(
+  queryKey: string,
+  isValid: (value: string) => boolean = () => true,
+  furtherKeys: readonly string[] = [],
+): RouteDetail {
+  const route = useRoute()
+  const router = useRouter()
+  const { path } = route
+  let closing = false
+
+  const detailId = computed(() => {
+    const value = route.path === path ? route.query[queryKey] : undefined
+    return typeof value === 'string' && value && isValid(value) ? value : undefined
+  })
+
+  const detailOpen = computed({
+    get: () => detailId.value !== undefined,
+    set: (open) => {
+      if (!open && detailId.value !== undefined) close()
+    },
+  })
+
+  function close(): void {
+    // A second request to close, before the address has changed, would leave the page.
+    if (closing) return
+    closing = true
+    const stopWaiting = router.afterEach(() => {
+      closing = false
+      stopWaiting()
+    })
+    const detailKeys = [queryKey, ...furtherKeys]
+    const query = Object.fromEntries(Object.entries(route.query).filter(([key]) => !detailKeys.includes(key)))
+    const page = router.resolve({ path, query, hash: route.hash })
+    if (router.options.history.state.back === page.fullPath) router.back()
+    else void router.replace(page)
+  }
+
+  function openDetailId(id: string | number | null | undefined, values: LocationQueryRaw = {}): void {
+    if (id == null || id === '' || route.path !== path) return
+    void router.push({ path, query: { ...route.query, ...values, [queryKey]: String(id) }, hash: route.hash })
+  }
+
+  return { detailId, detailOpen, openDetailId }
+}

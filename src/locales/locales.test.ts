@@ -1,0 +1,112 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join, relative } from 'node:path'
+import { describe, expect, it } from 'vitest'
+
+const tables = import.meta.glob<object>('./{zh-CN,en-US}/*.ts', { eager: true, import: 'default' })
+const zh = textsOf('zh-CN')
+const en = textsOf('en-US')
+const modules = Object.keys(tables).flatMap((file) => /zh-CN\/(.+)\.ts$/.exec(file)?.[1] ?? [])
+const flatModules = new Set([...zh.keys()].filter((key) => key.split('.').length === 2).map(moduleOf))
+
+/** Server labels and menu names: each language lists only what it says differently from the server. */
+const SERVER_NAMED = ['dict', 'menu']
+
+describe('message tables', () => {
+  it('have the same keys with the same placeholders in both languages', () => {
+    const describeKeys = (texts: Map<string, string>) =>
+      [...texts]
+        .filter(([key]) => !SERVER_NAMED.includes(moduleOf(key)))
+        .map(([key, text]) => [key, ...new Set(text.match(/\{\w+\}/g)?.sort())].join(' '))
+    const [inZh, inEn] = [describeKeys(zh), describeKeys(en)]
+
+    expect({ onlyZh: without(inZh, inEn), onlyEn: without(inEn, inZh) }).toEqual({ onlyZh: [], onlyEn: [] })
+  })
+
+  it('hold nothing that the translator reads as syntax except named placeholders', () => {
+    const odd = [...zh, ...en].filter(([, text]) => /[|@{}]/.test(text.replace(/\{[A-Za-z]\w*\}/g, '')))
+
+    expect(odd).toEqual([])
+  })
+
+  it('name every printed item uniquely in Chinese, since saved print settings refer to these names', () => {
+    const names = [...zh].filter(([key]) => key.startsWith('print.name.')).map(([, text]) => text)
+
+    expect(names.filter((name, index) => names.indexOf(name) !== index)).toEqual([])
+  })
+
+  it('hold every key that the code names', () => {
+    const known = [...zh.keys(), ...[...en.keys()].filter((key) => moduleOf(key) === 'dict')]
+    const exists = (key: string, open: boolean) =>
+      open ? known.some((other) => other.startsWith(key)) : zh.has(key)
+    const missing = sourceFiles(join(import.meta.dirname, '..')).flatMap((file) =>
+      keysIn(readFileSync(file, 'utf8'))
+        .filter(({ key, open }) => !exists(key, open))
+        .map(({ key }) => `${relative(process.cwd(), file)}: ${key}`),
+    )
+
+    expect([...new Set(missing)]).toEqual([])
+  })
+})
+
+interface NamedKey {
+  key: string
+  /** Only the key's beginning stands in the code; the rest is added when it runs. */
+  open: boolean
+}
+
+const module = `(?:${modules.join('|')})`
+
+/** t('scm.order.title'), translate(`dict.${type}`) */
+const CALL =
+  /(?<![\w$])(?:\$?te?|translate|translateOr|hasMessage)\(\s*(?<quote>['"`])(?<key>.*?)\k<quote>(?<more>\s*\+)?/g
+
+const MENTIONS = [
+  // titleKey: 'scm.order.title', but neither the rule 'scm.order.limit': 5 nor rules['scm.order.limit']
+  new RegExp(`(?<![\\w\\])]\\[)'(?<key>${module}(?:\\.\\w+)+\\.?)'(?!:)(?<more>\\s*\\+)?`, 'g'),
+  new RegExp(`\`(?<key>${module}(?:\\.\\w*)+\\$\\{[^\`]*)\``, 'g'),
+  // <i18n-t keypath="scm.order.title">
+  new RegExp(`\\s(?!v-)[a-z][\\w-]*="(?<key>${module}(?:\\.\\w+)+)"`, 'g'),
+]
+
+function keysIn(source: string): NamedKey[] {
+  const find = (pattern: RegExp): NamedKey[] =>
+    [...source.matchAll(pattern)].map(({ groups }) => {
+      const [key = '', ...filledIn] = groups!.key!.split('${')
+      return { key, open: filledIn.length > 0 || groups!.more !== undefined || key.endsWith('.') }
+    })
+  return [...find(CALL), ...MENTIONS.flatMap(find).filter(({ key }) => !namesPrintTemplate(key))]
+}
+
+/** 'scm.salesOrder': a module whose texts all stand in groups has no keys of two parts. */
+function namesPrintTemplate(key: string): boolean {
+  return key.split('.').length === 2 && !flatModules.has(moduleOf(key))
+}
+
+function sourceFiles(folder: string): string[] {
+  return readdirSync(folder, { withFileTypes: true, recursive: true })
+    .filter((entry) => entry.isFile() && /(?<!\.test|\.d)\.(?:ts|vue)$/.test(entry.name))
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((file) => !file.startsWith(import.meta.dirname))
+}
+
+function textsOf(locale: string): Map<string, string> {
+  const texts = new Map<string, string>()
+  const collect = (key: string, value: unknown): void => {
+    if (typeof value === 'string') texts.set(key, value)
+    else for (const [name, child] of Object.entries(value as object)) collect(`${key}.${name}`, child)
+  }
+  for (const [file, table] of Object.entries(tables)) {
+    const [, folder, module] = /^\.\/(.+)\/(.+)\.ts$/.exec(file)!
+    if (folder === locale) collect(module!, table)
+  }
+  return texts
+}
+
+function moduleOf(key: string): string {
+  return key.slice(0, key.indexOf('.'))
+}
+
+function without(keys: string[], others: string[]): string[] {
+  const known = new Set(others)
+  return keys.filter((key) => !known.has(key))
+}

@@ -1,0 +1,5 @@
+export default {
+  hr_candidate_stage: {
+    OFFER: 'Offer 阶段',
+  },
+}
