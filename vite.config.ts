@@ -3,10 +3,12 @@ import { resolve } from 'node:path'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import { componentResolver } from './scripts/components.ts'
+import { kitStyles } from './scripts/kitStyles.ts'
 
 export default defineConfig({
   plugins: [
     vue(),
+    kitStyles(),
     Components({ dts: false, dirs: [], resolvers: [{ type: 'component', resolve: componentResolver() }] }),
   ],
   resolve: {

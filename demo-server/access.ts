@@ -157,7 +157,8 @@ export function showUser(db: Database, user: User) {
   }
 }
 
-export const userName = (db: Database, id: number | null | undefined): string => db(users).find(id)?.nickname ?? ''
+export const userName = (db: Database, id: number | null | undefined): string =>
+  db(users).find(id)?.nickname ?? ''
 
 /** Where page files are looked for; without the folder (an installed server) every page counts as there. */
 const VIEWS = join(import.meta.dirname, '../src/views')
@@ -179,7 +180,15 @@ const menuCatalogue = defineState((db) => {
 
   function addPage(page: PageMenu, parents: number[]) {
     const { id, name, path, component, perms = '', icon = '', hidden } = page
-    add(id, name, { parentId: parents.at(-1)!, type: 'C', path, component, perms, icon, visible: hidden ? 0 : 1 })
+    add(id, name, {
+      parentId: parents.at(-1)!,
+      type: 'C',
+      path,
+      component,
+      perms,
+      icon,
+      visible: hidden ? 0 : 1,
+    })
     const buttonIds = Object.entries(page.buttons ?? {}).map(([perm, label], index) => {
       const buttonId = 1_000_000 + id * 100 + index
       add(buttonId, label, { parentId: id, type: 'F', perms: perm })
@@ -196,7 +205,9 @@ const menuCatalogue = defineState((db) => {
   for (const top of topMenus) {
     const entries = modules
       .flatMap((module) => module.menus?.[top.path] ?? [])
-      .map((entry) => (isGroup(entry) ? { ...entry, pages: entry.pages.filter((page) => hasPage(page.component)) } : entry))
+      .map((entry) =>
+        isGroup(entry) ? { ...entry, pages: entry.pages.filter((page) => hasPage(page.component)) } : entry,
+      )
       .filter((entry) => (isGroup(entry) ? entry.pages.length : hasPage(entry.component)))
     if (!entries.length) continue
     add(top.id, top.name, { parentId: 0, type: 'M', path: top.path, icon: top.icon })
@@ -205,7 +216,8 @@ const menuCatalogue = defineState((db) => {
         addPage(entry, [top.id])
         continue
       }
-      if (!rows.has(entry.id)) add(entry.id, entry.name, { parentId: top.id, type: 'M', icon: entry.icon ?? '' })
+      if (!rows.has(entry.id))
+        add(entry.id, entry.name, { parentId: top.id, type: 'M', icon: entry.icon ?? '' })
       for (const page of entry.pages) addPage(page, [top.id, entry.id])
     }
   }

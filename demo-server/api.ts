@@ -1,7 +1,7 @@
 import compress from '@fastify/compress'
 import multipart from '@fastify/multipart'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import { PERM_ALL, permsOf, sessions, users, type User } from './access.ts'
+import { ADMIN_ROLE, PERM_ALL, permsOf, rolesOf, sessions, users, type User } from './access.ts'
 import { FileAnswer, Forbidden, Refusal } from './answers.ts'
 import type { Api, Call, Fields, Module, RouteOptions, Upload } from './module.ts'
 import { createResource } from './resource.ts'
@@ -16,7 +16,7 @@ interface ApiOptions {
 
 type Method = 'get' | 'post' | 'put' | 'delete'
 
-const nobody = { id: 0, username: '', nickname: '' } as User
+const nobody = { id: 0, username: '', nickname: '', roleIds: [] as number[] } as User
 
 /** Everything below `/api`: the modules' routes, their envelopes and who may call them. */
 export async function serveApi(app: FastifyInstance, { db, modules, reportGap }: ApiOptions): Promise<void> {
@@ -33,16 +33,20 @@ export async function serveApi(app: FastifyInstance, { db, modules, reportGap }:
   })
   app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, data, done) => done(null, data))
 
-  app.setNotFoundHandler((request, reply) => {
+  app.all('/*', (request, reply) => {
     const name = `${request.method} ${request.url.split('?')[0]}`
     reportGap(`${name}: no route`)
-    return reply.code(404).send({ code: 404, msg: say(request)(`演示服务没有接口 ${name}`, `No route ${name}`), data: null })
+    return reply
+      .code(404)
+      .send({ code: 404, msg: say(request)(`演示服务没有接口 ${name}`, `No route ${name}`), data: null })
   })
 
   app.setErrorHandler((error, request, reply) => {
     if (error instanceof Refusal) {
       const { code, text } = error
-      return reply.code(code === 401 || code === 403 ? code : 200).send({ code, msg: say(request)(...text), data: null })
+      return reply
+        .code(code === 401 || code === 403 ? code : 200)
+        .send({ code, msg: say(request)(...text), data: null })
     }
     const { message, statusCode, stack } = error as Error & { statusCode?: number }
     if (!statusCode || statusCode >= 500) reportGap(`${request.method} ${request.url}: ${stack ?? message}`)
@@ -70,16 +74,24 @@ export async function serveApi(app: FastifyInstance, { db, modules, reportGap }:
 const say = (request: FastifyRequest) => (zh: string, en: string) =>
   request.headers['accept-language']?.startsWith('en') ? en : zh
 
-function openCall(db: Database, request: FastifyRequest, reply: FastifyReply, options: RouteOptions, module: Module): Call {
+function openCall(
+  db: Database,
+  request: FastifyRequest,
+  reply: FastifyReply,
+  options: RouteOptions,
+  module: Module,
+): Call {
   const params = request.params as Record<string, string>
   const token = request.headers.authorization?.replace(/^Bearer /, '') ?? ''
   const user = db(users).find(db(sessions).get(token)?.userId)
-  if (!user && !options.open) throw new Refusal('登录已过期，请重新登录', 'Please sign in again', 401)
+  if (user?.status !== 1 && !options.open)
+    throw new Refusal('登录已过期，请重新登录', 'Please sign in again', 401)
 
   const perms = user ? permsOf(db, user) : []
   const can = (perm: string) => perms.includes(PERM_ALL) || perms.includes(perm)
   const isPartner = Boolean(user?.supplierId || user?.customerId)
-  const allowed = !options.perm || [options.perm].flat().some(can)
+  const wanted = [options.perm ?? []].flat()
+  const allowed = !wanted.length || wanted.some(can)
   if (!options.open && (!allowed || (isPartner && !module.partners))) throw new Forbidden()
 
   return {
@@ -94,6 +106,8 @@ function openCall(db: Database, request: FastifyRequest, reply: FastifyReply, op
     ids: (params.ids ?? params.id ?? '').split(',').filter(Boolean).map(Number),
     say: say(request),
     can,
+    hasRole: (...codes) =>
+      rolesOf(db, user ?? nobody).some(({ code }) => code === ADMIN_ROLE || codes.includes(code)),
     upload: () => readParts(request),
     request,
     reply,

@@ -28,9 +28,13 @@ export interface Module {
   /** Pages by the path of the top-level menu they belong to (see `menus.ts`). */
   menus?: Record<string, (PageMenu | PageGroup)[]>
   dicts?: Record<string, Dictionary>
+  /** Switches and limits that administrators set; `rule(db, key)` reads one (see `modules/system/rules.ts`). */
+  rules?: BizRule[]
   /** Runs once the server is ready, for seeds that need the module's own behaviour or span several tables. */
   seed?: (db: Database) => void
   routes?: (api: Api) => void
+  /** What the module adds to the home page of whoever asks. */
+  dashboard?: (call: Call) => { todos?: DashboardTodo[]; figures?: DashboardFigure[] }
   /** Suppliers and dealers may use the module too; without it they are refused whatever their permissions. */
   partners?: boolean
 }
@@ -53,6 +57,24 @@ export interface PageMenu {
   hidden?: boolean
   /** Permissions of single buttons. */
   buttons?: Record<string, Text>
+}
+
+export interface DashboardTodo {
+  module: string
+  title: string
+  count: number
+  level: 'danger' | 'warning' | 'normal'
+  link: string
+}
+
+export interface DashboardFigure {
+  key: 'sales' | 'purchase' | 'receivable' | 'payable' | 'toShip' | 'wip'
+  label: string
+  value: number
+  /** The same figure last month; null when it isn't compared. */
+  previous: number | null
+  kind: 'MONEY' | 'COUNT'
+  link: string
 }
 
 /** A heading in the side menu. Modules may add pages to a group of the same id. */
@@ -89,6 +111,22 @@ export function dict(
   }
 }
 
+export interface BizRule {
+  key: string
+  /** The tab it is shown under. */
+  module: Text
+  label: Text
+  type: 'BOOL' | 'SELECT' | 'NUMBER' | 'DECIMAL' | 'TABLE'
+  /** Text whatever the type; a table's rows are separated by ";" and its cells by ",". */
+  defaultValue: string
+  options?: [value: string, label: Text][]
+  min?: number
+  max?: number
+  scale?: number
+  columns?: { label: Text; min?: number; max?: number; scale?: number; nullable?: boolean }[]
+  remark?: Text
+}
+
 export type Fields = Record<string, unknown>
 
 export interface Upload {
@@ -110,6 +148,8 @@ export interface Call<Body = Fields> {
   /** The text in the caller's language. */
   say: (zh: string, en: string) => string
   can: (perm: string) => boolean
+  /** Whether the caller has one of these roles; the administrator has all. */
+  hasRole: (...codes: string[]) => boolean
   /** The parts of a multipart request. */
   upload: () => Promise<Upload>
   request: FastifyRequest

@@ -27,7 +27,8 @@ export function setPassword(db: Database, userId: number, text: string, expired 
     LETTER_DIGIT_SYMBOL: [/[A-Za-z]/, /\d/, /[^A-Za-z\d]/],
   }
   const wanted = kinds[passwordComplexity] ?? [/[A-Za-z]/, /\d/]
-  const fits = text.length >= passwordMinLength && text.length <= 32 && wanted.every((kind) => kind.test(text))
+  const fits =
+    text.length >= passwordMinLength && text.length <= 32 && wanted.every((kind) => kind.test(text))
   if (!fits) throw new Refusal('新密码不符合密码规则', 'The new password breaks the password rules')
   db(passwords).set(userId, { text, expired })
 }

@@ -60,7 +60,9 @@ export function logChanges<T extends object>(
   labels: Partial<Record<string, Text>> = {},
 ): void {
   for (const fieldName of Object.keys(after)) {
-    const [oldValue, newValue] = [before, after].map((row) => asText((row as Record<string, unknown>)[fieldName]))
+    const [oldValue, newValue] = [before, after].map((row) =>
+      asText((row as Record<string, unknown>)[fieldName]),
+    )
     if (oldValue === newValue || /^(update|create)(Time|By|ByName)$/.test(fieldName)) continue
     db(changeLog).insert({
       ...record,

@@ -1,6 +1,6 @@
 import { Refusal, type Text } from './answers.ts'
 import { now } from './clock.ts'
-import type { Api, Call, Fields } from './module.ts'
+import type { Api, Call, Fields, RouteOptions } from './module.ts'
 import { logChanges } from './records.ts'
 import type { NewRow, Row, State, Table } from './state.ts'
 
@@ -8,7 +8,7 @@ type Key<T> = keyof T & string
 
 export interface ResourceOptions<T extends Row, Shown extends object> {
   /** "fin:currency": fin:currency:list to read, :add, :edit and :remove to change. */
-  perms?: string
+  perms?: string | { read?: string; write: string }
   /** Pickers on other pages read it too, so every signed-in user may. */
   shared?: boolean
   /** Names of the fields, for messages and the change history. */
@@ -16,13 +16,13 @@ export interface ResourceOptions<T extends Row, Shown extends object> {
   required?: Key<T>[]
   unique?: Key<T>[]
   /** Fields that `keyword` looks in. A filter named like a field of the record works by itself. */
-  search?: Key<Shown>[]
+  search?: Key<NoInfer<Shown>>[]
   /** The date that beginDate and endDate mean. */
-  date?: Key<Shown>
+  date?: Key<NoInfer<Shown>>
   /** Filters that are no field of the record. */
-  filters?: Record<string, (row: Shown, value: string, call: Call) => boolean>
+  filters?: Record<string, (row: NoInfer<Shown>, value: string, call: Call) => boolean>
   /** Lists start with the newest record unless sorted otherwise. */
-  sort?: (a: Shown, b: Shown) => number
+  sort?: (a: NoInfer<Shown>, b: NoInfer<Shown>) => number
   /** False for a plain list instead of pages. */
   paged?: false
   /** The record as the client gets it, with the names behind its ids. Lists filter on what it shows. */
@@ -30,7 +30,7 @@ export interface ResourceOptions<T extends Row, Shown extends object> {
   /** More for the single record. */
   detail?: (row: T, call: Call) => object
   /** Serves `/options`, the short list of the enabled records that selects load. */
-  option?: (row: Shown) => object
+  option?: (row: NoInfer<Shown>) => object
   /** Refuses or completes what is about to be saved. */
   check?: (values: Partial<T>, old: T | undefined, call: Call) => void
   saved?: (row: T, old: T | undefined, call: Call) => void
@@ -55,7 +55,8 @@ export type Resource = <T extends Row, Shown extends object = T>(
 
 type Verb = 'list' | 'get' | 'create' | 'update' | 'remove'
 
-const TEXT_FIELD = /^(name|title|label|code|no|remark|phone|address)$|(Name|Title|Label|Code|No|Remark|Phone)$/
+const TEXT_FIELD =
+  /^(name|title|label|code|no|remark|phone|address)$|(Name|Title|Label|Code|No|Remark|Phone)$/
 const RANGE = /^(begin|start|from|end|to)(Date|Time)?$/
 
 export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: string) => void): Resource {
@@ -67,7 +68,10 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
     const { perms, labels = {}, only, actions = {} } = options
     const table = api.db(state)
     const serves = (verb: Verb) => !only || only.includes(verb)
-    const needs = (action: string) => (perms ? { perm: `${perms}:${action}` } : {})
+    const needs = (action: string): RouteOptions => {
+      if (typeof perms === 'string') return { perm: `${perms}:${action}` }
+      return { perm: action === 'list' ? perms?.read : perms?.write }
+    }
     const reading = options.shared ? {} : needs('list')
 
     const show = (row: T, call: Call) => options.show?.(row, call) ?? (row as unknown as Shown)
@@ -109,13 +113,19 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
       }
       const before = { ...old }
       const row = table.update(old.id, { ...values, updateTime: now() })
-      if (options.log) logChanges(api.db, { bizType: options.log, bizId: row.id }, before, row, call.user, labels)
+      if (options.log) {
+        logChanges(api.db, { bizType: options.log, bizId: row.id }, before, row, call.user, labels)
+      }
       options.saved?.(row, before, call)
       return row
     }
 
     if (serves('list')) {
-      api.get(path, (call) => (options.paged === false ? listed(call) : toPage(listed(call), call.query)), reading)
+      api.get(
+        path,
+        (call) => (options.paged === false ? listed(call) : toPage(listed(call), call.query)),
+        reading,
+      )
     }
     const { option } = options
     if (option) {
@@ -133,7 +143,11 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
       )
     }
     if (serves('create')) {
-      api.post<number, Partial<T>>(path, (call) => save(withoutId(call.body), undefined, call as Call).id, needs('add'))
+      api.post<number, Partial<T>>(
+        path,
+        (call) => save(withoutId(call.body), undefined, call as Call).id,
+        needs('add'),
+      )
     }
     if (serves('update')) {
       const update = (call: Call<Partial<T>>) => {
@@ -155,7 +169,9 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
     }
     for (const [name, act] of Object.entries(actions)) {
       const run = (call: Call) => act(table.get(call.id), call)
-      const perm = perms ? { perm: [`${perms}:${name}`, `${perms}:edit`] } : {}
+      const perm = {
+        perm: [needs(name).perm, needs('edit').perm].flat().filter((each) => each !== undefined),
+      }
       api.post(`${path}/:id/${name}`, run, perm)
       api.put(`${path}/:id/${name}`, run, perm)
     }

@@ -1,20 +1,25 @@
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import fastifyStatic from '@fastify/static'
-import websocket from '@fastify/websocket'
 import createFastify, { type FastifyInstance } from 'fastify'
 import { serveApi } from './api.ts'
 import { loadModules } from './loadModules.ts'
+import { CHAT_PREFIX, chat } from './modules/system/chat.ts'
 import { loadedModules } from './module.ts'
 import { forwardApi } from './proxy.ts'
+import { configure } from './settings.ts'
 import { createDatabase, type Database } from './state.ts'
 
+export const BUILT_CLIENT = join(import.meta.dirname, '../dist')
+
 export interface ServerOptions {
-  /** The folder of the built client; without it only the interfaces are served. */
-  dist?: string
+  /** The folder of the built client, `dist` by itself; null serves the interfaces only. */
+  dist?: string | null
   /** Listens at once when given; 0 takes any free port. */
   port?: number
   host?: string
+  /** System parameters to begin with, such as `{ captchaMode: 'ALWAYS' }`. */
+  settings?: Parameters<typeof configure>[1]
   /** The address that stands for `/api` of a real server; the stand-in is then switched off. */
   apiUrl?: string
   /** Hears of every request that went wrong here; `unhandled` counts them in any case. */
@@ -31,25 +36,26 @@ export interface DemoServer extends FastifyInstance {
 
 /** A server with a state of its own, so that several can run side by side. */
 export async function createServer(options: ServerOptions = {}): Promise<DemoServer> {
-  const { dist, port, host = '127.0.0.1', apiUrl, log = console.warn } = options
+  const { dist = BUILT_CLIENT, port, host = 'localhost', apiUrl, log = console.warn } = options
   const db = createDatabase()
   const unhandled: string[] = []
   const app = createFastify({ bodyLimit: 1 << 28, forceCloseConnections: true })
   const server = Object.assign(app, { db, unhandled, url: '' }) as unknown as DemoServer
 
-  await app.register(websocket)
   if (apiUrl) await app.register(forwardApi, { prefix: '/api', target: apiUrl })
   else {
     const modules = await loadModules()
     db(loadedModules).push(...modules)
+    configure(db, options.settings ?? {})
     const reportGap = (text: string) => {
       unhandled.push(text)
       log(`[demo server] ${text}`)
     }
     await app.register(serveApi, { prefix: '/api', db, modules, reportGap })
+    await app.register(db(chat).plugin, { prefix: CHAT_PREFIX, reportGap })
     for (const module of modules) module.seed?.(db)
   }
-  if (dist) await serveClient(app, resolve(dist))
+  if (dist && existsSync(join(dist, 'index.html'))) await serveClient(app, resolve(dist))
 
   if (port !== undefined) {
     await app.listen({ port, host })
@@ -65,16 +71,16 @@ async function serveClient(app: FastifyInstance, dist: string): Promise<void> {
     root: dist,
     preCompressed: true,
     cacheControl: false,
-    setHeaders(response, path) {
+    setHeaders(reply, path) {
       const lasting = path.startsWith(join(dist, 'assets'))
-      response.setHeader('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
+      reply.header('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
     },
   })
   app.setNotFoundHandler((request, reply) => {
     const path = request.url.split('?')[0]!
     const wantsPage = request.headers.accept?.includes('text/html') || !/\.\w+$/.test(path)
     const isPage = request.method === 'GET' && wantsPage && !/^\/(api|im|assets|downloads)(\/|$)/.test(path)
-    if (!isPage || !existsSync(join(dist, 'index.html'))) return reply.code(404).type('text/plain').send('Not found')
+    if (!isPage) return reply.code(404).type('text/plain').send('Not found')
     return reply.sendFile('index.html')
   })
 }

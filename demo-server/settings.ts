@@ -22,12 +22,12 @@ export const TENANT_NAME = 'Tavora'
 /** One password for all demo accounts; the sign-in page fills it in. */
 export const demoPassword = process.env.DEMO_PASSWORD || 'Tavora123'
 
-export const demoAccounts = [
-  { username: 'admin', kind: 'admin', label: '系统管理员' },
-  { username: 'sales', kind: 'sales', label: '销售' },
-  { username: 'warehouse', kind: 'warehouse', label: '仓库管理员' },
-  { username: 'supplier', kind: 'supplier', label: '供应商' },
-  { username: 'dealer', kind: 'dealer', label: '经销商' },
+export const demoAccounts: { username: string; label: Text }[] = [
+  { username: 'admin', label: ['系统管理员', 'Administrator'] },
+  { username: 'sales', label: ['销售', 'Salesperson'] },
+  { username: 'warehouse', label: ['仓库管理员', 'Warehouse keeper'] },
+  { username: 'supplier', label: ['供应商', 'Supplier'] },
+  { username: 'dealer', label: ['经销商', 'Dealer'] },
 ]
 
 type Row = Omit<Setting, 'group' | 'groupLabel' | 'value'>
@@ -36,93 +36,129 @@ const group = (key: string, groupLabel: Text, rows: Row[]): Setting[] =>
   rows.map((row) => ({ ...row, group: key, groupLabel, value: row.defaultValue }))
 
 export const settings = defineState((): Setting[] => [
-  ...group('general', ['基本设置', 'General'], [
-    { key: 'systemName', label: ['系统名称', 'System name'], type: 'TEXT', defaultValue: 'Tavora', max: 32 },
-    {
-      key: 'watermark',
-      label: ['页面水印', 'Page watermark'],
-      type: 'BOOL',
-      defaultValue: 'false',
-      remark: ['页面上显示当前用户的姓名', 'Pages show the name of the signed-in user'],
-    },
-    {
-      key: 'attachmentMaxMb',
-      label: ['附件大小上限（MB）', 'Largest attachment (MB)'],
-      type: 'NUMBER',
-      defaultValue: '20',
-      min: 1,
-      max: 500,
-    },
-  ]),
-  ...group('login', ['登录', 'Sign-in'], [
-    {
-      key: 'tenantEnabled',
-      label: ['登录时填写租户', 'Ask for the tenant'],
-      type: 'BOOL',
-      defaultValue: 'false',
-    },
-    {
-      key: 'captchaMode',
-      label: ['验证码', 'Captcha'],
-      type: 'SELECT',
-      defaultValue: 'OFF',
-      options: [
-        ['OFF', ['不使用', 'Off']],
-        ['AFTER_FAILURE', ['登录失败后', 'After a failed sign-in']],
-        ['ALWAYS', ['始终', 'Always']],
-      ],
-    },
-    { key: 'showDemoAccount', label: ['显示演示账号', 'Show demo accounts'], type: 'BOOL', defaultValue: 'true' },
-    { key: 'demoMode', label: ['演示模式', 'Demo mode'], type: 'BOOL', defaultValue: 'true' },
-  ]),
-  ...group('password', ['密码', 'Passwords'], [
-    {
-      key: 'passwordMinLength',
-      label: ['最小长度', 'Minimum length'],
-      type: 'NUMBER',
-      defaultValue: '8',
-      min: 4,
-      max: 32,
-    },
-    {
-      key: 'passwordComplexity',
-      label: ['复杂度', 'Complexity'],
-      type: 'SELECT',
-      defaultValue: 'LETTER_DIGIT',
-      options: [
-        ['NONE', ['不限', 'Any']],
-        ['LETTER_DIGIT', ['字母和数字', 'Letters and digits']],
-        ['MIXED_CASE_DIGIT', ['大小写字母和数字', 'Both cases and digits']],
-        ['LETTER_DIGIT_SYMBOL', ['字母、数字和符号', 'Letters, digits and symbols']],
-      ],
-    },
-  ]),
-  ...group('agreements', ['登录协议', 'Agreements'], [
-    {
-      key: 'agreementVersion',
-      label: ['协议版本', 'Version'],
-      type: 'TEXT',
-      defaultValue: '',
-      max: 32,
-      remark: ['填写后，登录前须同意协议', 'Once set, users must agree before they sign in'],
-    },
-    {
-      key: 'userAgreement',
-      label: ['用户协议', 'User agreement'],
-      type: 'TEXTAREA',
-      max: 20000,
-      defaultValue:
-        '本系统供企业内部及其合作伙伴办理业务使用。\n\n一、请妥善保管账号和密码，不得转借他人。\n二、系统中的数据归企业所有，未经许可不得对外提供。\n三、用户应对以本人账号进行的操作负责。',
-    },
-    {
-      key: 'privacyPolicy',
-      label: ['隐私政策', 'Privacy policy'],
-      type: 'TEXTAREA',
-      max: 20000,
-      defaultValue:
-        '我们仅收集办理业务所必需的信息。\n\n一、账号信息：姓名、手机号、邮箱，用于登录和联系。\n二、考勤信息：打卡时的位置和设备，仅在打卡时读取。\n三、您可以联系系统管理员查询、更正或删除个人信息。',
-    },
-  ]),
+  ...group(
+    'general',
+    ['基本设置', 'General'],
+    [
+      {
+        key: 'systemName',
+        label: ['系统名称', 'System name'],
+        type: 'TEXT',
+        defaultValue: 'Tavora',
+        max: 32,
+      },
+      {
+        key: 'watermark',
+        label: ['页面水印', 'Page watermark'],
+        type: 'BOOL',
+        defaultValue: 'false',
+        remark: ['页面上显示当前用户的姓名', 'Pages show the name of the signed-in user'],
+      },
+      {
+        key: 'attachmentMaxMb',
+        label: ['附件大小上限（MB）', 'Largest attachment (MB)'],
+        type: 'NUMBER',
+        defaultValue: '20',
+        min: 1,
+        max: 500,
+      },
+    ],
+  ),
+  ...group(
+    'login',
+    ['登录', 'Sign-in'],
+    [
+      {
+        key: 'tenantEnabled',
+        label: ['登录时填写租户', 'Ask for the tenant'],
+        type: 'BOOL',
+        defaultValue: 'false',
+      },
+      {
+        key: 'captchaMode',
+        label: ['验证码', 'Captcha'],
+        type: 'SELECT',
+        defaultValue: 'OFF',
+        options: [
+          ['OFF', ['不使用', 'Off']],
+          ['AFTER_FAILURE', ['登录失败后', 'After a failed sign-in']],
+          ['ALWAYS', ['始终', 'Always']],
+        ],
+      },
+      {
+        key: 'showDemoAccount',
+        label: ['显示演示账号', 'Show demo accounts'],
+        type: 'BOOL',
+        defaultValue: 'true',
+      },
+      {
+        key: 'demoMode',
+        label: ['演示模式', 'Demo mode'],
+        type: 'BOOL',
+        defaultValue: 'false',
+        remark: [
+          '登录页自动填写演示账号，并提示不能修改数据',
+          'The sign-in page fills in a demo account and says that nothing can be changed',
+        ],
+      },
+    ],
+  ),
+  ...group(
+    'password',
+    ['密码', 'Passwords'],
+    [
+      {
+        key: 'passwordMinLength',
+        label: ['最小长度', 'Minimum length'],
+        type: 'NUMBER',
+        defaultValue: '8',
+        min: 4,
+        max: 32,
+      },
+      {
+        key: 'passwordComplexity',
+        label: ['复杂度', 'Complexity'],
+        type: 'SELECT',
+        defaultValue: 'LETTER_DIGIT',
+        options: [
+          ['NONE', ['不限', 'Any']],
+          ['LETTER_DIGIT', ['字母和数字', 'Letters and digits']],
+          ['MIXED_CASE_DIGIT', ['大小写字母和数字', 'Both cases and digits']],
+          ['LETTER_DIGIT_SYMBOL', ['字母、数字和符号', 'Letters, digits and symbols']],
+        ],
+      },
+    ],
+  ),
+  ...group(
+    'agreements',
+    ['登录协议', 'Agreements'],
+    [
+      {
+        key: 'agreementVersion',
+        label: ['协议版本', 'Version'],
+        type: 'TEXT',
+        defaultValue: '',
+        max: 32,
+        remark: ['填写后，登录前须同意协议', 'Once set, users must agree before they sign in'],
+      },
+      {
+        key: 'userAgreement',
+        label: ['用户协议', 'User agreement'],
+        type: 'TEXTAREA',
+        max: 20000,
+        defaultValue:
+          '本系统供企业内部及其合作伙伴办理业务使用。\n\n一、请妥善保管账号和密码，不得转借他人。\n二、系统中的数据归企业所有，未经许可不得对外提供。\n三、用户应对以本人账号进行的操作负责。',
+      },
+      {
+        key: 'privacyPolicy',
+        label: ['隐私政策', 'Privacy policy'],
+        type: 'TEXTAREA',
+        max: 20000,
+        defaultValue:
+          '我们仅收集办理业务所必需的信息。\n\n一、账号信息：姓名、手机号、邮箱，用于登录和联系。\n二、考勤信息：打卡时的位置和设备，仅在打卡时读取。\n三、您可以联系系统管理员查询、更正或删除个人信息。',
+      },
+    ],
+  ),
 ])
 
 export function setting(db: Database, key: string): string {
@@ -140,7 +176,7 @@ export function configure(db: Database, values: Record<string, string | number |
   }
 }
 
-export function publicConfig(db: Database): SystemConfig {
+export function publicConfig(db: Database, say = (zh: string, _en: string) => zh): SystemConfig {
   const text = (key: string) => setting(db, key)
   const isOn = (key: string) => text(key) === 'true'
   const version = text('agreementVersion').trim()
@@ -148,7 +184,9 @@ export function publicConfig(db: Database): SystemConfig {
     tenantEnabled: isOn('tenantEnabled'),
     systemName: text('systemName'),
     showDemoAccount: isOn('showDemoAccount'),
-    demoAccounts: isOn('showDemoAccount') ? demoAccounts : [],
+    demoAccounts: isOn('showDemoAccount')
+      ? demoAccounts.map(({ username, label }) => ({ username, kind: username, label: say(...label) }))
+      : [],
     demoPassword: isOn('showDemoAccount') ? demoPassword : '',
     watermark: isOn('watermark'),
     captchaMode: text('captchaMode') as SystemConfig['captchaMode'],

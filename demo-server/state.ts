@@ -18,7 +18,8 @@ export function createDatabase(): Database {
   const making = new Set<State<unknown>>()
   const db: Database = (state) => {
     if (!made.has(state)) {
-      if (making.has(state)) throw new Error('Two seeds need each other: let one of them fill in the ids in `seed`')
+      if (making.has(state))
+        throw new Error('Two seeds need each other: let one of them fill in the ids in `seed`')
       making.add(state)
       made.set(state, state.create(db))
     }

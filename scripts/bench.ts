@@ -132,7 +132,7 @@ function print(measures: Measure[]): void {
 }
 
 buildWhenNeeded()
-const server = await createServer()
+const server = await createServer({ settings: { demoMode: true } })
 const url = await server.listen({ port: 0, host: '127.0.0.1' })
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {

@@ -2,10 +2,12 @@ import { createPinia } from 'pinia'
 import { createApp, type Directive } from 'vue'
 import { isHandled } from '@/api/client'
 import { router } from '@/router'
+import { loadPageSupport } from '@/router/pageSupport'
 import { useUserStore } from '@/stores/user'
 import { installEllipsisTitles } from '@/utils/ellipsisTitles'
-import { i18n, loadPageMessages, loadShellMessages } from '@/utils/i18n'
+import { i18n, loadShellMessages } from '@/utils/i18n'
 import App from './App.vue'
+import 'virtual:kit-first.css'
 import './styles.css'
 
 await loadShellMessages()
@@ -25,7 +27,9 @@ addEventListener('unhandledrejection', (event) => {
   if (isHandled(event.reason)) event.preventDefault()
 })
 installEllipsisTitles()
+// The loading screen stays until there is a page to show in its place.
+await router.isReady().catch(() => undefined)
 app.mount('#app')
 
-// The other modules' texts come while the user types the password.
-void router.isReady().then(() => setTimeout(() => loadPageMessages().catch(() => undefined), 300))
+// The rest comes while the user types the password.
+setTimeout(() => loadPageSupport().catch(() => undefined), 300)

@@ -10,6 +10,8 @@ export function kitTheme(dark: boolean): ConfigProviderProps['theme'] {
   return {
     algorithm: dark ? theme.darkAlgorithm : theme.defaultAlgorithm,
     hashed: false,
+    // The styles come ready-made from the build; only the variables are worked out here.
+    zeroRuntime: true,
     cssVar: { key: THEME_CLASS },
     token: {
       colorPrimary: '#2563eb',
@@ -25,6 +27,7 @@ export function kitTheme(dark: boolean): ConfigProviderProps['theme'] {
     },
     components: {
       Menu: { itemHeight: 36, itemMarginInline: 8, iconMarginInlineEnd: 8 },
+      Table: { cellPaddingBlock: 12, cellPaddingBlockMD: 8, cellPaddingBlockSM: 4 },
       Tabs: { horizontalMargin: '0 0 12px 0' },
     },
   }

@@ -6,7 +6,7 @@ import { type Chat, ChatError, type ChatUser, type FriendRequest, type JsonObjec
 
 // The first Chinese character of each initial letter, in the order in which pinyin sorts them.
 const INITIALS = 'ABCDEFGHJKLMNOPQRSTWXYZ'
-const FIRST_CHARACTERS = '阿八嚓哒妸发旮哈讥咔垃痳拏噢妑七呥扨它穵夕丫帀'
+const FIRST_CHARACTERS = '阿八嚓哒妸发旮哈讥咔垃妈拿噢妑七呥仨他挖夕丫匝'
 const pinyin = new Intl.Collator('zh-CN-u-co-pinyin')
 
 function indexLetter(name: string): string {

@@ -53,7 +53,10 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
       return
     }
     const { userId } = ticket
-    const close = () => socket.terminate()
+    const close = () => {
+      connections.delete(connection)
+      socket.terminate()
+    }
     const send = unreliable({ send: (text) => socket.send(text), cut: close }, faults)
     const connection: Connection = {
       userId,
@@ -66,6 +69,8 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
     connections.add(connection)
     const receive = unreliable({ send: (text) => read(connection, text), cut: close }, faults)
     socket.on('message', (data) => {
+      // What was on its way when the connection was cut is lost.
+      if (!connections.has(connection)) return
       const text = String(data)
       const frame = parseFrame(text)
       receive(text, frame ? faults.fromClient?.(frame, userId) : undefined)

@@ -3,14 +3,15 @@ import { randomBytes } from 'node:crypto'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import type { FastifyPluginAsync } from 'fastify'
-import { people, roleName } from '../people.ts'
 import { startColleagues } from './colleagues.ts'
-import { userOf } from './conversations.ts'
+import { post } from './conversations.ts'
 import type { Faults } from './faults.ts'
 import { createHub } from './hub.ts'
+import { FIRST_ID, nextId } from './ids.ts'
 import { addressOf, registerRoutes } from './routes.ts'
-import { chatUserId, newState, seedTalks } from './seed.ts'
+import { seedTalks } from './seed.ts'
 import type { Chat, ChatState } from './types.ts'
+import { addPeople, addUser, chatUserId, listContacts, type NewUser } from './users.ts'
 
 export type { FrameFault, Faults } from './faults.ts'
 export type { Frame } from './types.ts'
@@ -28,6 +29,11 @@ export interface ChatServiceOptions {
   resendMs?: number
   sessionMs?: number
   now?: () => number
+}
+
+export interface ChatPluginOptions {
+  /** Hears of requests that nobody serves. */
+  reportGap?: (text: string) => void
 }
 
 /** The answer of the application server's "/system/chat/session". */
@@ -63,10 +69,10 @@ export function chatService(options: ChatServiceOptions = {}) {
   chat.push = hub.push
   if (answerMs > 0) Object.assign(chat, colleagues)
 
-  const plugin: FastifyPluginAsync = async (app) => {
+  const plugin: FastifyPluginAsync<ChatPluginOptions> = async (app, { reportGap = console.error }) => {
     await app.register(multipart)
     await app.register(websocket)
-    registerRoutes(app, chat, hub, faults)
+    registerRoutes(app, chat, hub, faults, reportGap)
     app.get('/ws', { websocket: true }, (socket, request) => {
       hub.connect(socket, request.headers['sec-websocket-protocol'] ?? '', addressOf(request, app.prefix))
     })
@@ -84,36 +90,68 @@ export function chatService(options: ChatServiceOptions = {}) {
     /** Cuts the connections of one user, or everybody's. */
     cutConnections: hub.cut,
 
-    /** Signs a person in. `address` is where the plug-in is mounted, for example "http://localhost:4173/im". */
-    createSession(personId: number, address: string): ChatSessionGrant {
-      const user = userOf(chat, chatUserId(personId))
+    /**
+     * Signs a user of the application in; somebody new needs a name. `address` is where the plug-in is mounted, for
+     * example "http://localhost:4173/im".
+     */
+    createSession(id: number, address: string, details?: Omit<NewUser, 'id'>): ChatSessionGrant {
+      const user =
+        state.users.get(chatUserId(id)) ??
+        addUser(state, { username: String(id), nickname: String(id), ...details, id })
       user.answers = false
       const accessToken = randomBytes(24).toString('hex')
-      const deviceCode = `web-${personId}`
       const expiresAt = now() + sessionMs
       state.sessions.set(accessToken, { userId: user.id, expiresAt })
-      const { id: userId, nickname, avatar } = user
       return {
-        session: { userId, accessToken, deviceCode, platform: 'web', expiresAt, nickname, avatar },
+        session: {
+          userId: user.id,
+          accessToken,
+          deviceCode: `web-${id}`,
+          platform: 'web',
+          expiresAt,
+          nickname: user.nickname,
+          avatar: user.avatar,
+        },
         apiBaseUrl: address,
         websocketUrl: `${address.replace(/^http/, 'ws')}/ws`,
         storageNamespace: `tavora-${state.id}`,
       }
     },
 
+    /** Lets a person write to another, as if from a device of its own. */
+    say(from: number, to: number, text: string): void {
+      post(chat, {
+        senderId: chatUserId(from),
+        target: chatUserId(to),
+        toGroup: false,
+        clientMsgId: `said-${nextId(state)}`,
+        type: 'txt',
+        content: { text },
+      })
+    },
+
     /** The employees one can chat with, for "/system/chat/contacts". */
-    listContacts: () =>
-      people
-        .filter((person) => person.deptId > 0)
-        .map(({ id, name, department, roles }) => ({
-          userId: chatUserId(id),
-          erpUserId: String(id),
-          name,
-          department,
-          roleNames: roles.map(roleName),
-          avatar: state.users.get(chatUserId(id))?.avatar,
-        })),
+    listContacts: () => listContacts(state),
   }
+}
+
+function newState(): ChatState {
+  const state: ChatState = {
+    id: randomBytes(4).toString('hex'),
+    lastId: FIRST_ID + 100_000n,
+    secret: randomBytes(32).toString('hex'),
+    users: new Map(),
+    sessions: new Map(),
+    conversations: new Map(),
+    groups: new Map(),
+    messages: new Map(),
+    friendRequests: [],
+    files: new Map(),
+    favourites: [],
+    reports: [],
+  }
+  addPeople(state)
+  return state
 }
 
 export type ChatService = ReturnType<typeof chatService>

@@ -284,7 +284,13 @@ function sendFile(request: FastifyRequest, reply: FastifyReply, file: StoredFile
     .send(file.data.subarray(from, to + 1))
 }
 
-export function registerRoutes(app: FastifyInstance, chat: Chat, hub: Hub, faults: Faults): void {
+export function registerRoutes(
+  app: FastifyInstance,
+  chat: Chat,
+  hub: Hub,
+  faults: Faults,
+  reportGap: (text: string) => void,
+): void {
   const { prefix } = app
   const { state } = chat
 
@@ -302,16 +308,24 @@ export function registerRoutes(app: FastifyInstance, chat: Chat, hub: Hub, fault
   })
   app.options('/*', () => undefined)
 
+  // Clients name the type also when they send nothing.
+  app.removeContentTypeParser('application/json')
+  app.addContentTypeParser(
+    'application/json',
+    { parseAs: 'string' },
+    async (_: FastifyRequest, text: string) => (text ? JSON.parse(text) : {}),
+  )
+
   app.setErrorHandler((error, request, reply) => {
     if (error instanceof ChatError) {
       return reply.code(error.status).send({ code: error.code, msg: error.message })
     }
     request.log.error(error)
-    const status = (error as { statusCode?: number }).statusCode ?? 500
+    const status = error instanceof SyntaxError ? 400 : ((error as { statusCode?: number }).statusCode ?? 500)
     return reply.code(status).send({ code: status, msg: status < 500 ? '请求无效' : '服务异常，请稍后重试' })
   })
   app.setNotFoundHandler((request, reply) => {
-    console.error(`chat service: nobody serves ${request.method} ${request.url}`)
+    reportGap(`nobody serves ${request.method} ${request.url}`)
     return reply.code(404).send({ code: 404, msg: `接口不存在：${request.method} ${request.url}` })
   })
 

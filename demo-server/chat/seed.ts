@@ -1,74 +1,17 @@
-// The chat as a newcomer finds it: people who know each other, and what they have been talking about.
-import { randomBytes } from 'node:crypto'
-import { people, roleName } from '../people.ts'
+// What people have been talking about before a newcomer signs in.
+import { people } from '../people.ts'
 import { befriend } from './contacts.ts'
 import { type Draft, directConversation, post, viewOf } from './conversations.ts'
 import { createGroup, modifyGroup, setAdministrators } from './groups.ts'
-import { FIRST_ID, nextId } from './ids.ts'
+import { nextId } from './ids.ts'
 import { storeFile } from './media.ts'
-import type { Chat, ChatState, ChatUser, Conversation, JsonObject } from './types.ts'
+import type { Chat, ChatState, Conversation, JsonObject } from './types.ts'
+import { chatUserId } from './users.ts'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 const CHINA_OFFSET = 8 * HOUR
-
-const DEFAULT_PREFERENCES = {
-  allowPhoneSearch: 1,
-  allowUsernameSearch: 1,
-  messageVibrate: 1,
-  messageNotify: 1,
-  entering: 1,
-  messageReadStatus: 1,
-  publicPersonalLocation: 0,
-  multipleDeviceLogin: 1,
-  addMethodGroup: 1,
-  addMethodCard: 1,
-  addMethodQr: 1,
-  callNotification: 1,
-  appNotificationVoice: 1,
-  displayPhone: 0,
-  addFriendVerficate: 1,
-}
-
-/** The chat's id of an employee. */
-export const chatUserId = (personId: number): string => String(FIRST_ID + BigInt(personId))
-
-function newUsers(): Map<string, ChatUser> {
-  const users = people.map((person): ChatUser => ({
-    id: chatUserId(person.id),
-    username: person.username,
-    nickname: person.name,
-    sign: [person.department, ...person.roles.map(roleName)].filter(Boolean).join(' · '),
-    avatar: '',
-    friends: new Map(),
-    blocked: new Set(),
-    preferences: { ...DEFAULT_PREFERENCES },
-    answers: true,
-    lifecycleVersion: 0,
-    lifecycles: new Map(),
-  }))
-  const staff = people.filter((person) => person.deptId > 0).length
-  for (let i = 0; i < staff; i++) for (let j = i + 1; j < staff; j++) befriend(users[i]!, users[j]!)
-  return new Map(users.map((user) => [user.id, user]))
-}
-
-export function newState(): ChatState {
-  return {
-    id: randomBytes(4).toString('hex'),
-    lastId: FIRST_ID + 10_000n,
-    secret: randomBytes(32).toString('hex'),
-    users: newUsers(),
-    sessions: new Map(),
-    conversations: new Map(),
-    groups: new Map(),
-    messages: new Map(),
-    friendRequests: [],
-    files: new Map(),
-    favourites: [],
-    reports: [],
-  }
-}
 
 interface Said {
   type: string

@@ -5,6 +5,11 @@ export type JsonObject = Record<string, unknown>
 
 export interface ChatUser {
   id: string
+  /** The user's id in the application. */
+  personId: number
+  department: string
+  roleNames: string[]
+  isPartner: boolean
   username: string
   nickname: string
   sign: string

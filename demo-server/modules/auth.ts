@@ -17,20 +17,24 @@ export default defineModule({
   name: 'auth',
   partners: true,
   routes({ get, post, db }) {
-    get<SystemConfig>('/auth/config', () => publicConfig(db), { open: true })
+    get<SystemConfig>('/auth/config', ({ say }) => publicConfig(db, say), { open: true })
 
     get<Captcha>(
       '/auth/captcha',
       () => {
         const captchaId = randomUUID()
-        const code = Array.from({ length: 4 }, () => 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'[randomInt(31)]).join('')
+        const code = Array.from({ length: 4 }, () => 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'[randomInt(31)]).join(
+          '',
+        )
         db(captchas).set(captchaId, code)
         return { captchaId, image: drawCaptcha(code) }
       },
       { open: true },
     )
 
-    post<LoginResult, LoginForm>('/auth/login', ({ body, request }) => login(db, body, request), { open: true })
+    post<LoginResult, LoginForm>('/auth/login', ({ body, request }) => login(db, body, request), {
+      open: true,
+    })
 
     post('/auth/logout', ({ request }) => {
       db(sessions).delete(request.headers.authorization?.replace(/^Bearer /, '') ?? '')
@@ -59,7 +63,8 @@ function login(db: Database, form: LoginForm, request: Call['request']): LoginRe
   const config = publicConfig(db)
   const username = String(form.username ?? '').trim()
 
-  const needsCaptcha = config.captchaMode === 'ALWAYS' || (config.captchaMode === 'AFTER_FAILURE' && db(failures).has(username))
+  const needsCaptcha =
+    config.captchaMode === 'ALWAYS' || (config.captchaMode === 'AFTER_FAILURE' && db(failures).has(username))
   if (needsCaptcha) {
     const code = db(captchas).get(form.captchaId ?? '')
     db(captchas).delete(form.captchaId ?? '')
@@ -71,7 +76,10 @@ function login(db: Database, form: LoginForm, request: Call['request']): LoginRe
     throw new Refusal('租户不存在', 'There is no such tenant')
   }
   if (config.agreements && form.agreementVersion !== config.agreements.version) {
-    throw new Refusal('请先阅读并同意用户协议和隐私政策', 'Please agree to the user agreement and the privacy policy')
+    throw new Refusal(
+      '请先阅读并同意用户协议和隐私政策',
+      'Please agree to the user agreement and the privacy policy',
+    )
   }
 
   const user = db(users).rows.find((each) => each.username === username || each.phone === username)
@@ -87,7 +95,11 @@ function login(db: Database, form: LoginForm, request: Call['request']): LoginRe
 }
 
 /** The rows as a tree, in their order; rows without a parent among them are left out. */
-export function menuTree(rows: MenuRow[], name: (menu: MenuRow) => string, parentId = 0): (MenuRecord & MenuRow)[] {
+export function menuTree(
+  rows: MenuRow[],
+  name: (menu: MenuRow) => string,
+  parentId = 0,
+): (MenuRecord & MenuRow)[] {
   return rows
     .filter((menu) => menu.parentId === parentId)
     .toSorted((a, b) => a.sort - b.sort)
@@ -105,7 +117,8 @@ function drawCaptcha(code: string): string {
   })
   const lines = Array.from(
     { length: 5 },
-    () => `<path d="M0 ${randomInt(40)} Q60 ${randomInt(40)} 120 ${randomInt(40)}" stroke="hsl(${randomInt(360)} 50% 70%)"/>`,
+    () =>
+      `<path d="M0 ${randomInt(40)} Q60 ${randomInt(40)} 120 ${randomInt(40)}" stroke="hsl(${randomInt(360)} 50% 70%)"/>`,
   )
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="120" height="40" font-family="monospace" font-size="26" font-weight="bold" fill="none"><rect width="120" height="40" fill="#f4f6f8"/>${lines.join('')}${letters.join('')}</svg>`
   return `data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}`

@@ -1,4 +1,4 @@
-import type { PrintJob } from './job.ts'
+import type { PrintJob } from '../../src/api/system/print.ts'
 import { themeOf } from './themes.ts'
 
 const POINTS = 72 / 25.4
@@ -11,7 +11,9 @@ const javaText = (text: string) => JSON.stringify(text)
 export function buildJrxml({ type = 'document', layout, docs }: PrintJob): string {
   const doc = docs[0]
   const theme = themeOf(layout.theme)
-  const [pageWidth, pageHeight, margin] = [layout.width, layout.height, layout.margin].map((mm) => Math.round(mm * POINTS))
+  const [pageWidth, pageHeight, margin] = [layout.width, layout.height, layout.margin].map((mm) =>
+    Math.round(mm * POINTS),
+  )
   const width = pageWidth! - 2 * margin!
   const line = Math.round(layout.fontSize * 1.8)
   const columns = doc?.columns ?? []
@@ -29,14 +31,34 @@ export function buildJrxml({ type = 'document', layout, docs }: PrintJob): strin
   })
   const signs = (doc?.signs ?? []).map((sign, index, all) => {
     const w = Math.floor(width / all.length)
-    return element('textField', index * w, line, w, value(`${javaText(`${sign.label}: `)} + $P{SIGNS}.get(${javaText(sign.key)})`))
+    return element(
+      'textField',
+      index * w,
+      line,
+      w,
+      value(`${javaText(`${sign.label}: `)} + $P{SIGNS}.get(${javaText(sign.key)})`),
+    )
   })
   const heads = columns.map((column, index) =>
-    element('staticText', index * cell, 0, cell, fixed(column.title), ` mode="Opaque" backcolor="${theme.fill}" bold="true"`),
+    element(
+      'staticText',
+      index * cell,
+      0,
+      cell,
+      fixed(column.title),
+      ` mode="Opaque" backcolor="${theme.fill}" bold="true"`,
+    ),
   )
   const cells = columns.map((column, index) => {
     const align = column.right ? ' hTextAlign="Right"' : ''
-    return element('textField', index * cell, 0, cell, value(`$F{${column.key}}`), ` blankWhenNull="true" textAdjust="StretchHeight"${align}`)
+    return element(
+      'textField',
+      index * cell,
+      0,
+      cell,
+      value(`$F{${column.key}}`),
+      ` blankWhenNull="true" textAdjust="StretchHeight"${align}`,
+    )
   })
   const titleHeight = line * (3 + Math.ceil(fields.length / 3))
 
@@ -49,7 +71,14 @@ ${columns.map((column) => `  <field name="${escape(column.key)}" class="java.lan
   <title height="${titleHeight}">
 ${[
   element('textField', 0, 0, width, value('$P{COMPANY_NAME}'), ' blankWhenNull="true" hTextAlign="Center"'),
-  element('textField', 0, line, width, value('$P{TITLE}'), ` bold="true" forecolor="${theme.accent}" hTextAlign="Center"`),
+  element(
+    'textField',
+    0,
+    line,
+    width,
+    value('$P{TITLE}'),
+    ` bold="true" forecolor="${theme.accent}" hTextAlign="Center"`,
+  ),
   element('textField', 0, line * 2, width, value('$P{NO}'), ' blankWhenNull="true" hTextAlign="Right"'),
   ...fields,
 ].join('\n')}

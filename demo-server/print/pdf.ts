@@ -1,6 +1,12 @@
-import PDFDocument from 'pdfkit'
+import PdfFile from 'pdfkit'
 import { BOLD_FONT, REGULAR_FONT } from '../fonts.ts'
-import type { PrintJob, PrintJobColumn, PrintJobDoc, PrintJobRow, PrintLayout } from './job.ts'
+import type {
+  PrintJob,
+  PrintJobColumn,
+  PrintJobDoc,
+  PrintJobRow,
+  PrintLayout,
+} from '../../src/api/system/print.ts'
 import { themeOf } from './themes.ts'
 
 const MM = 72 / 25.4
@@ -17,10 +23,10 @@ export interface PrintTexts {
   page: (page: number, pages: number) => string
 }
 
-type Pdf = InstanceType<typeof PDFDocument>
+type Pdf = InstanceType<typeof PdfFile>
 
 export async function renderPdf(job: PrintJob, texts: PrintTexts): Promise<Buffer> {
-  const pdf = new PDFDocument({ autoFirstPage: false, bufferPages: true, info: { Title: job.title } })
+  const pdf = new PdfFile({ autoFirstPage: false, bufferPages: true, info: { Title: job.title } })
   pdf.registerFont('regular', REGULAR_FONT).registerFont('bold', BOLD_FONT)
   const chunks: Buffer[] = []
   const done = new Promise<Buffer>((resolve, reject) => {
@@ -128,7 +134,11 @@ function drawDocument(sheet: Sheet, doc: PrintJobDoc, texts: PrintTexts) {
   for (const section of doc.sections ?? []) {
     const titleHeight = sheet.heightOf(section.title, sheet.width, true) + 4
     sheet.need(titleHeight + sheet.size * 6)
-    sheet.text(section.title, sheet.left, sheet.y, { bold: true, color: sheet.theme.accent, width: sheet.width })
+    sheet.text(section.title, sheet.left, sheet.y, {
+      bold: true,
+      color: sheet.theme.accent,
+      width: sheet.width,
+    })
     sheet.y += titleHeight
     drawTable(sheet, section.columns, section.rows)
   }
@@ -155,10 +165,22 @@ function drawHead(sheet: Sheet, doc: PrintJobDoc) {
   const align = theme.bar || theme.band ? 'left' : 'center'
   const indent = theme.bar ? size : 0
   if (theme.bar) pdf.rect(left, sheet.y + 2, size * 0.4, height - size * 0.6).fill(theme.fill)
-  if (company) sheet.text(company, left + indent, sheet.y, { scale: 1.1, color, width: width - indent, align })
+  if (company)
+    sheet.text(company, left + indent, sheet.y, { scale: 1.1, color, width: width - indent, align })
   sheet.y += companyHeight
-  sheet.text(doc.title, left + indent, sheet.y, { bold: true, scale: 1.7, color, width: width - indent, align })
-  sheet.text(number, left, sheet.y + size * 0.9, { color: theme.band ? color : INK, width, align: 'right', scale: 0.95 })
+  sheet.text(doc.title, left + indent, sheet.y, {
+    bold: true,
+    scale: 1.7,
+    color,
+    width: width - indent,
+    align,
+  })
+  sheet.text(number, left, sheet.y + size * 0.9, {
+    color: theme.band ? color : INK,
+    width,
+    align: 'right',
+    scale: 0.95,
+  })
   sheet.y += size * 2.8
   for (let rule = 0; rule < (theme.rules ?? 0); rule++) {
     sheet.line(left, sheet.y + rule * 2, left + width, sheet.y + rule * 2, rule ? 0.5 : 1.4, theme.accent)
@@ -224,7 +246,11 @@ interface Total {
 function drawTable(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[], total?: Total) {
   const { theme, size, left, pdf } = sheet
   const pad = size * 0.4
-  const widths = columnWidths(sheet, columns, total ? [...rows, total.values] : rows, pad)
+  const labelled = columns.findIndex((column) => !(column.key in (total?.values ?? {})))
+  const totals = total
+    ? columns.map((column, index) => total.values[column.key] ?? (index === labelled ? total.label : ''))
+    : []
+  const widths = columnWidths(sheet, columns, rows, totals, pad)
   const width = widths.reduce((sum, each) => sum + each, 0)
 
   function drawRow(cells: string[], kind: 'head' | 'body' | 'total') {
@@ -243,7 +269,8 @@ function drawTable(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[],
       x += widths[index]!
     })
     if (theme.grid === 'cells') sheet.line(x, y, x, y + height)
-    if (theme.grid === 'cells' || kind === 'head') sheet.line(left, y, left + width, y, kind === 'head' ? 0.8 : 0.5)
+    if (theme.grid === 'cells' || kind === 'head')
+      sheet.line(left, y, left + width, y, kind === 'head' ? 0.8 : 0.5)
     sheet.line(left, y + height, left + width, y + height, kind === 'head' ? 0.8 : 0.5)
     sheet.y = y + height
   }
@@ -261,34 +288,50 @@ function drawTable(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[],
       'body',
     )
   }
-  if (total) {
-    const labelled = columns.findIndex((column) => !(column.key in total.values))
-    drawRow(
-      columns.map((column, index) => total.values[column.key] ?? (index === labelled ? total.label : '')),
-      'total',
-    )
-  }
+  if (total) drawRow(totals, 'total')
   sheet.y += size * 0.8
 }
 
-/** Numbers and short texts keep their width; the long texts share what is left, and wrap. */
-function columnWidths(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[], pad: number): number[] {
-  const natural = columns.map((column) => {
-    if (column.width) return column.width * MM
-    const texts = rows.slice(0, 200).map((row) => sheet.widthOf(row[column.key] ?? '', false))
-    return Math.max(sheet.widthOf(column.title, true), ...texts) + 2 * pad + 1
+/** Where a text may be broken: at blanks and between Chinese characters. */
+const BREAKS = /\s+|(?<=[\u2e80-\uffff])/
+
+/** Every column gets what its longest word needs, then a share of the room for its longest text. */
+function columnWidths(
+  sheet: Sheet,
+  columns: PrintJobColumn[],
+  rows: PrintJobRow[],
+  totals: string[],
+  pad: number,
+) {
+  const padding = 2 * pad + 1
+  const widest = (texts: string[], bold = false) =>
+    Math.max(0, ...texts.map((text) => sheet.widthOf(text, bold)))
+  const needs = columns.map((column, index) => {
+    if (column.width) return { least: column.width * MM, full: column.width * MM }
+    const texts = rows.slice(0, 200).map((row) => row[column.key] ?? '')
+    const heads = [column.title, totals[index] ?? '']
+    const words = (all: string[]) => all.flatMap((text) => text.split(BREAKS))
+    const full = Math.max(widest(texts), widest(heads, true))
+    const readable = Math.min(full, sheet.size * 4)
+    return {
+      least: Math.max(widest(words(texts)), widest(words(heads), true), readable) + padding,
+      full: full + padding,
+    }
   })
-  const isRigid = (index: number) => Boolean(columns[index]!.width || columns[index]!.right) || natural[index]! < sheet.size * 7
-  const sum = (test: (index: number) => boolean) =>
-    natural.reduce((total, width, index) => (test(index) ? total + width : total), 0)
-  const rigid = sum(isRigid)
-  const flexible = sum((index) => !isRigid(index))
-  const room = sheet.width - rigid
-  if (!flexible || room < flexible * 0.35) {
-    const factor = sheet.width / (rigid + flexible)
-    return natural.map((width) => width * factor)
+  const sum = (pick: (need: (typeof needs)[number]) => number) =>
+    needs.reduce((total, need) => total + pick(need), 0)
+  const least = sum((need) => need.least)
+  const full = sum((need) => need.full)
+  if (least >= sheet.width) return needs.map((need) => (need.least / least) * sheet.width)
+  if (full > sheet.width) {
+    const share = (sheet.width - least) / (full - least)
+    return needs.map((need) => need.least + (need.full - need.least) * share)
   }
-  return natural.map((width, index) => (isRigid(index) ? width : (width / flexible) * room))
+  // What is left over goes to the texts, so that figures stand close together.
+  const takes = needs.map((need, index) => (columns[index]!.width || columns[index]!.right ? 0 : need.full))
+  const taken = takes.reduce((total, width) => total + width, 0)
+  if (!taken) return needs.map((need) => (need.full / full) * sheet.width)
+  return needs.map((need, index) => need.full + (takes[index]! / taken) * (sheet.width - full))
 }
 
 function drawSigns(sheet: Sheet, signs: PrintJobDoc['signs']) {
@@ -323,7 +366,13 @@ function drawSlip(sheet: Sheet, doc: PrintJobDoc) {
   }
   const heights = lines.map((fields) =>
     (['label', 'value'] as const).map(
-      (part) => Math.max(...fields.map((field) => sheet.heightOf(field[part] ?? '', cell - 2 * pad, part === 'label', scale))) + 2 * pad,
+      (part) =>
+        Math.max(
+          ...fields.map((field) =>
+            sheet.heightOf(field[part] ?? '', cell - 2 * pad, part === 'label', scale),
+          ),
+        ) +
+        2 * pad,
     ),
   )
   const title = [doc.companyName, doc.title, doc.no].filter(Boolean).join('　')
@@ -339,7 +388,13 @@ function drawSlip(sheet: Sheet, doc: PrintJobDoc) {
       fields.forEach((field, index) => {
         const x = left + index * cell
         const color = part === 'label' ? theme.headText : INK
-        const options = { color, scale, bold: part === 'label', width: cell - 2 * pad, align: 'center' } as const
+        const options = {
+          color,
+          scale,
+          bold: part === 'label',
+          width: cell - 2 * pad,
+          align: 'center',
+        } as const
         sheet.text(field[part] ?? '', x + pad, sheet.y + pad, options)
         pdf.rect(x, sheet.y, cell, rowHeight).lineWidth(0.5).strokeColor(theme.line).stroke()
       })
@@ -363,7 +418,11 @@ function numberPages(sheet: Sheet, firstPages: number[], texts: PrintTexts) {
     for (let page = 0; page < pages; page++) {
       pdf.switchToPage(first + page)
       pdf.font('regular').fontSize(8).fillColor(MUTED)
-      pdf.text(texts.page(page + 1, pages), left, pageHeight - FOOTER + 1, { width, align: 'center', height: 10 })
+      pdf.text(texts.page(page + 1, pages), left, pageHeight - FOOTER + 1, {
+        width,
+        align: 'center',
+        height: 10,
+      })
     }
   })
 }

@@ -22,10 +22,38 @@ export interface Theme {
 const themes: Record<string, Theme> = {
   standard: { accent: '#000000', fill: '#f2f2f2', headText: '#000000', grid: 'cells', line: '#666666' },
   document: { accent: '#202020', fill: '#ffffff', headText: '#202020', grid: 'rows', line: '#202020' },
-  panels: { accent: '#205c43', fill: '#dceddf', headText: '#205c43', grid: 'rows', line: '#b5d3bd', panel: true },
-  ledger: { accent: '#2b64a0', fill: '#cfe2f4', headText: '#2b64a0', grid: 'cells', line: '#2b64a0', rules: 2 },
-  emphasis: { accent: '#b52c30', fill: '#f7efef', headText: '#b52c30', grid: 'cells', line: '#c98a8c', rules: 2 },
-  graphite: { accent: '#252a33', fill: '#252a33', headText: '#ffffff', grid: 'rows', line: '#c3c7ce', band: true },
+  panels: {
+    accent: '#205c43',
+    fill: '#dceddf',
+    headText: '#205c43',
+    grid: 'rows',
+    line: '#b5d3bd',
+    panel: true,
+  },
+  ledger: {
+    accent: '#2b64a0',
+    fill: '#cfe2f4',
+    headText: '#2b64a0',
+    grid: 'cells',
+    line: '#2b64a0',
+    rules: 2,
+  },
+  emphasis: {
+    accent: '#b52c30',
+    fill: '#f7efef',
+    headText: '#b52c30',
+    grid: 'cells',
+    line: '#c98a8c',
+    rules: 2,
+  },
+  graphite: {
+    accent: '#252a33',
+    fill: '#252a33',
+    headText: '#ffffff',
+    grid: 'rows',
+    line: '#c3c7ce',
+    band: true,
+  },
   parchment: {
     accent: '#705634',
     fill: '#e9dcc2',
@@ -35,8 +63,22 @@ const themes: Record<string, Theme> = {
     paper: '#fcf8ee',
     rules: 1,
   },
-  precision: { accent: '#332b20', fill: '#f9bd72', headText: '#332b20', grid: 'cells', line: '#b9ab97', bar: true },
-  violet: { accent: '#7854a2', fill: '#f0eaf7', headText: '#7854a2', grid: 'rows', line: '#cdbce0', panel: true },
+  precision: {
+    accent: '#332b20',
+    fill: '#f9bd72',
+    headText: '#332b20',
+    grid: 'cells',
+    line: '#b9ab97',
+    bar: true,
+  },
+  violet: {
+    accent: '#7854a2',
+    fill: '#f0eaf7',
+    headText: '#7854a2',
+    grid: 'rows',
+    line: '#cdbce0',
+    panel: true,
+  },
 }
 
 export const themeOf = (name: string): Theme => themes[name] ?? themes.standard!

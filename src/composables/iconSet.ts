@@ -8,7 +8,7 @@ export const iconSet = shallowRef<IconSet>()
 let loading: Promise<IconSet> | undefined
 
 export function loadIconSet(): Promise<IconSet> {
-  loading ??= import('@antdv-next/icons').then((icons) => (iconSet.value = icons as unknown as IconSet))
+  loading ??= import('@antdv-next/icons/all').then((icons) => (iconSet.value = icons as unknown as IconSet))
   return loading
 }
 

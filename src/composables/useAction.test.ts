@@ -50,7 +50,9 @@ test('a failed call toasts nothing, reloads nothing and rejects', async () => {
 test('confirming runs the call; after a failure the user can try again', async () => {
   const loading = ref(false)
   const answer = deferred<string>()
-  const call = vi.fn((_: number) => answer.promise).mockRejectedValueOnce(new Error('refused'))
+  const call = vi
+    .fn<(id: number) => Promise<string>>(() => answer.promise)
+    .mockRejectedValueOnce(new Error('refused'))
   const remove = useAction(call, { confirm: (id) => `删除 ${id}？`, loading })
   const done = vi.fn()
   void remove(5).then(done)

@@ -25,7 +25,8 @@ export function useAction<Args extends unknown[], Result>(
     if (loading) loading.value = true
     try {
       const result = await call(...args)
-      const text = typeof successKey === 'function' ? successKey(result, ...args) : successKey && translate(successKey)
+      const text =
+        typeof successKey === 'function' ? successKey(result, ...args) : successKey && translate(successKey)
       if (text) message.success(text)
       await reload?.(result, ...args)
       return result

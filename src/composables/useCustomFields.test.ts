@@ -125,7 +125,9 @@ test('a kind of record without custom fields sends no values and shows no column
   const { drawer } = mountForm()
   await drawer.openCreate()
   await drawer.submit()
-  const { columns } = mountComposable(() => useCustomFieldColumns('scm_customer', shallowRef([{ id: 1 }]))).result
+  const { columns } = mountComposable(() =>
+    useCustomFieldColumns('scm_customer', shallowRef([{ id: 1 }])),
+  ).result
   await flushPromises()
   expect(columns.value).toEqual([])
   expect(api.saveCustomFieldValues).not.toHaveBeenCalled()

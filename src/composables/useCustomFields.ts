@@ -92,7 +92,9 @@ export function useCustomFields(bizType: string): CustomFields {
         return { ...record, cf: cf ?? {} }
       },
       toPayload: ({ cf, ...form }) => ({
-        payload: options.toPayload ? options.toPayload(form as unknown as Form) : (withoutId(form) as Payload),
+        payload: options.toPayload
+          ? options.toPayload(form as unknown as Form)
+          : (withoutId(form) as Payload),
         cf: cf ?? {},
       }),
       create: async ({ payload, cf }) => {
@@ -150,7 +152,9 @@ export function useCustomFieldColumns(
   return {
     columns,
     cell(row, { custom }) {
-      return custom ? formatCustomFieldValue(custom, valuesById.value[String(idOf(row))]?.[custom.fieldKey]) : ''
+      return custom
+        ? formatCustomFieldValue(custom, valuesById.value[String(idOf(row))]?.[custom.fieldKey])
+        : ''
     },
   }
 }

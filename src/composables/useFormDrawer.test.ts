@@ -11,8 +11,8 @@ interface Form {
 }
 const emptyForm = (): Form => ({ name: '', lines: [] })
 
-const create = vi.fn(async (_: object): Promise<unknown> => 1)
-const update = vi.fn(async (_id: number, _: object): Promise<unknown> => undefined)
+const create = vi.fn<(payload: object) => Promise<unknown>>(async () => 1)
+const update = vi.fn<(id: number, payload: object) => Promise<unknown>>(async () => undefined)
 const onSuccess = vi.fn()
 let confirm: MockInstance<typeof modal.confirm>
 let toast: MockInstance<typeof message.success>
@@ -23,7 +23,9 @@ beforeEach(() => {
   toast = vi.spyOn(message, 'success').mockReturnValue(undefined as never)
 })
 
-function mountDrawer(options: Partial<Parameters<typeof useFormDrawer<Form, { id: number }, object>>[0]> = {}) {
+function mountDrawer(
+  options: Partial<Parameters<typeof useFormDrawer<Form, { id: number }, object>>[0]> = {},
+) {
   return mountComposable(() =>
     useFormDrawer<Form, { id: number }, object>({ emptyForm, create, update, onSuccess, ...options }),
   )
@@ -65,7 +67,13 @@ test('a prefilled form counts as unsaved, the next one does not', async () => {
 })
 
 test('editing reads the record and saves it without the fields of the server', async () => {
-  const fetch = vi.fn(async ({ id }: { id: number }) => ({ id, name: '甲', createTime: 'x', updateTime: 'y', children: [] }))
+  const fetch = vi.fn(async ({ id }: { id: number }) => ({
+    id,
+    name: '甲',
+    createTime: 'x',
+    updateTime: 'y',
+    children: [],
+  }))
   const { result: drawer } = mountDrawer({ fetch })
   await drawer.openEdit({ id: 0 })
   expect(drawer.form.value).toEqual({ id: 0, name: '甲', lines: [] })
@@ -132,7 +140,7 @@ test('a failed save leaves the form open and unsaved', async () => {
 
 test('Ctrl or Command with Enter saves the form on top, and nothing when none is open', async () => {
   const { result: below, wrapper } = mountDrawer()
-  const createAbove = vi.fn(async (_: object) => 2)
+  const createAbove = vi.fn(async () => 2)
   const { result: above } = mountDrawer({ create: createAbove })
   expect(press('Enter', { ctrlKey: true }).defaultPrevented).toBe(false)
   await below.openCreate()

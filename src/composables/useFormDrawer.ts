@@ -52,7 +52,7 @@ export function openPrefilled<Result>(opening: () => Result): Result {
 }
 
 /** The open forms, the latest on top: only that one answers the keyboard. */
-const openForms = new Set<() => Promise<void>>()
+const openForms = new Set<object>()
 
 /** One create-and-edit form: opening, loading, unsaved changes, saving and closing. */
 export function useFormDrawer<
@@ -107,7 +107,10 @@ export function useFormDrawer<
   function openEdit(row: Row): Promise<void> {
     const { id } = row as { id?: Id }
     return openWith({ ...options.emptyForm(), id }, async () => {
-      const [record] = await Promise.all([options.fetch ? options.fetch(row) : row, options.beforeOpen?.(row)])
+      const [record] = await Promise.all([
+        options.fetch ? options.fetch(row) : row,
+        options.beforeOpen?.(row),
+      ])
       return { ...options.emptyForm(), ...withoutServerFields(record) }
     })
   }
@@ -140,7 +143,7 @@ export function useFormDrawer<
 
   function saveByKeyboard(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
-    if ([...openForms].at(-1) !== submit) return
+    if ([...openForms].at(-1) !== form) return
     event.preventDefault()
     void submit()
   }
@@ -148,12 +151,12 @@ export function useFormDrawer<
   watch(
     open,
     (isOpen) => {
-      openForms.delete(submit)
-      if (isOpen) openForms.add(submit)
+      openForms.delete(form)
+      if (isOpen) openForms.add(form)
     },
     { flush: 'sync' },
   )
-  onScopeDispose(() => openForms.delete(submit))
+  onScopeDispose(() => openForms.delete(form))
   onMounted(() => addEventListener('keydown', saveByKeyboard))
   onBeforeUnmount(() => removeEventListener('keydown', saveByKeyboard))
 
@@ -171,7 +174,12 @@ async function isValid(form: Validating | null | undefined): Promise<boolean> {
 }
 
 function withoutServerFields(record: object): object {
-  const { createTime: _created, updateTime: _updated, children: _children, ...fields } = record as Record<string, unknown>
+  const {
+    createTime: _created,
+    updateTime: _updated,
+    children: _children,
+    ...fields
+  } = record as Record<string, unknown>
   return fields
 }
 

@@ -1,16 +1,7 @@
-import { onMounted, onScopeDispose, ref, type Ref } from 'vue'
+import type { Ref } from 'vue'
+import { useMediaQuery } from './useMediaQuery'
 
-/** Whether the window is as narrow as a phone; follows the window while the component is mounted. */
+/** Whether the window is as narrow as a phone. */
 export function useIsMobile(): Readonly<Ref<boolean>> {
-  const query = matchMedia('(max-width: 767px)')
-  const isMobile = ref(query.matches)
-  const follow = () => {
-    isMobile.value = query.matches
-  }
-  onMounted(() => {
-    follow()
-    query.addEventListener('change', follow)
-  })
-  onScopeDispose(() => query.removeEventListener('change', follow))
-  return isMobile
+  return useMediaQuery('(max-width: 767px)')
 }

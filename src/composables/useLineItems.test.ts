@@ -38,7 +38,10 @@ test('a sum follows its lines and is rounded once', () => {
   const lines = ref<Line[]>([1, 2, 3].map((qty) => ({ qty, amount: 0.333 })))
   const { addRow, total } = useLineItems(lines)
   const amount = total('amount')
-  const plain = total(({ qty }) => qty / 8, (sum) => sum)
+  const plain = total(
+    ({ qty }) => qty / 8,
+    (sum) => sum,
+  )
   expect([amount.value, plain.value]).toEqual([1, 0.75])
   addRow({ qty: 2, amount: 4 }).amount = 5
   expect([amount.value, plain.value]).toEqual([6, 1])

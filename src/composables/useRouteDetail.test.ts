@@ -6,10 +6,15 @@ import { useRouteDetail } from './useRouteDetail'
 
 const isId = (value: string) => /^[1-9]\d*$/.test(value)
 
-async function openPage(address: string): Promise<{ router: Router; detail: ReturnType<typeof useRouteDetail> }> {
+async function openPage(
+  address: string,
+): Promise<{ router: Router; detail: ReturnType<typeof useRouteDetail> }> {
   const page = { render: () => null }
   history.replaceState(null, '', '/')
-  const router = createRouter({ history: createWebHistory(), routes: [{ path: '/:rest(.*)*', component: page }] })
+  const router = createRouter({
+    history: createWebHistory(),
+    routes: [{ path: '/:rest(.*)*', component: page }],
+  })
   await router.push(address)
   return { router, detail: mountComposable(() => useRouteDetail('id', isId, ['tab']), router).result }
 }

@@ -18,6 +18,7 @@ interface Row {
   tags?: string[]
 }
 type Request = { current: number; size: number; name?: string }
+type FetchPage = (request: Request) => Promise<PageResult<Row>>
 
 const rows = (...ids: number[]): Row[] => ids.map((id) => ({ id }))
 const page = (ids: number[], total = ids.length): PageResult<Row> => ({ records: rows(...ids), total })
@@ -27,7 +28,7 @@ beforeEach(() => {
 })
 
 test('a load sends the page and the mapped query, read afresh each time', async () => {
-  const fetchPage = vi.fn(async (_: Request) => page([1], 31))
+  const fetchPage = vi.fn<FetchPage>(async () => page([1], 31))
   const query = reactive({ name: 'a', range: ['2026-01-01', '2026-01-31'] })
   const { result: table } = mountComposable(() =>
     useTable(fetchPage, query, { params: ({ range, ...rest }) => ({ ...rest, beginDate: range[0] }) }),
@@ -51,7 +52,9 @@ test('a load sends the page and the mapped query, read afresh each time', async 
 test('an answer that arrives late is ignored', async () => {
   const answers = [deferred<PageResult<Row>>(), deferred<PageResult<Row>>()]
   const pending = [...answers]
-  const { result: table } = mountComposable(() => useTable((_: Request) => pending.shift()!.promise))
+  const { result: table } = mountComposable(() =>
+    useTable<Row, Request, object>(() => pending.shift()!.promise),
+  )
   void table.load()
   void table.load()
   answers[1]!.resolve(page([2]))
@@ -74,7 +77,7 @@ test('a page that has become empty steps back to the one before', async () => {
 })
 
 test('a failed load keeps the rows and tells the caller', async () => {
-  const fetchPage = vi.fn(async (_: Request) => page([1], 1))
+  const fetchPage = vi.fn<FetchPage>(async () => page([1], 1))
   const { result: table } = mountComposable(() => useTable(fetchPage))
   await table.load()
   fetchPage.mockRejectedValueOnce(new Error('down'))
@@ -84,7 +87,7 @@ test('a failed load keeps the rows and tells the caller', async () => {
 })
 
 test('a field that the page writes into a row shows at once', async () => {
-  const { result: table } = mountComposable(() => useTable(async (_: Request) => page([1])))
+  const { result: table } = mountComposable(() => useTable<Row, Request, object>(async () => page([1])))
   await table.load()
   let shown: unknown
   watchEffect(() => (shown = table.list.value[0]?.status), { flush: 'sync' })
@@ -142,7 +145,7 @@ test('an export stops after 10,000 rows and says so', async () => {
 })
 
 test('an export whose page cannot be read writes nothing', async () => {
-  const { result: table } = mountComposable(() => useTable((_: Request) => Promise.reject(new Error('down'))))
+  const { result: table } = mountComposable(() => useTable(() => Promise.reject(new Error('down'))))
   await expect(table.exportAll(columns.slice(0, 1))).rejects.toThrow('down')
   expect(exportExcel).not.toHaveBeenCalled()
 })

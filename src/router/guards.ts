@@ -5,8 +5,8 @@ import { useAppStore } from '@/stores/app'
 import { useConfigStore } from '@/stores/config'
 import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
-import { loadPageMessages } from '@/utils/i18n'
 import { buildMenuRoutes } from './menu'
+import { loadPageSupport } from './pageSupport'
 import { notFoundRoute, SCREEN_SHARE_PREFIX } from './routes'
 
 /** Pages that open with or without a token and never load the user. */
@@ -22,7 +22,7 @@ const toLogin = ({ fullPath }: RouteLocationNormalized) => ({ path: '/login', qu
 /** Loads the signed-in user once and turns the menus into pages. */
 async function loadSession(router: Router): Promise<void> {
   const user = useUserStore()
-  await Promise.all([user.loadUser(), loadPageMessages()])
+  await Promise.all([user.loadUser(), loadPageSupport()])
   for (const route of [...buildMenuRoutes(user.menus), notFoundRoute()]) router.addRoute('Layout', route)
   user.routesLoaded = true
   useAppStore().retitleTabs((path) => router.resolve(path).meta.title)
@@ -34,7 +34,7 @@ async function checkAccess(router: Router, to: RouteLocationNormalized) {
     .catch(() => undefined)
   const isShared = to.path.startsWith(SCREEN_SHARE_PREFIX) || to.name === 'CloudPublicShare'
   if (isShared || NO_LOAD_PATHS.includes(to.path)) {
-    await loadPageMessages()
+    await loadPageSupport()
     return true
   }
   if (!getToken()) return to.path === '/login' || toLogin(to)
@@ -48,7 +48,8 @@ async function checkAccess(router: Router, to: RouteLocationNormalized) {
   try {
     await loadSession(router)
     const home = to.path === '/dashboard' && portalHome(user.user)
-    return home ? { path: home, replace: true } : { path: to.fullPath, replace: true }
+    const { path, query, hash } = to
+    return home ? { path: home, replace: true } : { path, query, hash, replace: true }
   } catch (error) {
     if (!(error as { handled?: boolean }).handled) console.error(error)
     user.reset()

@@ -36,9 +36,16 @@ export const useUserStore = defineStore('user', {
     /** Answers whether the password has expired. */
     async login(form: LoginForm): Promise<boolean> {
       const { token, passwordExpired } = await authLogin(form)
+      this.adoptToken(token)
+      return Boolean(passwordExpired)
+    },
+    adoptToken(token: string) {
       setToken(token)
       this.token = token
-      return Boolean(passwordExpired)
+    },
+    /** Takes over what users have changed about themselves. */
+    updateOwnRecord(changes: Partial<CurrentUser>) {
+      if (this.user) Object.assign(this.user, changes)
     },
     async loadUser() {
       const [info, menus] = await Promise.all([getUserInfo(), getUserMenus()])

@@ -1,5 +1,5 @@
 import type { MenuRecord } from '@/utils/menus'
-import { apiClient } from '../client'
+import { apiClient, type ApiEnvelope } from '../client'
 
 export type { MenuRecord }
 
@@ -45,11 +45,18 @@ export interface LoginAgreements {
   privacyPolicy: string
 }
 
+/** An account that a demo installation offers on the sign-in page. */
+export interface DemoAccount {
+  username: string
+  kind: string
+  label?: string
+}
+
 export interface SystemConfig {
   tenantEnabled: boolean
   systemName: string
   showDemoAccount: boolean
-  demoAccounts: { username: string; label?: string }[]
+  demoAccounts: DemoAccount[]
   demoPassword: string
   watermark: boolean
   captchaMode: 'OFF' | 'ALWAYS' | 'AFTER_FAILURE'
@@ -71,3 +78,14 @@ export const getUserInfo = () => apiClient.get<UserInfo>('/auth/info')
 export const getUserMenus = () => apiClient.get<MenuRecord[]>('/auth/menus')
 export const getPublicConfig = () => apiClient.get<Partial<SystemConfig>>('/auth/config')
 export const getCaptcha = () => apiClient.get<Captcha>('/auth/captcha')
+
+/** Whether a token is still good. Asks past the shared client, so that an expired one disturbs nobody. */
+export async function isSessionAlive(token: string): Promise<boolean> {
+  try {
+    const answer = await fetch('/api/auth/info', { headers: { Authorization: `Bearer ${token}` } })
+    const { code } = (await answer.json()) as Partial<ApiEnvelope>
+    return code === 200
+  } catch {
+    return false
+  }
+}

@@ -1,26 +1,23 @@
-import { Table, type TableProps, type TableSlots } from 'antdv-next'
+import { Table, type TableEmits, type TableProps, type TableSlots } from 'antdv-next'
 import {
-  Comment,
   computed,
   defineComponent,
-  Fragment,
   h,
-  isVNode,
-  onBeforeUpdate,
   onMounted,
   provide,
   ref,
   shallowRef,
-  Text,
   type PropType,
+  type PublicProps,
+  type ShallowRef,
   type VNode,
-  type VNodeChild,
 } from 'vue'
 import ColleagueLink from '@/components/people/ColleagueLink.vue'
 import { useElementWidth } from '@/composables/useElementWidth'
 import { useIsMobile } from '@/composables/useIsMobile'
 import type { TableColumn } from '@/composables/useTable'
-import { arrangeColumns, COLLEAGUE_NAME_COLUMNS, isActionColumn, type TableScroll } from './responsiveColumns'
+import { hasRenderableContent, useCellSlot, useSteadySlots } from './cellSlot'
+import { arrangeColumns, COLLEAGUE_NAME_COLUMNS, type ArrangedColumn, type TableScroll } from './responsiveColumns'
 import { CELL_RENDERER, TableBody, type CellRenderer } from './tableBody'
 import { useActionColumnWidth } from './useActionColumnWidth'
 import './table.css'
@@ -28,7 +25,9 @@ import './table.css'
 type KitHandle = InstanceType<typeof Table>
 
 /** Answers that come at once shouldn't make the table blink. */
-const SPINNER_DELAY = 150
+const LOADING = { delay: 150 }
+
+const FILLING = { emptyText: () => h('div', { class: 'table-filling' }) }
 
 const COMPONENTS = { body: { wrapper: TableBody } }
 
@@ -45,7 +44,7 @@ const ResponsiveTable = defineComponent({
     const isMobile = useIsMobile()
     const element = computed(() => (isMobile.value ? table.value?.nativeElement : null))
     const tableWidth = useElementWidth(element)
-    const actionWidth = useActionColumnWidth(table, isMobile)
+    const { width: actionWidth, containerHooks } = useActionColumnWidth(isMobile)
     const isInCard = ref(false)
     onMounted(() => {
       isInCard.value = Boolean(table.value?.nativeElement.closest('.table-card'))
@@ -59,17 +58,13 @@ const ResponsiveTable = defineComponent({
       }),
     )
 
-    // A slot that the page makes anew, as inside a v-for, has to draw the rows again.
-    const pageCell = shallowRef(slots.bodyCell)
-    onBeforeUpdate(() => {
-      pageCell.value = slots.bodyCell
-    })
-
+    const pageCell = useCellSlot('bodyCell')
+    const areSlotsSteady = useSteadySlots()
     const renderCell: CellRenderer = (cell) => {
-      const given = pageCell.value?.({ ...cell, value: cell.text }) as VNode[] | undefined
-      const column = cell.column as TableColumn
+      const given = pageCell({ ...cell, value: cell.text })
+      const column = cell.column as ArrangedColumn
       if (hasRenderableContent(given)) {
-        return isActionColumn(column) ? h('div', { class: 'row-actions' }, given) : given
+        return column.holdsActions ? h('div', { class: 'row-actions', ...containerHooks }, given) : given
       }
       return colleagueLink(column, cell.record as Record<string, unknown>)
     }
@@ -77,6 +72,7 @@ const ResponsiveTable = defineComponent({
     expose({ table })
 
     return () => {
+      const { bodyCell: _drawnHere, ...otherSlots } = slots
       const { loading, dataSource, locale, ...settings } = kitSettings(attrs)
       const isFilling = Boolean(loading) && !dataSource?.length
       return h(
@@ -85,14 +81,14 @@ const ResponsiveTable = defineComponent({
           components: COMPONENTS,
           ...settings,
           dataSource,
-          loading: loading === true ? { delay: SPINNER_DELAY } : loading,
-          locale: isFilling ? { ...locale, emptyText: h('div', { class: 'table-filling' }) } : locale,
+          loading: loading === true ? LOADING : loading,
+          locale: isFilling ? FILLING : locale,
           columns: arranged.value.columns,
           scroll: arranged.value.scroll,
           bodyCell: renderCell,
           ref: table,
-        } as TableProps,
-        { ...slots, bodyCell: undefined },
+        } as object,
+        { ...otherSlots, $stable: areSlotsSteady() },
       )
     }
   },
@@ -111,29 +107,36 @@ function colleagueLink(column: TableColumn, record: Record<string, unknown>): VN
   return h(ColleagueLink, { userId, name: record[nameField] as string })
 }
 
-/** Whether a slot has drawn anything: comments stand where a condition hides the content. */
-export function hasRenderableContent(nodes: VNodeChild): boolean {
-  if (Array.isArray(nodes)) return nodes.some((node) => hasRenderableContent(node as VNodeChild))
-  if (nodes == null || typeof nodes === 'boolean') return false
-  if (!isVNode(nodes)) return String(nodes).trim() !== ''
-  if (nodes.type === Comment) return false
-  if (nodes.type === Fragment) return hasRenderableContent(nodes.children as VNodeChild)
-  return nodes.type !== Text || String(nodes.children).trim() !== ''
-}
-
-interface Cell<Row> {
-  column: TableColumn<Row & object>
+interface Cell<Row extends object> {
+  column: TableColumn<Row>
   record: Row
   index: number
   text: any
   value: any
 }
 
-type Props<Row> = Omit<TableProps<Row>, 'columns' | 'dataSource' | 'rowKey'> & {
-  columns?: TableColumn<Row & object>[]
+export interface ResponsiveTableProps<Row extends object>
+  extends Omit<TableProps<Row>, 'columns' | 'dataSource' | 'rowKey' | 'scroll'> {
+  columns?: TableColumn<Row>[]
   dataSource?: readonly Row[]
   rowKey?: string | ((row: Row) => string | number)
+  scroll?: TableScroll
+  onChange?: TableEmits<Row>['change']
 }
-type Slots<Row> = Omit<TableSlots<Row>, 'bodyCell'> & { bodyCell?: (cell: Cell<Row>) => unknown }
 
-export default ResponsiveTable
+type Slots<Row extends object> = Omit<TableSlots<Row>, 'bodyCell'> & { bodyCell?: (cell: Cell<Row>) => unknown }
+
+/** Typed as templates read it, so that slots know the rows by the columns and rows given. */
+type GenericTable = <Row extends object>(
+  props: ResponsiveTableProps<Row> & PublicProps,
+) => VNode & {
+  __ctx?: {
+    props: ResponsiveTableProps<Row> & PublicProps
+    slots: Slots<Row>
+    attrs: object
+    emit: object
+    expose: (exposed: { table: ShallowRef<KitHandle | null> }) => void
+  }
+}
+
+export default ResponsiveTable as unknown as GenericTable

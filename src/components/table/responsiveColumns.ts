@@ -24,6 +24,9 @@ export interface TableScroll {
   scrollToFirstRowOnChange?: boolean
 }
 
+/** The column of a drawn cell; the kit hands on what `arrangeColumns` has noted. */
+export type ArrangedColumn = TableColumn & { holdsActions?: boolean }
+
 export interface TableSpace {
   isMobile: boolean
   /** The width that the widest row's buttons need. */
@@ -47,14 +50,14 @@ export function arrangeColumns(
     if (!isActionColumn(column)) return column.customRender ? withKitRender(column) : column
     const sized = space.isMobile ? phoneActions(column, space.tableWidth) : desktopActions(column, space.actionWidth)
     saved += sized.saved
-    return withKitRender({ ...column, ...sized.settings })
+    return withKitRender({ ...column, ...sized.settings, holdsActions: true } as TableColumn)
   }
 
   const arranged = columns.map(arrange)
   return { columns: arranged, scroll: arrangeScroll(scroll, saved, space.growsWithRows) }
 }
 
-export function isActionColumn({ key, title }: TableColumn): boolean {
+function isActionColumn({ key, title }: TableColumn): boolean {
   return key === 'action' && (!title || title === translate('common.action.operation'))
 }
 

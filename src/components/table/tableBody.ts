@@ -3,6 +3,7 @@ import ExpandedRow from '@v-c/table/dist/Body/ExpandedRow.js'
 import {
   computed,
   defineComponent,
+  Fragment,
   h,
   inject,
   isVNode,
@@ -17,7 +18,6 @@ import {
 
 type KitTable = ReturnType<typeof useInjectTableContext>
 type KitColumn = KitTable['flattenColumns'][number]
-type Value = VNodeChild | object
 
 export interface TableCell {
   column: KitColumn
@@ -61,16 +61,21 @@ export const TableBody = defineComponent({
       computed(() => columns.value.map((column, index) => columnCells(table, columns.value, column, index))),
     )
     const pins = computed(() => pinnedPositions(table))
-    const rowOf = ({ key, props }: VNode) => h(TableRow, { key: key!, ...rowProps(props) })
 
+    // The kit gives a row for measuring and then either a list of rows or what stands for an empty table.
     return () =>
       h(
         'tbody',
         { style: pins.value },
-        slots.default?.().map((part) => (Array.isArray(part) ? part.map((row) => rowOf(row as VNode)) : part)),
+        slots.default?.().map((part) => (part.type === Fragment ? (part.children as VNode[]).map(lightRow) : part)),
       )
   },
 })
+
+function lightRow({ key, props }: VNode): VNode {
+  const { record, rowKey, index, renderIndex, indent } = props as unknown as RowProps
+  return h(TableRow, { key: key!, record, rowKey, index, renderIndex, indent })
+}
 
 interface RowProps {
   record: Record<string, unknown>
@@ -79,11 +84,6 @@ interface RowProps {
   /** The place among its siblings; in a tree it differs from the place in the table. */
   renderIndex: number
   indent: number
-}
-
-function rowProps(kitRow: VNode['props']): RowProps {
-  const { record, rowKey, index, renderIndex, indent } = kitRow as RowProps & object
-  return { record, rowKey, index, renderIndex, indent }
 }
 
 const TableRow = defineComponent({
@@ -260,10 +260,9 @@ function pinnedPositions({ fixedInfoList, scrollInfo }: KitTable): CSSProperties
   const [scrolled = 0, range = 0] = scrollInfo ?? []
   const positions: Record<string, string | number> = {}
   fixedInfoList.forEach((info, index) => {
-    const { fixStart, fixEnd, offsetFixedStartShadow, offsetFixedEndShadow } = info
+    const { fixStart, fixEnd, offsetFixedStartShadow: before = 0, offsetFixedEndShadow: after = 0 } = info
     if (typeof fixStart !== 'number' && typeof fixEnd !== 'number') return
-    const covers =
-      typeof fixStart === 'number' ? scrolled - offsetFixedStartShadow >= 1 : range - scrolled - offsetFixedEndShadow > 1
+    const covers = typeof fixStart === 'number' ? scrolled - before >= 1 : range - scrolled - after > 1
     positions[`--pin-${index}`] = `${fixStart ?? fixEnd}px`
     positions[`--pin-shadow-${index}`] = covers ? 1 : 0
   })

@@ -1,42 +1,40 @@
-import { onBeforeUnmount, onMounted, onUpdated, ref, type Ref } from 'vue'
+import { onScopeDispose, ref, type Ref, type VNode } from 'vue'
 
-const CONTAINER = '.row-actions'
-const TABLE = '.ant-table-wrapper'
-
-/** The width that the widest visible row's buttons need in this table, 0 when no row has any. */
-export function useActionColumnWidth(
-  table: Readonly<Ref<{ nativeElement?: HTMLElement } | null | undefined>>,
-  isMobile: Readonly<Ref<boolean>>,
-): Readonly<Ref<number>> {
+/** The width that the widest visible row's buttons need, 0 when no row has any. */
+export function useActionColumnWidth(isMobile: Readonly<Ref<boolean>>) {
   const width = ref(0)
+  const containers = new Set<HTMLElement>()
   const sizes = new ResizeObserver(schedule)
   let frame = 0
-
-  function containers(): HTMLElement[] {
-    const root = table.value?.nativeElement
-    return root ? [...root.querySelectorAll<HTMLElement>(CONTAINER)].filter((found) => found.closest(TABLE) === root) : []
-  }
 
   function schedule(): void {
     frame ||= requestAnimationFrame(() => {
       frame = 0
-      if (!isMobile.value) width.value = neededWidth(containers())
+      if (!isMobile.value) width.value = neededWidth([...containers])
     })
   }
 
-  function observe(): void {
-    sizes.disconnect()
-    for (const container of containers()) sizes.observe(container)
-    schedule()
-  }
-
-  onMounted(observe)
-  onUpdated(observe)
-  onBeforeUnmount(() => {
+  onScopeDispose(() => {
     sizes.disconnect()
     cancelAnimationFrame(frame)
   })
-  return width
+
+  return {
+    width: width as Readonly<Ref<number>>,
+    /** For the elements that hold a row's buttons: they report themselves. */
+    containerHooks: {
+      onVnodeMounted({ el }: VNode) {
+        containers.add(el as HTMLElement)
+        sizes.observe(el as HTMLElement)
+        schedule()
+      },
+      onVnodeBeforeUnmount({ el }: VNode) {
+        containers.delete(el as HTMLElement)
+        sizes.unobserve(el as HTMLElement)
+        schedule()
+      },
+    },
+  }
 }
 
 function neededWidth(containers: HTMLElement[]): number {

@@ -1,5 +1,18 @@
 export default {
   business: {
+    roles: {
+      initiator: 'Initiator',
+      salesman: 'Salesperson',
+      manager: 'Project manager',
+      owner: 'Owner',
+      assignee: 'Assignee',
+      applicant: 'Applicant',
+      reviewer: 'Reviewer',
+      approver: 'Approver',
+      handler: 'Handler',
+      creator: 'Prepared by',
+      member: 'Member',
+    },
     documentPreview: '[Document] {title}',
     contactColleagues: 'Contact colleagues',
     sendMessage: 'Message',

@@ -31,6 +31,7 @@ export default {
   inputUsername: 'Enter your username',
   password: 'Password',
   inputPassword: 'Enter your password',
+  showPassword: 'Show password',
   captcha: 'Captcha',
   inputCaptcha: 'Enter the captcha',
   refreshCaptcha: 'Hard to read? Click for a new one',

@@ -1,5 +1,18 @@
 export default {
   business: {
+    roles: {
+      initiator: '发起人',
+      salesman: '业务员',
+      manager: '项目经理',
+      owner: '负责人',
+      assignee: '处理人',
+      applicant: '申请人',
+      reviewer: '评分人',
+      approver: '审批人',
+      handler: '经办人',
+      creator: '制单人',
+      member: '成员',
+    },
     documentPreview: '[单据] {title}',
     contactColleagues: '联系同事',
     sendMessage: '发消息',

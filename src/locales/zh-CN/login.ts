@@ -30,6 +30,7 @@ export default {
   inputUsername: '请输入用户名',
   password: '密码',
   inputPassword: '请输入密码',
+  showPassword: '显示密码',
   captcha: '验证码',
   inputCaptcha: '请输入验证码',
   refreshCaptcha: '看不清？点击换一张',

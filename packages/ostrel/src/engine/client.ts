@@ -12,17 +12,24 @@ import type { ImStorageDriver } from './database'
 import { deferred, type Deferred } from './deferred'
 import { request } from './dispatcher'
 import { check, OstrelError, toOstrelError } from './errors'
-import { loginFrame, parseFrame, pingFrame, type ImFrame, type ImOutgoingFrame, type ImSignalFrame } from './frames'
+import {
+  loginFrame,
+  parseFrame,
+  pingFrame,
+  type ImFrame,
+  type ImOutgoingFrame,
+  type ImSignalFrame,
+} from './frames'
 import { http } from './http'
 import { largest, smallInteger, add } from './integers'
 import { decode, deepCopy, encode } from './json'
 import type { BrowserMediaResolver } from './media'
 import { resendDue, restoreOutbound, type OutboundItem } from './outbound'
 import type { ImMutationEvent } from './pages'
-import { receive } from './receive'
+import { receiveIncoming } from './receive'
 import type { ImConversation, ImGroupLifecycle, ImMessage } from './records'
 import { ImLocalStore } from './store'
-import { changed, flushDeletions, requestSync, syncLifecycles, synchronize } from './sync'
+import { flushDeletions, requestSync, syncLifecycles, synchronize } from './sync'
 import { isPlainObject, plainObject, type PlainObject } from './values'
 
 export type ImConnectionState =
@@ -112,8 +119,9 @@ export class ImClient {
   connecting: Deferred<void> | undefined
   sessionQueue: Promise<unknown> = Promise.resolve()
   sendQueue: Promise<unknown> = Promise.resolve()
-  incoming: Promise<void> = Promise.resolve()
-  waitingFrames = 0
+  /** Frames that wait for their turn. */
+  incoming: ImFrame[] = []
+  receiving = false
   readonly requests = new Set<ImRequestHandle>()
   readonly pending = new Map<string, OutboundItem>()
   readonly listeners = new Map<string, Set<Listener>>()
@@ -248,7 +256,8 @@ export class ImClient {
 
   emit<E extends keyof ImClientEvents>(event: E, payload: ImClientEvents[E]): void {
     if (this.disposed) return
-    for (const listener of [...(this.listeners.get(event) ?? [])]) {
+    // A copy: a listener may add or remove listeners.
+    for (const listener of Array.from(this.listeners.get(event) ?? [])) {
       try {
         ;(listener as (payload: ImClientEvents[E]) => void)(deepCopy(payload))
       } catch {
@@ -418,13 +427,13 @@ export class ImClient {
     for (const { done } of this.pending.values()) done?.reject(failure)
     this.pending.clear()
     // Work that hangs must not hold up the next session.
-    this.incoming = Promise.resolve()
+    this.receiving = false
     this.sendQueue = Promise.resolve()
-    this.waitingFrames = 0
   }
 
   private dropSocket(): void {
     this.connection++
+    this.incoming = []
     this.socket?.close()
     this.socket = undefined
   }
@@ -456,7 +465,9 @@ export class ImClient {
       const answer = await this.config.refreshSession(deepCopy(sessionSnapshot(session)))
       const renewed = checkSession(answer, this.adapter.now())
       this.guard(epoch)
-      const isSameLogin = (['userId', 'deviceCode', 'platform'] as const).every((key) => renewed[key] === session[key])
+      const isSameLogin = (['userId', 'deviceCode', 'platform'] as const).every(
+        (key) => renewed[key] === session[key],
+      )
       check(isSameLogin && renewed.accessToken !== session.accessToken, 'invalid_refreshed_session')
       check(this.active, 'authentication_required')
       this.session = renewed
@@ -477,7 +488,8 @@ export class ImClient {
     const { epoch } = this
     this.dropSocket()
     const { connection } = this
-    const isCurrent = () => this.epoch === epoch && this.connection === connection && this.active && !this.disposed
+    const isCurrent = () =>
+      this.epoch === epoch && this.connection === connection && this.active && !this.disposed
     this.lastPing = 0
     this.deadline = this.adapter.now() + this.config.connectTimeoutMs
     this.reconnectAt = 0
@@ -492,7 +504,7 @@ export class ImClient {
           if (isCurrent()) this.login()
         },
         message: (text) => {
-          if (isCurrent()) this.accept(text, epoch, isCurrent)
+          if (isCurrent()) this.accept(text, epoch)
         },
         close: () => {
           if (isCurrent()) this.lost()
@@ -522,12 +534,16 @@ export class ImClient {
   private login(): void {
     const { adapter, config } = this
     const { session } = this.guard(this.epoch)
-    const metadata = { ...adapter.environment, ...config.clientMetadata, runtime: adapter.environment.runtime }
+    const metadata = {
+      ...adapter.environment,
+      ...config.clientMetadata,
+      runtime: adapter.environment.runtime,
+    }
     this.send(loginFrame(session, metadata, adapter.now()))
   }
 
   /** Frames are read at once and handled one after the other, in the order of their arrival. */
-  private accept(text: string, epoch: number, isCurrent: () => boolean): void {
+  private accept(text: string, epoch: number): void {
     let frame: ImFrame
     try {
       frame = parseFrame(decode(text))
@@ -542,18 +558,11 @@ export class ImClient {
       if (this.state === 'connected') this.lastPing = 0
       return
     }
-    this.waitingFrames++
-    this.incoming = this.incoming.then(async () => {
-      if (this.epoch === epoch) this.waitingFrames--
-      if (!isCurrent()) return
-      try {
-        await receive(this, frame, epoch)
-        if (!this.waitingFrames && this.announcementDue) await this.during(epoch, changed(this))
-      } catch (failure) {
-        if (!isCurrent()) return
-        this.error(failure)
-        if (frame.op === 'msg') this.scheduleSync()
-      }
+    this.incoming.push(frame)
+    if (this.receiving) return
+    this.receiving = true
+    void receiveIncoming(this, epoch).finally(() => {
+      if (this.epoch === epoch) this.receiving = false
     })
   }
 
@@ -606,7 +615,11 @@ export class ImClient {
 /** The server gave no answer or had no time for one, as opposed to refusing. */
 function isUnreachable(failure: unknown): boolean {
   if (!(failure instanceof Error)) return false
-  const { recoverable, code, response } = failure as { recoverable?: unknown; code?: unknown; response?: unknown }
+  const { recoverable, code, response } = failure as {
+    recoverable?: unknown
+    code?: unknown
+    response?: unknown
+  }
   if (recoverable === true) return true
   const { status } = isPlainObject(response) ? response : {}
   if (typeof status === 'number') return status >= 500

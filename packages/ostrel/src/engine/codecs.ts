@@ -433,7 +433,7 @@ export function compareForQuery(query: ImMessageQuery): (a: ImMessage, b: ImMess
       compareCodeUnits(a.clientMsgId, b.clientMsgId))
 }
 
-export function compareCachedMessages(a: ImMessage, b: ImMessage): number {
+function compareCachedMessages(a: ImMessage, b: ImMessage): number {
   const waiting = Number(isWaiting(a)) - Number(isWaiting(b))
   if (waiting !== 0) return waiting
   const bySequence = a.seq !== null && b.seq !== null ? compare(a.seq, b.seq) : 0

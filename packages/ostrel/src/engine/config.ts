@@ -2,7 +2,7 @@ import { check } from './errors'
 import { compare, type IntegerText } from './integers'
 import { isPlainObject, trim } from './values'
 
-export const PLATFORMS = ['android', 'ios', 'web', 'wechat', 'windows', 'macos'] as const
+const PLATFORMS = ['android', 'ios', 'web', 'wechat', 'windows', 'macos'] as const
 export type ImPlatform = (typeof PLATFORMS)[number]
 
 /** HTTP status or envelope code of an answer that says: log in again. */

@@ -151,10 +151,15 @@ export class IndexedDbStorage implements ImStorageDriver {
     const { database, owner, generation } = this
     return runTransaction(database, [...RECORD_STORES, 'leases'], write, async (transaction) => {
       const leases = transaction.objectStore('leases')
-      const lease = await result<ImWriterLease | undefined>(leases.get('writer'))
-      check(lease?.owner === owner && lease.generation === generation, 'stale_writer')
+      const reading = leases.get('writer')
       if (write) leases.put(this.lease(), 'writer')
-      return fn(new IndexedDbHandle(transaction, write))
+      const ownership = result<ImWriterLease | undefined>(reading).then((lease) => {
+        check(lease?.owner === owner && lease.generation === generation, 'stale_writer')
+      })
+      // The work need not wait for the answer: whatever it does is undone when the lease belongs to another tab.
+      const work = Promise.resolve(new IndexedDbHandle(transaction, write)).then(fn)
+      const [value] = await Promise.all([work, ownership])
+      return value
     })
   }
 
@@ -282,7 +287,7 @@ class IndexedDbHandle implements ImStorageHandle {
 }
 
 /** Text order of these keys is the numeric order of signed 64-bit integers. */
-export function indexKey(integer: IntegerText): string {
+function indexKey(integer: IntegerText): string {
   return (BigInt(integer) + 2n ** 63n).toString().padStart(20, '0')
 }
 
@@ -431,7 +436,7 @@ async function runTransaction<T>(
   }
 }
 
-export function completion(transaction: IDBTransaction): Promise<void> {
+function completion(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
     transaction.oncomplete = () => resolve()
     transaction.onabort = () => reject(storageError(transaction.error))
@@ -445,7 +450,7 @@ function result<T>(request: IDBRequest): Promise<T> {
   })
 }
 
-export function storageError(failure: unknown): OstrelError {
+function storageError(failure: unknown): OstrelError {
   if (failure instanceof OstrelError) return failure
   const name = failure instanceof Error || failure instanceof DOMException ? failure.name : ''
   const code =

@@ -15,3 +15,15 @@ export function deferred<T>(): Deferred<T> {
   promise.catch(() => {})
   return { promise, resolve, reject }
 }
+
+/** Lets the page draw and answer its user. A timer would do, were it not for hidden pages, where it takes seconds. */
+export function pause(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
+}

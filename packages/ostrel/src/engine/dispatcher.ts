@@ -151,7 +151,9 @@ async function readCachedPage({ args, store }: Call): Promise<ImMessage[]> {
   const [numbered, local] = await store.read((handle) =>
     Promise.all([
       store.queryMessages({ conversationId, order: 'sequence', beforeSequence, limit }, handle),
-      beforeSequence === null ? store.queryMessages({ conversationId, localOnly: true, order: 'time' }, handle) : [],
+      beforeSequence === null
+        ? store.queryMessages({ conversationId, localOnly: true, order: 'time' }, handle)
+        : [],
     ]),
   )
   return sortCachedMessages([...numbered, ...local])
@@ -228,7 +230,8 @@ async function clearLocalBySender(call: Call): Promise<null> {
   return changeLocally(call, async (handle, conversationId) => {
     const messages = await handle.all('messages', { conversationId })
     const doomed = messages.filter(
-      ({ senderId, seq }) => senderId === sender && (bound === null || (seq !== null && compare(seq, bound) <= 0)),
+      ({ senderId, seq }) =>
+        senderId === sender && (bound === null || (seq !== null && compare(seq, bound) <= 0)),
     )
     await forgetMessages(call, handle, conversationId, doomed)
   })

@@ -4,9 +4,28 @@ import { check, OstrelError } from './errors'
 import { toInt64Text, wireInteger, type IntegerText } from './integers'
 import { decode, isLosslessNumber, type LosslessNumber } from './json'
 import type { ImMessage } from './records'
-import { displayText, isPlainObject, parsedObject, plainObject, textOf, trim, type PlainObject } from './values'
+import {
+  displayText,
+  isPlainObject,
+  parsedObject,
+  plainObject,
+  textOf,
+  trim,
+  type PlainObject,
+} from './values'
 
-const OPERATIONS = ['login', 'login.ok', 'ping', 'pong', 'msg', 'ack', 'reject', 'err', 'kick', 'logout'] as const
+const OPERATIONS = [
+  'login',
+  'login.ok',
+  'ping',
+  'pong',
+  'msg',
+  'ack',
+  'reject',
+  'err',
+  'kick',
+  'logout',
+] as const
 export type ImFrameOperation = (typeof OPERATIONS)[number]
 export type ImTargetKind = 'user' | 'group' | 'server'
 
@@ -38,7 +57,8 @@ export interface ImFrame {
 }
 
 /** A frame on its way out: 64-bit integers as `encode` writes them. */
-export type ImOutgoingFrame = Partial<Omit<ImFrame, 'cm'>> & Pick<ImFrame, 'op' | 't'> & { cm?: LosslessNumber }
+export type ImOutgoingFrame = Partial<Omit<ImFrame, 'cm'>> &
+  Pick<ImFrame, 'op' | 't'> & { cm?: LosslessNumber }
 
 /** What `controlSignal` and `signal` hand out. */
 export type ImSignalFrame = ImFrame & { route: string; content: PlainObject; meta: PlainObject }
@@ -46,7 +66,8 @@ export type ImSignalFrame = ImFrame & { route: string; content: PlainObject; met
 export function parseFrame(decoded: unknown): ImFrame {
   const fields = plainObject(decoded)
   const op = textOf(fields.op) as ImFrameOperation
-  const isVersion2 = (typeof fields.v === 'number' || isLosslessNumber(fields.v)) && Number(String(fields.v)) === 2
+  const isVersion2 =
+    (typeof fields.v === 'number' || isLosslessNumber(fields.v)) && Number(String(fields.v)) === 2
   check(isVersion2 && OPERATIONS.includes(op), 'invalid_websocket_payload')
   const kind = textOf(fields.tk)
   const frame: ImFrame = {
@@ -171,7 +192,8 @@ const STRANGER_REASON = '当前不是好友，无法发送消息；仅已有临�
 
 export function rejectionError(payload: unknown): OstrelError {
   const reason = reasonText(payload)
-  if (BLOCKED_REASONS.includes(reason)) return new OstrelError('message_recipient_blocked', '对方已将你拉入黑名单')
+  if (BLOCKED_REASONS.includes(reason))
+    return new OstrelError('message_recipient_blocked', '对方已将你拉入黑名单')
   if (reason === STRANGER_REASON) {
     return new OstrelError('message_relationship_denied', '你们还不是好友，添加好友后才能发送消息')
   }

@@ -38,13 +38,18 @@ export async function http(
   client.guard(epoch)
   check(client.requests.size < MAX_REQUESTS, 'request_limit')
   const url = client.config.apiBaseUrl + path + queryText(query)
-  const text = body === undefined || body === null || method === 'GET' || method === 'HEAD' ? null : encode(body)
+  const text =
+    body === undefined || body === null || method === 'GET' || method === 'HEAD' ? null : encode(body)
 
   for (let retried = false; ; retried = true) {
     const { session } = client.guard(epoch)
     check(client.state !== 'authenticationRequired', 'authentication_required')
     const { accessToken, userId } = session
-    const headers = { Authorization: `Bearer ${accessToken}`, uid: userId, 'Content-Type': 'application/json' }
+    const headers = {
+      Authorization: `Bearer ${accessToken}`,
+      uid: userId,
+      'Content-Type': 'application/json',
+    }
     const handle = upload
       ? client.adapter.upload({
           method,
@@ -53,7 +58,8 @@ export async function http(
           file: upload.file,
           timeoutMs: UPLOAD_TIMEOUT_MS,
           progress(sent, total) {
-            if (client.epoch === epoch) client.emit('uploadProgress', { clientTag: upload.clientTag, sent, total })
+            if (client.epoch === epoch)
+              client.emit('uploadProgress', { clientTag: upload.clientTag, sent, total })
           },
         })
       : client.adapter.request({ method, url, headers, body: text, timeoutMs: REQUEST_TIMEOUT_MS })
@@ -65,14 +71,17 @@ export async function http(
       throw new OstrelError('authentication_required')
     }
     // Another request may have brought a new token while this one was under way.
-    if (client.guard(epoch).session.accessToken === accessToken) await client.during(epoch, client.authenticate())
+    if (client.guard(epoch).session.accessToken === accessToken)
+      await client.during(epoch, client.authenticate())
   }
 }
 
 /** The rows of a list answer, whichever way the service wraps them. */
 export function rowsOf(answer: unknown): PlainObject[] {
   const { rows, list, records } = plainObject(answer)
-  const found = Array.isArray(answer) ? answer : (rows ?? list ?? records ?? (answer === null ? [] : undefined))
+  const found = Array.isArray(answer)
+    ? answer
+    : (rows ?? list ?? records ?? (answer === null ? [] : undefined))
   check(Array.isArray(found) && found.every(isPlainObject), 'invalid_paginated_response')
   return found
 }

@@ -31,7 +31,8 @@ export function managers(client: Requester) {
   return {
     messages: {
       send: (message: ImNewMessage) => client.request<ImMessage>('sendMessage', { message }),
-      getMany: (clientMessageIds: string[]) => client.request<ImMessage[]>('messages.getMany', { clientMessageIds }),
+      getMany: (clientMessageIds: string[]) =>
+        client.request<ImMessage[]>('messages.getMany', { clientMessageIds }),
       load: (conversationId: string, options?: { limit?: number; cursor?: ImHistoryCursor | null }) =>
         client.request<ImHistoryPage>('messages.load', { conversationId, ...options }),
       loadAround: (conversationId: string, sequence: IntegerText, before = 10, after = 10) =>
@@ -66,7 +67,8 @@ export function managers(client: Requester) {
       search: (query: string, source = 0) => client.request('contacts.search', { query, source }),
       updateRemark: (userId: string, changes: { remark?: string; description?: string }) =>
         client.request('contacts.updateRemark', { userId, ...changes }),
-      setStarred: (userId: string, starred: boolean) => client.request('contacts.setStarred', { userId, starred }),
+      setStarred: (userId: string, starred: boolean) =>
+        client.request('contacts.setStarred', { userId, starred }),
       refresh: passThrough<PlainObject[]>('contacts.refresh'),
       requests: passThrough<PlainObject[]>('contacts.requests'),
       accept: passThrough('contacts.accept'),

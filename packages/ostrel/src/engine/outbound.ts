@@ -1,21 +1,13 @@
 import type { ImClient } from './client'
-import { normalizeMessage, normalizeReceivedMessage, validateAttachmentContent } from './codecs'
+import { normalizeMessage, validateAttachmentContent } from './codecs'
 import { groupConversationId, singleConversationId } from './config'
 import { deferred, type Deferred } from './deferred'
 import { check, OstrelError } from './errors'
-import {
-  messageFrame,
-  signalFrame,
-  type ImFrame,
-  type ImOutgoingFrame,
-  type ImSignalFrame,
-  type ImTargetKind,
-} from './frames'
-import { add, compare, toInt64Text, wireInteger } from './integers'
-import { encode } from './json'
-import { markReadByPeer } from './pages'
+import { messageFrame, signalFrame, type ImFrame, type ImOutgoingFrame, type ImTargetKind } from './frames'
+import { compare, largest, subtract, wireInteger, type IntegerText } from './integers'
+import { raiseReadMark, upsertInPortions } from './pages'
 import type { ImMessage } from './records'
-import { advanceRead, changed, changedDuringBurst, ensureGroup, flushDeletions, requestSync } from './sync'
+import { changed, changedDuringBurst, ensureGroup, flushDeletions, requestSync } from './sync'
 import { displayText, plainObject, textOf, trim, type PlainObject } from './values'
 
 const MAX_ATTEMPTS = 5
@@ -107,7 +99,7 @@ export async function restoreOutbound(client: ImClient, epoch: number): Promise<
 }
 
 export function sendQueued(client: ImClient): void {
-  for (const item of [...client.pending.values()]) outbound(client, item)
+  for (const item of client.pending.values()) outbound(client, item)
 }
 
 /** Sends an entry of the table when its turn has come; a socket that refuses it counts as lost. */
@@ -124,7 +116,7 @@ export function outbound(client: ImClient, item: OutboundItem): void {
 }
 
 export async function resendDue(client: ImClient, epoch: number, now: number): Promise<void> {
-  for (const [id, item] of [...client.pending]) {
+  for (const [id, item] of client.pending) {
     if (item.next > now || client.pending.get(id) !== item) continue
     if (item.attempts < MAX_ATTEMPTS) outbound(client, item)
     else await client.during(epoch, settleExhaustedPending(client, id, item))
@@ -151,10 +143,17 @@ async function settleExhaustedPending(client: ImClient, id: string, item: Outbou
   } else if (!client.syncing) {
     // Should the store refuse the result, the question is asked again a little later.
     item.next = client.adapter.now() + 3000
-    const failed = stored && (await client.during(epoch, store.saveMessage({ ...stored, sdkStatus: 'failed' })))
+    const failed =
+      stored && (await client.during(epoch, store.saveMessage({ ...stored, sdkStatus: 'failed' })))
     forget(client, id, item)
     if (failed) client.emit('messageChanged', failed)
   }
+}
+
+/** The service's own copy of a message confirms it as well as an acknowledgement. */
+export function forgetConfirmed(client: ImClient, id: string): void {
+  const item = client.pending.get(id)
+  if (item?.message) forget(client, id, item)
 }
 
 function forget(client: ImClient, id: string, item: OutboundItem): void {
@@ -180,7 +179,7 @@ export async function settleOutbound(
   } else {
     item.done?.resolve(frame.d)
   }
-  await client.during(epoch, changed(client))
+  await client.during(epoch, changedDuringBurst(client))
   client.background(flushDeletions(client))
 }
 
@@ -194,36 +193,54 @@ async function settleMessage(
   const { store } = client.guard(epoch)
   const stored = await client.during(epoch, store.message(id))
   if (!stored) return
-  const saved = await saveInSequence(client, epoch, {
-    ...stored,
-    sdkStatus: failure ? 'failed' : 'sent',
-    seq: frame.seq ?? stored.seq,
-    failureCode: failure?.code ?? null,
-    failureReason: failure?.message ?? null,
-  })
+  const [saved] = await saveNumbered(client, epoch, [
+    {
+      ...stored,
+      sdkStatus: failure ? 'failed' : 'sent',
+      seq: frame.seq ?? stored.seq,
+      failureCode: failure?.code ?? null,
+      failureReason: failure?.message ?? null,
+    },
+  ])
   if (!saved) return
   client.emit('messageChanged', saved)
-  if (failure) return
-  if (saved.seq === null) requestSync(client)
-  else await client.during(epoch, advanceRead(client, saved.conversationId, saved.seq))
+  if (!failure && saved.seq === null) requestSync(client)
 }
 
-/** Saves a message; a number beyond the next expected one means that others are missing. */
-async function saveInSequence(client: ImClient, epoch: number, record: PlainObject): Promise<ImMessage | null> {
+/**
+ * Saves messages that the service has numbered, each with null in its place when it was deleted here. What this user
+ * sent counts as read. A number beyond the next expected one means that others are missing.
+ */
+export async function saveNumbered(
+  client: ImClient,
+  epoch: number,
+  records: PlainObject[],
+): Promise<(ImMessage | null)[]> {
   const { store } = client.guard(epoch)
-  let missing = false
-  const saved = await client.during(
-    epoch,
-    store.write(async (handle) => {
-      const conversation = await handle.get('conversations', textOf(record.conversationId))
-      const message = await store.upsertMessage(handle, record)
-      if (message?.sdkStatus === 'revoked') await store.refreshPreview(handle, message.conversationId)
-      if (message?.seq) missing = !conversation || compare(message.seq, add(conversation.maxSeq, '1')) > 0
-      return message
-    }),
-  )
-  if (missing) client.scheduleSync()
+  let isMissing = false
+  const saving = store.write(async (handle) => {
+    const conversationIds = [...new Set(records.map((record) => textOf(record.conversationId)))]
+    const before = await Promise.all(conversationIds.map((id) => handle.get('conversations', id)))
+    const saved = await upsertInPortions(store, handle, records)
+    for (const [index, conversationId] of conversationIds.entries()) {
+      const messages = saved.filter((message) => message?.conversationId === conversationId) as ImMessage[]
+      isMissing ||= !before[index] || leavesGap(messages, before[index].maxSeq)
+      if (messages.some(({ sdkStatus }) => sdkStatus === 'revoked'))
+        await store.refreshPreview(handle, conversationId)
+      const own = messages.filter(({ senderId, status }) => senderId === store.userId && status === 1)
+      if (own.length)
+        await raiseReadMark(handle, conversationId, largest('0', ...own.map(({ seq }) => seq ?? '0')))
+    }
+    return saved
+  })
+  const saved = await client.during(epoch, saving)
+  if (isMissing) client.scheduleSync()
   return saved
+}
+
+function leavesGap(messages: ImMessage[], maxSeq: IntegerText): boolean {
+  const fresh = new Set(messages.flatMap(({ seq }) => (seq && compare(seq, maxSeq) > 0 ? [seq] : [])))
+  return subtract(largest(maxSeq, ...fresh), maxSeq) !== String(fresh.size)
 }
 
 /** Sends a short control message that is not stored. With `qos` the answer is the acknowledgement's payload. */
@@ -269,78 +286,12 @@ function targetKind(value: unknown): ImTargetKind | undefined {
   return value === 'user' || value === 'group' || value === 'server' ? value : undefined
 }
 
-export async function receiveChatMessage(
-  client: ImClient,
-  epoch: number,
-  frame: ImSignalFrame,
-  id: string,
-): Promise<void> {
-  const { session } = client.guard(epoch)
-  const { userId } = session
-  const { meta } = frame
-  const isGroup = frame.tk === 'group'
-  const groupSender = textOf(plainObject(meta.group).senderId) || textOf(meta.senderId)
-  const senderId = (isGroup && groupSender) || frame.f
-  check(isGroup || senderId === userId || frame.t === userId, 'invalid_message_identity')
-
-  const record = normalizeReceivedMessage({
-    conversationId: isGroup ? groupConversationId(frame.t) : singleConversationId(senderId, frame.t),
-    clientMsgId: id || frame.cid,
-    senderId,
-    receiverId: isGroup ? null : frame.t,
-    groupId: isGroup ? frame.t : null,
-    seq: frame.seq,
-    contentType: frame.route || 'unknown',
-    content: encode(frame.content),
-    ex: encode(meta),
-    sendTime: frame.sm ?? client.adapter.now(),
-    quote: meta.quote,
-    senderName: meta.senderName,
-    senderAvatar: meta.senderAvatar,
-  })
-  const saved = await saveInSequence(client, epoch, { ...record })
-  if (saved) {
-    client.emit('messageChanged', saved)
-    client.emit('incomingMessage', saved)
-    if (senderId === userId && saved.seq && compare(saved.seq, '0') > 0) {
-      const item = client.pending.get(saved.clientMsgId)
-      if (item?.message) forget(client, saved.clientMsgId, item)
-      await client.during(epoch, advanceRead(client, saved.conversationId, saved.seq))
-    }
-  }
-  await client.during(epoch, changedDuringBurst(client))
-}
-
-/** The peer has read this user's messages up to a sequence. */
-export async function receiveReadReceipt(client: ImClient, epoch: number, frame: ImSignalFrame): Promise<void> {
-  const { session, store } = client.guard(epoch)
-  const { userId } = session
-  const { content } = frame
-  const reader = textOf(content.fromUid) || frame.f
-  const owner = textOf(content.toUid) || frame.t
-  const sequence = toInt64Text(content.readSeq, '-1')
-  const applies =
-    !textOf(content.groupId) &&
-    frame.tk === 'user' &&
-    reader === frame.f &&
-    reader !== userId &&
-    owner === userId &&
-    compare(sequence, '0') >= 0
-  if (!applies) return
-  const conversationId = singleConversationId(reader, userId)
-  const read = await client.during(
-    epoch,
-    store.write((handle) => markReadByPeer(store, handle, conversationId, sequence)),
-  )
-  for (const message of read) {
-    client.guard(epoch)
-    client.emit('messageChanged', message)
-  }
-  if (read.length) client.emit('messagesChanged', { conversationId })
-}
-
 /** Tells the other side of a one-to-one conversation how far this user has read. */
-export async function sendReadReceipt(client: ImClient, conversationId: string, sequence: unknown): Promise<void> {
+export async function sendReadReceipt(
+  client: ImClient,
+  conversationId: string,
+  sequence: unknown,
+): Promise<void> {
   const { userId } = client.guard(client.epoch).session
   const [, a, b] = /^si_([^_]+)_([^_]+)$/.exec(conversationId) ?? []
   const peer = a === userId ? b : b === userId ? a : undefined

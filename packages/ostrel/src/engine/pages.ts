@@ -2,7 +2,16 @@ import { normalizeConversation, normalizeGroupLifecycle, normalizeReceivedMessag
 import { groupConversationId } from './config'
 import type { ImStorageHandle } from './database'
 import { check } from './errors'
-import { add, compare, integerOrZero, largest, MAX_INT64, subtract, toInt64Text, type IntegerText } from './integers'
+import {
+  add,
+  compare,
+  integerOrZero,
+  largest,
+  MAX_INT64,
+  subtract,
+  toInt64Text,
+  type IntegerText,
+} from './integers'
 import type { ImConversation, ImGroupLifecycle, ImMessage } from './records'
 import type { ImLocalStore } from './store'
 import { displayText, listOf, parsedObject, plainObject, trim, type PlainObject } from './values'
@@ -72,7 +81,9 @@ export async function savePage(
 ): Promise<ImMutationEvent[]> {
   const [from, to] = range(page.coveredFromSeqExclusive, page.coveredToSeqInclusive, 'invalid_message_page')
   check(
-    page.conversationId === conversationId && toInt64Text(page.nextSeq) === to && Array.isArray(page.messages),
+    page.conversationId === conversationId &&
+      toInt64Text(page.nextSeq) === to &&
+      Array.isArray(page.messages),
     'invalid_message_page',
   )
   const messages = page.messages.map(normalizeReceivedMessage)
@@ -84,18 +95,24 @@ export async function savePage(
   }
 
   return store.write(async (handle) => {
-    const before = await handle.get('conversations', conversationId)
-    const cursor = await mutationCursor(handle, conversationId)
+    const [before, cursor] = await Promise.all([
+      handle.get('conversations', conversationId),
+      mutationCursor(handle, conversationId),
+    ])
     check(expectedMutationCursor === undefined || expectedMutationCursor === cursor, 'stale_message_page')
     if (page.mutationPage && isBehind(page.mutationPage, cursor)) return []
 
-    const saved = await store.upsertMessages(handle, messages)
-    const events = page.mutationPage ? await applyMutation(store, handle, conversationId, page.mutationPage) : []
-    const previewRevoked = await isPreviewRevoked(store, handle, conversationId)
-    if (previewRevoked || saved.some((message) => message?.sdkStatus === 'revoked')) {
+    const saved = await upsertInPortions(store, handle, messages)
+    const events = page.mutationPage
+      ? await applyMutation(store, handle, conversationId, page.mutationPage)
+      : []
+    const [isRevoked] = await Promise.all([
+      isPreviewRevoked(store, handle, conversationId),
+      store.cover(handle, conversationId, from, to),
+    ])
+    if (isRevoked || saved.some((message) => message?.sdkStatus === 'revoked')) {
       await store.refreshPreview(handle, conversationId)
     }
-    await store.cover(handle, conversationId, from, to)
 
     const conversation = await handle.get('conversations', conversationId)
     if (conversation) {
@@ -142,7 +159,7 @@ export async function applyMutation(
     messages.every((message) => message.conversationId === conversationId),
     'invalid_mutation_page',
   )
-  await store.upsertMessages(handle, messages)
+  await upsertInPortions(store, handle, messages)
 
   const changes = new MutationChanges(store, handle, conversationId)
   for (const event of events) {
@@ -256,6 +273,37 @@ export async function markReadByPeer(
   }
 }
 
+/** Writing a hundred messages at one go would hold up the page noticeably. */
+export async function upsertInPortions(
+  store: ImLocalStore,
+  handle: ImStorageHandle,
+  records: unknown[],
+): Promise<(ImMessage | null)[]> {
+  const saved: (ImMessage | null)[] = []
+  for (const portion of slices(records, 20)) saved.push(...(await store.upsertMessages(handle, portion)))
+  return saved
+}
+
+export function slices<T>(list: T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, i) => list.slice(i * size, (i + 1) * size))
+}
+
+/** Moves the read mark forward, never back. */
+export async function raiseReadMark(
+  handle: ImStorageHandle,
+  conversationId: string,
+  sequence: IntegerText,
+  clearMention = false,
+): Promise<void> {
+  const conversation = await handle.get('conversations', conversationId)
+  if (!conversation) return
+  handle.put('conversations', conversationId, {
+    ...conversation,
+    readSeq: largest(conversation.readSeq, sequence),
+    groupAtType: clearMention ? 0 : conversation.groupAtType,
+  })
+}
+
 export async function mutationCursor(handle: ImStorageHandle, conversationId: string): Promise<IntegerText> {
   return integerOrZero(await handle.get('metadata', `mutation:${conversationId}`))
 }
@@ -264,8 +312,12 @@ export async function mutationCursor(handle: ImStorageHandle, conversationId: st
 class MutationChanges {
   private readByPeer: IntegerText = '-1'
   /** A revoked preview whose message was never loaded: the list goes on showing it, as revoked. */
-  private lostPreview: { clientMsgId: string; seq: IntegerText; content: string | null; time: string | null } | null =
-    null
+  private lostPreview: {
+    clientMsgId: string
+    seq: IntegerText
+    content: string | null
+    time: string | null
+  } | null = null
 
   constructor(
     private readonly store: ImLocalStore,
@@ -291,7 +343,11 @@ class MutationChanges {
     }
     const seq = toInt64Text(event.sourceMessageSeq)
     const conversation = await handle.get('conversations', conversationId)
-    if (conversation && seq !== null && seq === (await handle.get('metadata', `preview_seq:${conversationId}`))) {
+    if (
+      conversation &&
+      seq !== null &&
+      seq === (await handle.get('metadata', `preview_seq:${conversationId}`))
+    ) {
       this.lostPreview = {
         clientMsgId,
         seq,
@@ -317,7 +373,10 @@ class MutationChanges {
     if (reference.all === true || reference.mode === 'ALL') {
       check(compare(bound, '0') >= 0, 'invalid_mutation_page')
       if (this.lostPreview && compare(this.lostPreview.seq, bound) <= 0) this.lostPreview = null
-      doomed = await store.queryMessages({ conversationId, order: 'sequence', maxSequenceInclusive: bound }, handle)
+      doomed = await store.queryMessages(
+        { conversationId, order: 'sequence', maxSequenceInclusive: bound },
+        handle,
+      )
     } else {
       check(reference.mode === 'MEMBER_MESSAGES' && compare(bound, '0') > 0, 'invalid_mutation_page')
       const messages = await handle.all('messages', { conversationId })
@@ -339,12 +398,7 @@ class MutationChanges {
       this.readByPeer = largest(this.readByPeer, sequence)
       return
     }
-    const conversation = await handle.get('conversations', conversationId)
-    if (!conversation) return
-    handle.put('conversations', conversationId, {
-      ...conversation,
-      readSeq: largest(conversation.readSeq, sequence),
-    })
+    await raiseReadMark(handle, conversationId, sequence)
   }
 
   async finish(): Promise<void> {
@@ -447,7 +501,11 @@ async function lastHeldSequence(
   return largest(newest?.seq ?? '0', coverage?.ranges.at(-1)?.[1] ?? '0')
 }
 
-async function failUnsentMessages(store: ImLocalStore, handle: ImStorageHandle, conversationId: string): Promise<void> {
+async function failUnsentMessages(
+  store: ImLocalStore,
+  handle: ImStorageHandle,
+  conversationId: string,
+): Promise<void> {
   const unsent = await store.queryMessages({ conversationId, localOnly: true, order: 'time' }, handle)
   for (const message of unsent) {
     if (message.status !== 0) continue
@@ -488,7 +546,11 @@ async function addLifecycleNotice(
 }
 
 /** The acknowledgement waits in the store until the service has it. */
-async function noteLifecycle(handle: ImStorageHandle, event: ImGroupLifecycle, advancesVersion: boolean): Promise<void> {
+async function noteLifecycle(
+  handle: ImStorageHandle,
+  event: ImGroupLifecycle,
+  advancesVersion: boolean,
+): Promise<void> {
   handle.put('metadata', `lifecycle_ack:${event.eventId}`, { kind: 'lifecycleAck', eventId: event.eventId })
   if (!advancesVersion) return
   const version = integerOrZero(await handle.get('metadata', 'lifecycle_version'))

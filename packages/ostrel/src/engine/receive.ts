@@ -1,37 +1,97 @@
 import type { ImClient } from './client'
-import { AUTHENTICATION_FAILURE_CODES } from './config'
+import { normalizeReceivedMessage } from './codecs'
+import { AUTHENTICATION_FAILURE_CODES, groupConversationId, singleConversationId } from './config'
+import { pause } from './deferred'
+import { check } from './errors'
 import { acknowledgementFrame, rejectionError, type ImFrame, type ImSignalFrame } from './frames'
-import { smallInteger, toInt64Text } from './integers'
-import { receiveChatMessage, receiveReadReceipt, sendQueued, settleOutbound } from './outbound'
-import { flushDeletions, requestSync, syncLifecycles, synchronize } from './sync'
+import { compare, smallInteger, toInt64Text } from './integers'
+import { encode } from './json'
+import { forgetConfirmed, saveNumbered, sendQueued, settleOutbound } from './outbound'
+import { markReadByPeer } from './pages'
+import type { ImMessage } from './records'
+import { changed, changedDuringBurst, flushDeletions, requestSync, syncLifecycles, synchronize } from './sync'
 import { plainObject, textOf, type PlainObject } from './values'
 
-/** Called for one frame after the other, in the order of their arrival. */
-export async function receive(client: ImClient, frame: ImFrame, epoch: number): Promise<void> {
+/** Chat messages that arrive in a row are stored together; one by one, a burst would outlast the service's patience. */
+const MAX_BATCH = 50
+/** How long listeners may keep the page busy before it gets a turn. */
+const BUSY_MS = 8
+
+/** Handles what has arrived, strictly in order, until nothing is left. */
+export async function receiveIncoming(client: ImClient, epoch: number): Promise<void> {
+  while (client.epoch === epoch && client.incoming.length) {
+    const isChat = client.incoming.findIndex((frame) => !isChatMessage(frame))
+    const count = Math.max(1, Math.min(isChat < 0 ? client.incoming.length : isChat, MAX_BATCH))
+    await handle(client, epoch, client.incoming.splice(0, count))
+  }
+  if (client.epoch === epoch && client.announcementDue) client.background(changed(client))
+}
+
+async function handle(client: ImClient, epoch: number, frames: ImFrame[]): Promise<void> {
+  const { connection } = client
+  try {
+    await receive(client, frames, epoch)
+  } catch (failure) {
+    // What the lost connection brought comes again.
+    if (client.epoch !== epoch || client.connection !== connection) return
+    if (frames.length > 1) {
+      for (const frame of frames) await handle(client, epoch, [frame])
+      return
+    }
+    client.error(failure)
+    if (frames[0].op === 'msg') client.scheduleSync()
+  }
+}
+
+/** One frame, or several chat messages. */
+async function receive(client: ImClient, frames: ImFrame[], epoch: number): Promise<void> {
   client.guard(epoch)
+  const [frame] = frames
   const { op, d } = frame
-  const id = frame.fp ?? frame.cid ?? ''
   if (op === 'login.ok') return receiveLogin(client, d)
   if (op === 'kick') return receiveKick(client, d)
-  if (op === 'err' && (d.isUnlogin === true || AUTHENTICATION_FAILURE_CODES.includes(smallInteger(d.errorCode, -1)))) {
-    client.background(client.authenticate())
-    return
-  }
+  if (op === 'err' && isLoginRefused(d)) return client.background(client.authenticate())
   if (client.state !== 'connected') return
   if (op === 'ack' || op === 'reject' || op === 'err') {
-    return settleOutbound(client, epoch, id, frame, op === 'ack' ? null : rejectionError(d))
+    return settleOutbound(client, epoch, idOf(frame), frame, op === 'ack' ? null : rejectionError(d))
   }
   if (op !== 'msg') return
 
   const { connection } = client
-  await receiveMessageFrame(client, epoch, frame, id)
+  if (isChatMessage(frame)) await receiveChatMessages(client, epoch, frames.map(signalOf))
+  else await receiveSignal(client, epoch, signalOf(frame))
   const { session } = client.guard(epoch)
-  // After a reconnect the service sends again what it has no acknowledgement for.
-  if (frame.qos && id && client.connection === connection) client.send(acknowledgementFrame(session, frame, id))
+  // A new connection hasn't logged in yet; the service sends again what it has no acknowledgement for.
+  if (client.connection !== connection) return
+  for (const received of frames) {
+    const id = idOf(received)
+    if (received.qos && id) client.send(acknowledgementFrame(session, received, id))
+  }
 }
 
-function receiveLogin(client: ImClient, payload: PlainObject): void {
-  if (toInt64Text(payload.code, '-1') !== '0') {
+function idOf(frame: ImFrame): string {
+  return frame.fp ?? frame.cid ?? ''
+}
+
+function signalOf(frame: ImFrame): ImSignalFrame {
+  const { type, content, meta } = frame.d
+  return { ...frame, route: textOf(type), content: plainObject(content), meta: plainObject(meta) }
+}
+
+function isChatMessage({ op, d }: ImFrame): boolean {
+  return op === 'msg' && !/^(sig|evt|cmd)\./.test(textOf(d.type)) && !isLifecycleNotice(d.content)
+}
+
+function isLifecycleNotice(content: unknown): boolean {
+  return plainObject(content).route === 'ntf.group.lifecycle'
+}
+
+function isLoginRefused({ isUnlogin, errorCode }: PlainObject): boolean {
+  return isUnlogin === true || AUTHENTICATION_FAILURE_CODES.includes(smallInteger(errorCode, -1))
+}
+
+function receiveLogin(client: ImClient, { code }: PlainObject): void {
+  if (toInt64Text(code, '-1') !== '0') {
     client.background(client.authenticate())
     return
   }
@@ -43,27 +103,86 @@ function receiveLogin(client: ImClient, payload: PlainObject): void {
   client.background(flushDeletions(client))
 }
 
-function receiveKick(client: ImClient, payload: PlainObject): void {
-  if (['1', '2', '3'].includes(textOf(payload.code))) client.requireAuthentication()
+function receiveKick(client: ImClient, { code }: PlainObject): void {
+  if (['1', '2', '3'].includes(textOf(code))) client.requireAuthentication()
   else client.background(client.authenticate())
 }
 
-async function receiveMessageFrame(client: ImClient, epoch: number, frame: ImFrame, id: string): Promise<void> {
-  const route = textOf(frame.d.type)
-  const content = plainObject(frame.d.content)
-  const meta = plainObject(frame.d.meta)
-  const signal: ImSignalFrame = { ...frame, route, content, meta }
-  const isLifecycle = content.route === 'ntf.group.lifecycle'
-  if (route === 'evt.read') {
-    await receiveReadReceipt(client, epoch, signal)
-    client.emit('controlSignal', signal)
-  } else if (route.startsWith('sig.')) {
+async function receiveSignal(client: ImClient, epoch: number, signal: ImSignalFrame): Promise<void> {
+  if (signal.route.startsWith('sig.')) {
     client.emit('signal', signal)
-  } else if (route.startsWith('evt.') || route.startsWith('cmd.') || isLifecycle) {
-    client.emit('controlSignal', signal)
-    if (isLifecycle) client.background(syncLifecycles(client))
-    else requestSync(client)
-  } else {
-    await receiveChatMessage(client, epoch, signal, id)
+    return
   }
+  if (signal.route === 'evt.read') await receiveReadReceipt(client, epoch, signal)
+  client.emit('controlSignal', signal)
+  if (isLifecycleNotice(signal.content)) client.background(syncLifecycles(client))
+  else if (signal.route !== 'evt.read') requestSync(client)
+}
+
+async function receiveChatMessages(client: ImClient, epoch: number, frames: ImSignalFrame[]): Promise<void> {
+  const { userId } = client.guard(epoch).session
+  const records = frames.map((frame) => messageOf(frame, userId, client.adapter.now()))
+  const saved = await saveNumbered(client, epoch, records)
+  let busySince = client.adapter.now()
+  for (const message of saved) {
+    if (!message) continue
+    client.emit('messageChanged', message)
+    client.emit('incomingMessage', message)
+    if (message.senderId === userId && message.seq) forgetConfirmed(client, message.clientMsgId)
+    if (client.adapter.now() - busySince >= BUSY_MS) {
+      await client.during(epoch, pause())
+      busySince = client.adapter.now()
+    }
+  }
+  await client.during(epoch, changedDuringBurst(client))
+}
+
+function messageOf(frame: ImSignalFrame, userId: string, now: number): ImMessage & PlainObject {
+  const { meta, t: target } = frame
+  const isGroup = frame.tk === 'group'
+  const groupSender = textOf(plainObject(meta.group).senderId) || textOf(meta.senderId)
+  const senderId = (isGroup && groupSender) || frame.f
+  check(isGroup || senderId === userId || target === userId, 'invalid_message_identity')
+  return {
+    ...normalizeReceivedMessage({
+      conversationId: isGroup ? groupConversationId(target) : singleConversationId(senderId, target),
+      clientMsgId: idOf(frame) || frame.cid,
+      senderId,
+      receiverId: isGroup ? null : target,
+      groupId: isGroup ? target : null,
+      seq: frame.seq,
+      contentType: frame.route || 'unknown',
+      content: encode(frame.content),
+      ex: encode(meta),
+      sendTime: frame.sm ?? now,
+      quote: meta.quote,
+      senderName: meta.senderName,
+      senderAvatar: meta.senderAvatar,
+    }),
+  }
+}
+
+/** The peer has read this user's messages up to a sequence. */
+async function receiveReadReceipt(client: ImClient, epoch: number, frame: ImSignalFrame): Promise<void> {
+  const { session, store } = client.guard(epoch)
+  const { userId } = session
+  const { content } = frame
+  const reader = textOf(content.fromUid) || frame.f
+  const owner = textOf(content.toUid) || frame.t
+  const sequence = toInt64Text(content.readSeq, '-1')
+  const applies =
+    !textOf(content.groupId) &&
+    frame.tk === 'user' &&
+    reader === frame.f &&
+    reader !== userId &&
+    owner === userId &&
+    compare(sequence, '0') >= 0
+  if (!applies) return
+  const conversationId = singleConversationId(reader, userId)
+  const read = await client.during(
+    epoch,
+    store.write((handle) => markReadByPeer(store, handle, conversationId, sequence)),
+  )
+  for (const message of read) client.emit('messageChanged', message)
+  if (read.length) client.emit('messagesChanged', { conversationId })
 }

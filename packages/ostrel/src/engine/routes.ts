@@ -16,7 +16,11 @@ export interface ImServiceRoute {
   pagination?: 'pages' | 'cursor'
 }
 
-type RouteBuilder = (args: PlainObject, session?: ImSession | null, message?: ImMessage) => ImServiceRoute | null
+type RouteBuilder = (
+  args: PlainObject,
+  session?: ImSession | null,
+  message?: ImMessage,
+) => ImServiceRoute | null
 
 const ROUTES: Record<string, RouteBuilder> = {
   'contacts.search': ({ query, source }) =>
@@ -64,7 +68,10 @@ const ROUTES: Record<string, RouteBuilder> = {
   'preferences.update': (args) => post('app/user/setting/update', preferenceChanges(args)),
 
   'favorites.list': ({ page, pageSize }) =>
-    get('msgCollect/query', { pageNum: pageArgument(page, 1, 1_000_000), pageSize: pageArgument(pageSize, 30, 100) }),
+    get('msgCollect/query', {
+      pageNum: pageArgument(page, 1, 1_000_000),
+      pageSize: pageArgument(pageSize, 30, 100),
+    }),
   'favorites.add': ({ messageId }) => post('msgCollect/add', { messageId: required(messageId, 255) }),
   'favorites.remove': ({ id }) => post('msgCollect/delete', { id: recordId(id) }),
 
@@ -165,7 +172,10 @@ const ROUTES: Record<string, RouteBuilder> = {
 
   'messages.clear': (args) => post('chat/conversation/clear', conversationReference(args)),
   'messages.deleteForCurrentUser': (args) =>
-    post('chat/msg/delete', { ...conversationReference(args), clientMsgIds: idList(args.clientMessageIds, 100) }),
+    post('chat/msg/delete', {
+      ...conversationReference(args),
+      clientMsgIds: idList(args.clientMessageIds, 100),
+    }),
   'messages.deleteForAll': (args) =>
     post('chat/msg/deleteBoth', {
       ...conversationReference(args),
@@ -202,7 +212,11 @@ const ROUTES: Record<string, RouteBuilder> = {
   },
   'groupLifecycles.handle': ({ groupId, eventId, action }) => {
     check(action === 'hide' || action === 'delete', 'invalid_group_lifecycle_action')
-    return post('app/group/lifecycle/handle', { groupId: required(groupId), eventId: required(eventId), action })
+    return post('app/group/lifecycle/handle', {
+      groupId: required(groupId),
+      eventId: required(eventId),
+      action,
+    })
   },
 
   'extensions.requestJson': extensionRoute,
@@ -290,7 +304,12 @@ function extensionRoute(args: PlainObject): ImServiceRoute {
       !path.split('/').some((segment) => segment === '.' || segment === '..'),
     'unsupported_extension_request',
   )
-  return { method, path, query: plainObject(args.query ?? args.queryParameters), body: args.body ?? args.data ?? null }
+  return {
+    method,
+    path,
+    query: plainObject(args.query ?? args.queryParameters),
+    body: args.body ?? args.data ?? null,
+  }
 }
 
 function isGiven(value: unknown): boolean {

@@ -7,7 +7,7 @@ import {
   normalizeConversation,
   normalizeReceivedMessage,
 } from './codecs'
-import type { ImStorageDriver, ImStorageHandle } from './database'
+import type { ImStorageDriver, ImStorageHandle, ImStoredRecords, ImStoreName } from './database'
 import { check } from './errors'
 import { add, compare, largest, subtract, type IntegerText } from './integers'
 import * as pages from './pages'
@@ -138,22 +138,21 @@ export class ImLocalStore {
     const incoming = inputs.map(normalizeReceivedMessage)
     for (const message of incoming) check(trim(message.clientMsgId) && trim(message.conversationId))
 
-    const known = new Map<string, KnownMessage>()
-    const changed = new Map<string, ImMessage>()
-    const drafts = new Map<string, ConversationDraft>()
-    await Promise.all([
-      ...unique(incoming.map((message) => message.clientMsgId)).map(async (id) => {
-        known.set(id, await readKnownMessage(handle, id))
-      }),
-      ...unique(incoming.map((message) => message.conversationId)).map(async (id) => {
-        drafts.set(id, await ConversationDraft.read(handle, id))
-      }),
+    const ids = unique(incoming.map((message) => message.clientMsgId))
+    const [known, deletions, revokes, drafts] = await Promise.all([
+      getMany(ids, (id) => handle.get('messages', id)),
+      getFew(handle, 'deletions', ids),
+      getFew(handle, 'metadata', ids, 'revoke:'),
+      getMany(unique(incoming.map((message) => message.conversationId)), (id) =>
+        ConversationDraft.read(handle, id),
+      ),
     ])
-
+    const changed = new Map<string, ImMessage>()
     const results = incoming.map((message) => {
       const { conversationId, clientMsgId } = message
-      const { deletion, revokeInfo, ...before } = known.get(clientMsgId)!
-      const stored = changed.get(clientMsgId) ?? before.stored
+      const stored = changed.get(clientMsgId) ?? known.get(clientMsgId)
+      const deletion = deletions.get(clientMsgId)
+      const revokeInfo = revokes.get(clientMsgId) as ImRevokeInfo | undefined
       for (const record of [stored, deletion]) {
         check(!record || record.conversationId === conversationId, 'message_identity_conflict')
       }
@@ -306,7 +305,7 @@ export class ImLocalStore {
 }
 
 /** 1 when the message mentions everybody, 2 when it mentions this user, else 0. */
-export function mentionType(message: ImMessage, userId: string, readSeq: IntegerText): 0 | 1 | 2 {
+function mentionType(message: ImMessage, userId: string, readSeq: IntegerText): 0 | 1 | 2 {
   const { groupId, senderId, seq, ex } = message
   if (!groupId || senderId === userId) return 0
   if (seq && compare(seq, '0') > 0 && compare(seq, readSeq) <= 0) return 0
@@ -332,19 +331,27 @@ function mergeConversation(stored: ImConversation, incoming: ImConversation): Im
   }
 }
 
-interface KnownMessage {
-  stored?: ImMessage
-  deletion?: ImDeletion
-  revokeInfo?: ImRevokeInfo
+async function getMany<T>(ids: string[], get: (id: string) => Promise<T>): Promise<Map<string, T>> {
+  return new Map(await Promise.all(ids.map(async (id) => [id, await get(id)] as const)))
 }
 
-async function readKnownMessage(handle: ImStorageHandle, clientMsgId: string): Promise<KnownMessage> {
-  const [stored, deletion, revokeInfo] = await Promise.all([
-    handle.get('messages', clientMsgId),
-    handle.get('deletions', clientMsgId),
-    handle.get('metadata', `revoke:${clientMsgId}`),
-  ])
-  return { stored, deletion, revokeInfo: revokeInfo as ImRevokeInfo | undefined }
+/**
+ * Looks up records that few of the ids have. For a whole page it costs far less to list all keys first, as long as
+ * there aren't too many of them.
+ */
+async function getFew<S extends ImStoreName>(
+  handle: ImStorageHandle,
+  store: S,
+  ids: string[],
+  keyPrefix = '',
+): Promise<Map<string, ImStoredRecords[S] | undefined>> {
+  let existing = ids
+  if (ids.length > 10) {
+    const limit = 1000
+    const keys = new Set(await handle.keys(store, { keyPrefix, limit }))
+    if (keys.size < limit) existing = ids.filter((id) => keys.has(keyPrefix + id))
+  }
+  return getMany(existing, (id) => handle.get(store, keyPrefix + id))
 }
 
 function revoked(message: ImMessage, revokeInfo: ImRevokeInfo): ImMessage {

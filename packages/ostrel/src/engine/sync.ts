@@ -4,8 +4,17 @@ import { groupConversationId } from './config'
 import type { ImStorageHandle } from './database'
 import { check, OstrelError, toOstrelError } from './errors'
 import { http, nextCursor, rowsOf } from './http'
-import { add, compare, largest, smallest, subtract, toInt64Text, wireInteger, type IntegerText } from './integers'
-import { mutationCursor, type ImMessagePage } from './pages'
+import {
+  add,
+  compare,
+  largest,
+  smallest,
+  subtract,
+  toInt64Text,
+  wireInteger,
+  type IntegerText,
+} from './integers'
+import { mutationCursor, raiseReadMark, slices, type ImMessagePage } from './pages'
 import type { ImConversation, ImGroupLifecycle } from './records'
 import type { ImLocalStore } from './store'
 import { displayText, listOf, plainObject, textOf, trim, type PlainObject } from './values'
@@ -39,6 +48,7 @@ const PAGE_CODES: readonly string[] = [
 /** The sequences above `from` and up to `to`, and the events after `cursor`. */
 interface Range {
   conversationId: string
+  minSeq: IntegerText
   from: IntegerText
   to: IntegerText
   cursor: IntegerText
@@ -54,6 +64,7 @@ export function synchronize(client: ImClient): Promise<void> {
       await new Synchronization(client, epoch).run()
       client.syncFailures = 0
       client.emit('syncState', { state: 'completed' })
+      if (client.syncRequested) client.scheduleSync(0)
     } catch (failure) {
       if (client.epoch === epoch) {
         const { code } = toOstrelError(failure)
@@ -137,7 +148,8 @@ class Synchronization {
       check(listed.size + rows.length <= MAX_CONVERSATIONS, 'response_limit')
       await this.wait(
         this.store.write(async (handle) => {
-          for (const row of rows) listed.add((await this.store.upsertConversation(handle, row)).conversationId)
+          const saved = await Promise.all(rows.map((row) => this.store.upsertConversation(handle, row)))
+          for (const { conversationId } of saved) listed.add(conversationId)
         }),
       )
       const next = nextCursor(answer, cursor)
@@ -158,7 +170,9 @@ class Synchronization {
       upper = smallest(upper ?? maxSeq, maxSeq)
       if (compare(upper, minSeq) <= 0) return
       const lower = largest(minSeq, subtract(upper, String(PAGE_SIZE)))
-      const range = await this.wait(store.read((handle) => this.missingRange(handle, conversationId, lower, upper!)))
+      const range = await this.wait(
+        store.read((handle) => this.missingRange(handle, conversation, lower, upper!)),
+      )
       if (compare(range.from, upper) >= 0) {
         upper = lower
         continue
@@ -216,7 +230,7 @@ class Synchronization {
         conversationIds.map(async (conversationId) => {
           const conversation = await handle.get('conversations', conversationId)
           if (!conversation || isInactiveGroup(conversation)) return []
-          return [await this.missingRange(handle, conversationId, conversation.minSeq, conversation.maxSeq)]
+          return [await this.missingRange(handle, conversation, conversation.minSeq, conversation.maxSeq)]
         }),
       ),
     )
@@ -225,13 +239,14 @@ class Synchronization {
 
   private async missingRange(
     handle: ImStorageHandle,
-    conversationId: string,
+    { conversationId, minSeq }: ImConversation,
     lower: IntegerText,
     upper: IntegerText,
   ): Promise<Range> {
     const missing = await this.store.nextUncovered(conversationId, add(lower, '1'), upper, handle)
     return {
       conversationId,
+      minSeq,
       from: smallest(subtract(missing, '1'), upper),
       to: upper,
       cursor: await mutationCursor(handle, conversationId),
@@ -254,7 +269,11 @@ class Synchronization {
   }
 
   /** "stale" when another save has moved the conversation's events on meanwhile, so that it must be asked again. */
-  private async apply(range: Range, page: PlainObject, mustAdvance: boolean): Promise<'applied' | 'stale' | 'failed'> {
+  private async apply(
+    range: Range,
+    page: PlainObject,
+    mustAdvance: boolean,
+  ): Promise<'applied' | 'stale' | 'failed'> {
     const { client, store } = this
     const { conversationId, from, cursor } = range
     try {
@@ -267,6 +286,7 @@ class Synchronization {
           (advances || !mustAdvance),
         'invalid_message_page',
       )
+      if (!advances && bringsNothing(range, page)) return 'applied'
       const events = await this.wait(store.savePage(conversationId, page as unknown as ImMessagePage, cursor))
       if (events.length) client.emit('mutationsApplied', events)
       client.emit('messagesChanged', { conversationId })
@@ -279,6 +299,16 @@ class Synchronization {
       return 'failed'
     }
   }
+}
+
+/** The usual answer for a conversation in which nothing has happened: there is nothing to write. */
+function bringsNothing({ minSeq, to }: Range, page: PlainObject): boolean {
+  return (
+    Array.isArray(page.messages) &&
+    !page.messages.length &&
+    compare(toInt64Text(page.serverMinSeq, '0'), minSeq) <= 0 &&
+    compare(toInt64Text(page.serverMaxSeq, '0'), to) <= 0
+  )
 }
 
 /** Learns which groups this user has left, lost or come back to. */
@@ -343,7 +373,7 @@ async function acknowledgeLifecycles(client: ImClient, epoch: number): Promise<v
     epoch,
     store.read((handle) => handle.keys('metadata', { keyPrefix: prefix })),
   )
-  for (const slice of slices(keys)) {
+  for (const slice of slices(keys, PAGE_SIZE)) {
     const eventIds = slice.map((key) => key.slice(prefix.length))
     await client.during(epoch, http(client, 'POST', 'app/group/lifecycle/ack', { eventIds }))
     await client.during(
@@ -386,7 +416,7 @@ export async function applyGroupLifecycle(
 }
 
 function dropGroupFrames(client: ImClient, { groupId }: ImGroupLifecycle): void {
-  for (const [id, { frame, done }] of [...client.pending]) {
+  for (const [id, { frame, done }] of client.pending) {
     if (frame.tk !== 'group' || frame.t !== groupId) continue
     client.pending.delete(id)
     done?.reject(new OstrelError('group_inactive'))
@@ -412,7 +442,8 @@ export async function hydrateSingleConversationProfiles(
   return store.write(async (handle) => {
     let hasChanged = false
     for (const conversation of await handle.all('conversations')) {
-      const profile = conversation.conversationType === 2 ? undefined : byUser.get(trim(conversation.targetId))
+      const profile =
+        conversation.conversationType === 2 ? undefined : byUser.get(trim(conversation.targetId))
       if (!profile) continue
       const name = firstText(profile.remark, profile.nickname, profile.username) ?? conversation.name
       const avatar = firstText(profile.avatar, profile.userAvatar) ?? conversation.avatar
@@ -449,7 +480,7 @@ export async function applyLocalConversationRemoval(
   })
 }
 
-/** Moves the read mark forward, never back. */
+/** What `clearMention` clears is the mark that this user was mentioned. */
 export async function advanceRead(
   client: ImClient,
   conversationId: string,
@@ -457,15 +488,7 @@ export async function advanceRead(
   clearMention = false,
 ): Promise<void> {
   const { store } = client.guard(client.epoch)
-  await store.write(async (handle) => {
-    const conversation = await handle.get('conversations', conversationId)
-    if (!conversation) return
-    handle.put('conversations', conversationId, {
-      ...conversation,
-      readSeq: largest(conversation.readSeq, sequence),
-      groupAtType: clearMention ? 0 : conversation.groupAtType,
-    })
-  })
+  await store.write((handle) => raiseReadMark(handle, conversationId, sequence, clearMention))
 }
 
 /** Announces the conversation list and the unread count. */
@@ -481,7 +504,7 @@ export async function changed(client: ImClient): Promise<void> {
 
 /** `changed`, but left for later when one of many changes in a row has announced the list just now. */
 export async function changedDuringBurst(client: ImClient): Promise<void> {
-  const isBusy = client.waitingFrames > 0 || client.syncing !== undefined
+  const isBusy = client.incoming.length > 0 || client.syncing !== undefined
   if (isBusy && client.adapter.now() - client.announcedAt < ANNOUNCEMENT_GAP_MS) client.announcementDue = true
   else await changed(client)
 }
@@ -497,7 +520,7 @@ export function flushDeletions(client: ImClient): Promise<void> {
       byConversation.set(conversationId, [...(byConversation.get(conversationId) ?? []), clientMsgId])
     }
     for (const [conversationId, ids] of byConversation) {
-      for (const clientMsgIds of slices(ids)) {
+      for (const clientMsgIds of slices(ids, PAGE_SIZE)) {
         await client.during(epoch, http(client, 'POST', 'chat/msg/delete', { conversationId, clientMsgIds }))
         await client.during(
           epoch,
@@ -511,8 +534,4 @@ export function flushDeletions(client: ImClient): Promise<void> {
       }
     }
   })
-}
-
-function slices<T>(list: T[], size = 100): T[][] {
-  return Array.from({ length: Math.ceil(list.length / size) }, (_, i) => list.slice(i * size, (i + 1) * size))
 }

@@ -1,0 +1,22 @@
+import { chatService } from '../../chat/index.ts'
+import { Forbidden } from '../../answers.ts'
+import { defineModule } from '../../module.ts'
+import { defineState } from '../../state.ts'
+
+export const CHAT_PREFIX = '/im'
+export const chat = defineState(() => chatService())
+
+export default defineModule({
+  name: 'system',
+
+  routes({ db, get, post }) {
+    get('/system/chat/contacts', () => db(chat).listContacts())
+
+    post('/system/chat/session', ({ user, request }) => {
+      if (user.deptId === null) throw new Forbidden()
+      // The page's own address: a development server may stand in between.
+      const origin = request.headers.origin ?? `${request.protocol}://${request.host}`
+      return db(chat).createSession(user.id, `${origin}${CHAT_PREFIX}`, user)
+    })
+  },
+})

@@ -1,0 +1,120 @@
+import type { CustomFieldDef, CustomFieldValues } from '../../../src/api/system/customField.ts'
+import { defineModule } from '../../module.ts'
+import { defineState, defineTable } from '../../state.ts'
+
+const bizTypes = {
+  wms_material: '物料',
+  scm_customer: '客户',
+  scm_supplier: '供应商',
+  scm_sales: '销售订单',
+  scm_purchase: '采购订单',
+  hr_employee: '员工',
+  pm_project: '项目',
+  crm_customer: '客户跟进',
+}
+
+type Field = Required<CustomFieldDef>
+
+const fields = defineTable<Field>(() => {
+  const plain = { options: null, required: 0, showInList: 0, status: 1, remark: null }
+  return [
+    {
+      ...plain,
+      bizType: 'wms_material',
+      fieldKey: 'envGrade',
+      label: '环保等级',
+      fieldType: 'SELECT',
+      options: 'RoHS, RoHS 2.0, 无卤',
+      showInList: 1,
+      sort: 1,
+    },
+    {
+      ...plain,
+      bizType: 'wms_material',
+      fieldKey: 'netWeight',
+      label: '净重（g）',
+      fieldType: 'NUMBER',
+      sort: 2,
+    },
+    {
+      ...plain,
+      bizType: 'scm_customer',
+      fieldKey: 'shippingMark',
+      label: '唛头要求',
+      fieldType: 'TEXTAREA',
+      remark: '打印在外箱标签上',
+      sort: 1,
+    },
+    {
+      ...plain,
+      bizType: 'scm_customer',
+      fieldKey: 'vatVerified',
+      label: '开票资料已核对',
+      fieldType: 'BOOL',
+      showInList: 1,
+      sort: 2,
+    },
+    {
+      ...plain,
+      bizType: 'hr_employee',
+      fieldKey: 'badgeDate',
+      label: '工牌制作日期',
+      fieldType: 'DATE',
+      sort: 1,
+    },
+  ]
+})
+
+/** The values of each record, by business type and id. */
+const values = defineState(() => new Map<string, CustomFieldValues>())
+
+export default defineModule({
+  name: 'system',
+  menus: {
+    '/system': [
+      {
+        id: 1011,
+        name: ['自定义字段', 'Custom Fields'],
+        path: 'custom-field',
+        component: 'system/custom-field/index',
+        icon: 'FormOutlined',
+        perms: 'sys:customField:list',
+        buttons: { 'sys:customField:edit': ['维护自定义字段', 'Edit custom fields'] },
+      },
+    ],
+  },
+
+  routes({ db, get, post, put, resource }) {
+    const listed = (bizType: string | undefined) =>
+      db(fields)
+        .rows.filter((field) => !bizType || field.bizType === bizType)
+        .toSorted((a, b) => a.bizType.localeCompare(b.bizType) || a.sort - b.sort)
+
+    get<CustomFieldDef[]>('/system/custom-field', ({ query }) =>
+      listed(query.bizType).filter((field) => field.status === 1),
+    )
+    get<CustomFieldDef[]>('/system/custom-field/all', ({ query }) => listed(query.bizType))
+    get('/system/custom-field/types', () => Object.entries(bizTypes).map(([code, name]) => ({ code, name })))
+    resource('/system/custom-field', fields, {
+      only: ['create', 'update', 'remove'],
+      perms: { write: 'sys:customField:edit' },
+      labels: {
+        label: ['字段名称', 'Label'],
+        fieldKey: ['字段标识', 'Key'],
+        bizType: ['业务类型', 'Business type'],
+      },
+      required: ['bizType', 'fieldKey', 'label', 'fieldType'],
+    })
+
+    const valuesOf = (bizType = '', bizId: string | number = '') =>
+      db(values).get(`${bizType}:${bizId}`) ?? {}
+    get<CustomFieldValues>('/system/custom-field/values', ({ query }) => valuesOf(query.bizType, query.bizId))
+    post<Record<string, CustomFieldValues>, (number | string)[]>(
+      '/system/custom-field/values/batch',
+      ({ query, body }) => Object.fromEntries(body.map((id) => [id, valuesOf(query.bizType, id)])),
+    )
+    put<void, CustomFieldValues>('/system/custom-field/values', ({ query, body }) => {
+      db(values).set(`${query.bizType}:${query.bizId}`, body)
+    })
+  },
+})

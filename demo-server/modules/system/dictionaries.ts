@@ -1,0 +1,132 @@
+import type { DictItem, DictType } from '../../../src/api/system/dict.ts'
+import { Refusal } from '../../answers.ts'
+import { defineModule, loadedModules, type Call } from '../../module.ts'
+import type { ResourceOptions } from '../../resource.ts'
+import { defineTable, type Row } from '../../state.ts'
+
+type TypeRow = DictType & { kind: 'SYSTEM' | 'BUSINESS' }
+type ItemRow = Required<DictItem> & Row & { value: string; builtin: number }
+
+const types = defineTable<TypeRow>((db) =>
+  db(loadedModules)
+    .flatMap((module) => Object.entries(module.dicts ?? {}))
+    .map(([type, { name, kind }]) => ({ type, name, kind, status: 1, remark: '' })),
+)
+
+const items = defineTable<ItemRow>((db) =>
+  db(loadedModules)
+    .flatMap((module) => Object.entries(module.dicts ?? {}))
+    .flatMap(([dictType, dictionary]) =>
+      dictionary.items.map((item, index) => ({
+        ...item,
+        dictType,
+        sort: index + 1,
+        status: 1,
+        remark: '',
+        builtin: dictionary.kind === 'BUSINESS' ? 1 : 0,
+      })),
+    ),
+)
+
+export default defineModule({
+  name: 'system',
+  partners: true,
+  menus: {
+    '/system': [
+      {
+        id: 1010,
+        name: ['数据字典', 'Dictionaries'],
+        path: 'dict',
+        component: 'system/dict/index',
+        icon: 'BookOutlined',
+        perms: 'sys:dict:list',
+        buttons: {
+          'sys:dict:add': ['新增字典', 'Add dictionaries'],
+          'sys:dict:edit': ['编辑字典', 'Edit dictionaries'],
+          'sys:dict:remove': ['删除字典', 'Delete dictionaries'],
+        },
+      },
+      {
+        id: 352,
+        name: ['业务选项', 'Business Options'],
+        path: 'biz-dict',
+        component: 'system/biz-dict/index',
+        icon: 'TagsOutlined',
+        perms: 'sys:bizdict:list',
+        roles: ['gm'],
+        buttons: { 'sys:bizdict:edit': ['维护业务选项', 'Edit business options'] },
+      },
+    ],
+  },
+
+  routes({ db, get, resource }) {
+    const kindOf = (type: string) => db(types).rows.find((row) => row.type === type)?.kind
+
+    get<DictItem[]>('/system/dict/data/type/:type', ({ params }) =>
+      db(items)
+        .rows.filter((item) => item.dictType === params.type && item.status === 1)
+        .toSorted((a, b) => a.sort - b.sort),
+    )
+
+    resource('/system/dict/type', types, {
+      perms: 'sys:dict',
+      labels: { name: ['字典名称', 'Name'], type: ['字典类型', 'Type'] },
+      required: ['name', 'type'],
+      unique: ['type'],
+      search: ['name', 'type'],
+      sort: (a, b) => a.id - b.id,
+      removing(row) {
+        if (row.kind === 'SYSTEM')
+          throw new Refusal(`${row.name}是系统字典，不能删除`, `${row.type} belongs to the system`)
+        db(items).remove(
+          db(items)
+            .rows.filter((item) => item.dictType === row.type)
+            .map((item) => item.id),
+        )
+      },
+    })
+
+    const itemOptions: ResourceOptions<ItemRow, ItemRow> = {
+      labels: { label: ['标签', 'Label'], value: ['键值', 'Value'] },
+      required: ['dictType', 'label', 'value'],
+      sort: (a, b) => a.sort - b.sort || a.id - b.id,
+      filters: { dictType: (row, type) => row.dictType === type },
+      check(values, old) {
+        const next = { ...old, ...values }
+        const same = (row: ItemRow) =>
+          row !== old && row.dictType === next.dictType && row.value === next.value
+        if (db(items).rows.some(same)) throw new Refusal('键值已存在', 'The value already exists')
+        if (!old && kindOf(next.dictType!) === 'SYSTEM') {
+          throw new Refusal('系统字典不能新增选项', 'System dictionaries take no new items')
+        }
+      },
+      removing(row) {
+        if (row.builtin || kindOf(row.dictType) === 'SYSTEM') {
+          throw new Refusal(`“${row.label}”是内置选项，不能删除`, `"${row.value}" is built in`)
+        }
+      },
+    }
+    resource('/system/dict/data', items, { ...itemOptions, perms: 'sys:dict' })
+
+    get('/system/biz-dict/types', () => db(types).rows.filter((type) => type.kind === 'BUSINESS'), {
+      perm: 'sys:bizdict:list',
+    })
+    const isBusiness = (type: string | undefined) => {
+      if (type && kindOf(type) !== 'BUSINESS') throw new Refusal('不是业务字典', 'Not a business dictionary')
+    }
+    resource('/system/biz-dict/data', items, {
+      ...itemOptions,
+      filters: {
+        dictType: (row: ItemRow, type: string, call: Call) => {
+          isBusiness(call.query.dictType)
+          return row.dictType === type
+        },
+      },
+      check(values, old, call) {
+        isBusiness(old?.dictType ?? values.dictType)
+        itemOptions.check?.(values, old, call)
+      },
+      perms: { read: 'sys:bizdict:list', write: 'sys:bizdict:edit' },
+    })
+  },
+})

@@ -1,0 +1,99 @@
+import { depts, roles, showUser, users, userName, type Dept, type User } from '../../access.ts'
+import { Refusal } from '../../answers.ts'
+import { defineModule, type Api } from '../../module.ts'
+import type { ResourceOptions } from '../../resource.ts'
+
+type ShownUser = ReturnType<typeof showUser>
+type DeptNode = Dept & { leaderName: string; children: DeptNode[] }
+
+/** The filters of every list that people are picked from. */
+export const peopleFilters: ResourceOptions<ShownUser, ShownUser>['filters'] = {
+  username: (user, text) =>
+    [user.username, user.nickname, user.phone].some((name) => name?.includes(text.trim())),
+  ids: (user, ids) => ids.split(',').includes(String(user.id)),
+  sameDepartment: () => true,
+  deptId: (user, deptId, { db, query }) => {
+    const within =
+      query.includeChildren === 'true' ? withBranches(db(depts).rows, Number(deptId)) : [Number(deptId)]
+    return user.deptId !== null && within.includes(user.deptId)
+  },
+  includeChildren: () => true,
+}
+
+export default defineModule({
+  name: 'system',
+  menus: {
+    '/system': [
+      {
+        id: 1012,
+        name: ['组织架构', 'Organisation'],
+        path: 'dept',
+        component: 'system/dept/index',
+        icon: 'ApartmentOutlined',
+        perms: 'sys:dept:list',
+        roles: ['hr', 'gm'],
+        buttons: {
+          'sys:dept:add': ['新增部门', 'Add departments'],
+          'sys:dept:edit': ['编辑部门', 'Edit departments'],
+          'sys:dept:remove': ['删除部门', 'Delete departments'],
+        },
+      },
+    ],
+  },
+
+  routes(api) {
+    const { db, get, resource } = api
+    servePeople(api, '/system/user')
+    servePeople(api, '/workflow/identity/users')
+    get('/workflow/identity/roles', () =>
+      db(roles)
+        .rows.filter((role) => role.status === 1)
+        .map(({ id, name, code }) => ({ id, name, code })),
+    )
+
+    const branch = (parentId: number): DeptNode[] =>
+      db(depts)
+        .rows.filter((dept) => dept.parentId === parentId)
+        .toSorted((a, b) => a.sort - b.sort || a.id - b.id)
+        .map((dept) => ({ ...dept, leaderName: userName(db, dept.leaderUserId), children: branch(dept.id) }))
+    get<DeptNode[]>('/system/dept', () => branch(0))
+
+    resource('/system/dept', depts, {
+      only: ['create', 'update', 'remove'],
+      perms: 'sys:dept',
+      labels: { name: ['部门名称', 'Name'] },
+      required: ['name'],
+      check(values, old) {
+        if (
+          old &&
+          values.parentId !== undefined &&
+          withBranches(db(depts).rows, old.id).includes(values.parentId)
+        ) {
+          throw new Refusal('上级部门不能是本部门或其下级', 'A department cannot stand below itself')
+        }
+      },
+      removing(dept) {
+        if (db(depts).rows.some((each) => each.parentId === dept.id)) {
+          throw new Refusal('请先删除下级部门', 'Delete its sub-departments first')
+        }
+        if (db(users).rows.some((user) => user.deptId === dept.id)) {
+          throw new Refusal('部门下还有人员，不能删除', 'There are still people in the department')
+        }
+      },
+    })
+  },
+})
+
+function servePeople({ resource }: Api, path: string) {
+  resource<User, ShownUser>(path, users, {
+    only: ['list'],
+    show: (user, call) => showUser(call.db, user),
+    filters: peopleFilters,
+    sort: (a, b) => a.id - b.id,
+  })
+}
+
+/** The department's id and those of everything below it. */
+function withBranches(all: Dept[], id: number): number[] {
+  return [id, ...all.filter((dept) => dept.parentId === id).flatMap((dept) => withBranches(all, dept.id))]
+}

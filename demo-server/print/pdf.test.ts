@@ -1,0 +1,68 @@
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { expect, it } from 'vitest'
+import type { PrintJob, PrintJobDoc } from '../../src/api/system/print.ts'
+import { renderPdf } from './pdf.ts'
+
+const texts = { total: '合计', remark: '备注：', page: (page: number, pages: number) => `${page}/${pages}` }
+
+const order = (rows: number): PrintJobDoc => ({
+  title: '采购订单',
+  no: 'PO001',
+  companyName: '远帆',
+  note: '送货前通知仓库',
+  slip: false,
+  fields: [{ key: '供应商', label: '供应商', value: '恒芯电子', wide: false }],
+  columns: [
+    { key: '物料名称', title: '物料名称', right: false },
+    { key: '数量', title: '数量', right: true },
+  ],
+  rows: Array.from({ length: rows }, (_, index) => ({ 物料名称: `物料${index + 1}号`, 数量: '5' })),
+  totals: { 数量: String(rows * 5) },
+  signs: [{ key: '制单', label: '制单', value: '许巍' }],
+  sections: [],
+})
+
+async function print(docs: PrintJobDoc[], layout: Partial<PrintJob['layout']> = {}): Promise<string[]> {
+  const full = { width: 210, height: 297, margin: 10, fontSize: 10, theme: 'standard', ...layout }
+  const data = new Uint8Array(await renderPdf({ title: '打印', layout: full, docs }, texts))
+  const pdf = await getDocument({ data, verbosity: 0 }).promise
+  const pages = Array.from({ length: pdf.numPages }, async (_, index) => {
+    const { items } = await (await pdf.getPage(index + 1)).getTextContent()
+    return items.map((item) => ('str' in item ? item.str : '')).join('')
+  })
+  return Promise.all(pages)
+}
+
+it('prints every part of a document', async () => {
+  const [page] = await print([order(2)])
+  for (const part of [
+    '远帆',
+    '采购订单',
+    'PO001',
+    '恒芯电子',
+    '物料2号',
+    '合计',
+    '10',
+    '备注：送货前',
+    '制单：许巍',
+  ]) {
+    expect(page).toContain(part)
+  }
+})
+
+it('repeats the head on further pages and counts the pages of each document', async () => {
+  const pages = await print([order(60), order(1)], { width: 297, height: 210, theme: 'graphite' })
+  const long = pages.slice(0, -1)
+  expect(long.length).toBeGreaterThan(1)
+  long.forEach((page, index) => {
+    expect(page).toContain('物料名称')
+    expect(page).toContain(`${index + 1}/${long.length}`)
+  })
+  expect(long.join('').match(/物料\d+号/g)).toHaveLength(60)
+  expect(pages.at(-1)).toContain('物料1号')
+})
+
+it('puts several slips on a page', async () => {
+  const slip = { ...order(0), slip: true, columns: [], totals: {} }
+  expect(await print([slip, slip, slip])).toHaveLength(1)
+})

@@ -1,0 +1,193 @@
+import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { describe, expect, it, onTestFinished } from 'vitest'
+import type { MenuRecord } from '../src/utils/menus.ts'
+import { menus, roles, users } from './access.ts'
+import { precompress } from './precompress.ts'
+import { createServer } from './server.ts'
+import { configure, demoAccounts, demoPassword } from './settings.ts'
+import { startServer } from './testing.ts'
+
+type Call = Awaited<ReturnType<typeof startServer>>['call']
+
+async function readCaptcha(call: Call) {
+  const { data } = await call<{ captchaId: string; image: string }>('GET /auth/captcha')
+  const svg = Buffer.from(data.image.split(',')[1]!, 'base64').toString()
+  const captchaCode = [...svg.matchAll(/>(\w)<\/text>/g)].map((match) => match[1]).join('')
+  return { captchaId: data.captchaId, captchaCode }
+}
+
+describe('signing in', () => {
+  it('gives each demo account a role of its own, and menus only for pages that exist', async () => {
+    const { call, signIn } = await startServer()
+    const isThere = (page: string) => existsSync(join(import.meta.dirname, `../src/views/${page}.vue`))
+    const pagesOf = (menus: MenuRecord[]): string[] =>
+      menus.flatMap((menu) => [...(menu.component ? [menu.component] : []), ...pagesOf(menu.children ?? [])])
+    const seen = new Set<string>()
+    for (const { username } of demoAccounts) {
+      await signIn(username)
+      const { data: info } = await call<{ roles: string[]; perms: string[] }>('GET /auth/info')
+      const pages = pagesOf((await call<MenuRecord[]>('GET /auth/menus')).data)
+      expect(pages.filter((page) => !isThere(page))).toEqual([])
+      const administers = username === 'admin'
+      expect(pages.includes('system/dict/index')).toBe(administers && isThere('system/dict/index'))
+      expect(info.perms.includes('*:*:*')).toBe(administers)
+      seen.add(info.roles.join())
+    }
+    expect(seen.size).toBe(demoAccounts.length)
+  })
+
+  it('refuses a wrong password, with a captcha from then on', async () => {
+    const { server, call } = await startServer()
+    configure(server.db, { captchaMode: 'AFTER_FAILURE' })
+    const form = { username: 'sales', password: 'wrong' }
+    expect(await call('POST /auth/login', form)).toMatchObject({ code: 400, msg: '用户名或密码错误' })
+    expect(await call('POST /auth/login', form, 'en-US')).toMatchObject({
+      code: 400,
+      msg: 'The captcha is wrong or has expired',
+    })
+    const captcha = await readCaptcha(call)
+    const right = { ...form, password: demoPassword, ...captcha }
+    expect(await call('POST /auth/login', right)).toMatchObject({ code: 200 })
+    // A captcha serves once.
+    configure(server.db, { captchaMode: 'ALWAYS' })
+    expect(await call('POST /auth/login', right)).toMatchObject({ code: 400 })
+  })
+
+  it('asks for the tenant and for consent when the settings say so', async () => {
+    const { server, call } = await startServer()
+    configure(server.db, { tenantEnabled: true, agreementVersion: '2' })
+    const form = { username: 'admin', password: demoPassword }
+    expect((await call('POST /auth/login', { ...form, agreementVersion: '2' })).msg).toBe('租户不存在')
+    expect((await call('POST /auth/login', { ...form, tenantName: 'Tavora' })).msg).toContain('同意')
+    const complete = { ...form, tenantName: 'Tavora', agreementVersion: '2' }
+    expect(await call('POST /auth/login', complete)).toMatchObject({ code: 200 })
+  })
+
+  it('lets an expired password be changed, and then takes the new one only', async () => {
+    const { call, signIn } = await startServer()
+    expect(await signIn('maoyi')).toMatchObject({ data: { passwordExpired: true } })
+    const change = (newPassword: string) =>
+      call('PUT /profile/password', { oldPassword: demoPassword, newPassword })
+    expect(await change('short1')).toMatchObject({ code: 400 })
+    expect(await change('longEnough1')).toMatchObject({ code: 200 })
+    expect(await signIn('maoyi')).toMatchObject({ code: 400 })
+    expect(await signIn('maoyi', 'longEnough1')).toMatchObject({ data: { passwordExpired: false } })
+  })
+
+  it('ends a session at logout', async () => {
+    const { call, signIn } = await startServer()
+    await signIn('sales')
+    await call('POST /auth/logout')
+    expect(await call('GET /auth/info')).toMatchObject({ status: 401, code: 401 })
+  })
+})
+
+describe('permissions', () => {
+  const krona = { code: 'SEK', name: '瑞典克朗' }
+
+  it.each([
+    ['admin', 'PUT /fin/currency', 200],
+    ['sales', 'PUT /fin/currency', 403],
+    ['sales', 'GET /fin/currency', 200],
+    ['supplier', 'GET /fin/currency', 403],
+    ['supplier', 'GET /system/message', 200],
+  ])('%s: %s answers %i', async (username, line, code) => {
+    const { call, signIn } = await startServer()
+    await signIn(username)
+    expect((await call(line, line.startsWith('PUT') ? krona : undefined)).code).toBe(code)
+  })
+
+  it('follow the menus that a role is given', async () => {
+    const { server, call, signIn } = await startServer()
+    await signIn('sales')
+    const menu = server.db(menus).insert({
+      parentId: 0,
+      type: 'F',
+      name: '维护币种',
+      path: '',
+      component: '',
+      perms: 'fin:currency:edit',
+      icon: '',
+      sort: 1,
+      visible: 1,
+      status: 1,
+    })
+    const role = server.db(roles).rows.find(({ code }) => code === 'sales')!
+    role.menuIds.push(menu.id)
+    expect(await call('PUT /fin/currency', krona)).toMatchObject({ code: 200 })
+  })
+})
+
+it('names, logs and counts what nobody serves, filters included', async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('admin')
+  expect(await call('GET /fin/nothing?x=1')).toMatchObject({
+    status: 404,
+    msg: expect.stringContaining('GET /api/fin/nothing'),
+  })
+  await call('GET /system/dict/type?colour=red')
+  expect(server.unhandled).toEqual([
+    'GET /api/fin/nothing: no route',
+    'GET /system/dict/type: nothing filters by "colour"',
+  ])
+})
+
+describe('the built client', () => {
+  async function serve() {
+    const dist = mkdtempSync(join(tmpdir(), 'dist-'))
+    mkdirSync(join(dist, 'assets'))
+    writeFileSync(join(dist, 'index.html'), '<p>the client</p>')
+    writeFileSync(join(dist, 'assets/app-1a2b.js'), 'console.log("the client");'.repeat(100))
+    await precompress(dist)
+    return (await startServer({ dist })).server
+  }
+
+  it.each([
+    ['/', 200],
+    ['/fin/voucher?id=7', 200],
+    ['/screen-share/a.b', 200],
+    ['/api/nothing', 404],
+    ['/assets/gone.js', 404],
+    ['/downloads/app.apk', 404],
+  ])('%s answers %i', async (url, status) => {
+    const server = await serve()
+    const answer = await server.inject({ url, headers: { accept: 'text/html' } })
+    expect([answer.statusCode, answer.body === '<p>the client</p>']).toEqual([status, status === 200])
+  })
+
+  it('sends compressed assets that browsers keep, and pages that they ask for anew', async () => {
+    const server = await serve()
+    const get = (url: string) => server.inject({ url, headers: { 'accept-encoding': 'gzip, br' } })
+    const { headers } = await get('/assets/app-1a2b.js')
+    expect(headers).toMatchObject({
+      'content-encoding': 'br',
+      'cache-control': expect.stringContaining('immutable'),
+    })
+    expect((await get('/dashboard')).headers['cache-control']).toBe('no-cache')
+  })
+})
+
+it('sends /api on to a real server', async () => {
+  const real = await createServer({ dist: null, port: 0, settings: { systemName: 'Real' } })
+  const front = await createServer({ dist: null, port: 0, apiUrl: `${real.url}/api` })
+  onTestFinished(() => front.close())
+  const config = await fetch(`${front.url}/api/auth/config`)
+  expect(await config.json()).toMatchObject({ data: { systemName: 'Real' } })
+  const login = await fetch(`${front.url}/api/auth/login`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ username: 'admin', password: demoPassword }),
+  })
+  expect(await login.json()).toMatchObject({ code: 200 })
+  await real.close()
+  const lost = await fetch(`${front.url}/api/auth/config`)
+  expect([lost.status, (await lost.json()).code]).toEqual([502, 502])
+})
+
+it('keeps the state of servers apart', async () => {
+  const [one, other] = [await startServer(), await startServer()]
+  one.server.db(users).rows.length = 1
+  expect(other.server.db(users).rows.length).toBeGreaterThan(20)
+})

@@ -1,0 +1,155 @@
+// Measures the messaging engine in a real browser: `npx tsx packages/ostrel/bench.ts`.
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { chromium, type Browser, type Page } from '@playwright/test'
+import Fastify from 'fastify'
+import { build, type Rolldown } from 'vite'
+import { chatService, type ChatService, type ChatSessionGrant } from '../../demo-server/chat/index.ts'
+import { findChromium } from '../../scripts/chromium.ts'
+import type { ImWebClient } from './src/engine/index.ts'
+
+const READER = 1
+const FIRST_WRITER = 1_000
+const CONVERSATIONS = 500
+const MESSAGES = 20_000
+const BURST = 1_000
+
+/** What the page holds while it is measured. */
+interface Bench {
+  connect: (grant: ChatSessionGrant) => Promise<ImWebClient>
+  client: ImWebClient
+}
+
+const PAGE = `<!doctype html><title>Messaging</title><script type="module">
+import { createWebImClient } from '/engine.js'
+window.bench = {
+  async connect({ session, ...config }) {
+    const client = createWebImClient({ ...config, refreshSession: async () => session })
+    this.client = client
+    await client.connect(session)
+    return client
+  },
+}
+</script>`
+
+async function bundledEngine(): Promise<string> {
+  const result = (await build({
+    configFile: false,
+    logLevel: 'error',
+    build: {
+      write: false,
+      target: 'es2022',
+      lib: { entry: join(import.meta.dirname, 'src/engine/index.ts'), formats: ['es'], fileName: 'engine' },
+    },
+  })) as Rolldown.RolldownOutput[]
+  return result[0]!.output[0].code
+}
+
+/** A user with a long history. */
+function fill(service: ChatService, address: string): void {
+  for (let i = 0; i < CONVERSATIONS; i++) service.createSession(FIRST_WRITER + i, address)
+  for (let i = 0; i < MESSAGES; i++) {
+    service.say(FIRST_WRITER + (i % CONVERSATIONS), READER, `第 ${i + 1} 条：这批物料下午到货，请安排检验。`)
+  }
+}
+
+/** The first visit fetches the whole history. */
+async function fetchHistory(page: Page, grant: ChatSessionGrant): Promise<number> {
+  return page.evaluate(async (grant) => {
+    const { bench } = window as unknown as { bench: Bench }
+    const start = performance.now()
+    const client = await bench.connect(grant)
+    await client.conversations.refresh()
+    return performance.now() - start
+  }, grant)
+}
+
+/** From the call to the newest conversation's messages. */
+async function openHistory(page: Page, grant: ChatSessionGrant): Promise<number> {
+  return page.evaluate(async (grant) => {
+    const { bench } = window as unknown as { bench: Bench }
+    const start = performance.now()
+    const client = await bench.connect(grant)
+    const [newest] = await client.conversations.list()
+    const { messages } = await client.messages.load(newest!.conversationId, { limit: 30 })
+    if (messages.length < 30) throw new Error('The history is missing')
+    return performance.now() - start
+  }, grant)
+}
+
+/** The longest time for which the page was busy without a pause while the burst arrived. */
+async function longestPause(page: Page, sendBurst: () => void): Promise<number> {
+  const pause = page.evaluate(async (expected) => {
+    const { client } = (window as unknown as { bench: Bench }).bench
+    let heard = 0
+    // The screens listen too.
+    client.on('conversationsChanged', () => {})
+    client.on('messageChanged', () => {})
+    const arrived = new Promise<void>((resolve) => {
+      client.on('incomingMessage', () => ++heard === expected && resolve())
+    })
+    let longest = 0
+    let last = performance.now()
+    const { port1, port2 } = new MessageChannel()
+    port1.addEventListener('message', () => {
+      const now = performance.now()
+      longest = Math.max(longest, now - last)
+      last = now
+      port2.postMessage(null)
+    })
+    port1.start()
+    port2.postMessage(null)
+    await arrived
+    port1.close()
+    return longest
+  }, BURST)
+  await page.waitForTimeout(100)
+  sendBurst()
+  return pause
+}
+
+export async function measureMessaging(browser: Browser) {
+  const service = chatService({ empty: true, answerMs: 0, resendMs: 20_000 })
+  const app = Fastify({ forceCloseConnections: true })
+  const engine = await bundledEngine()
+  app.get('/', (_, reply) => reply.type('text/html').send(PAGE))
+  app.get('/engine.js', (_, reply) => reply.type('text/javascript').send(engine))
+  await app.register(service.plugin, { prefix: '/im' })
+  const url = await app.listen({ port: 0, host: '127.0.0.1' })
+  const address = `${url}/im`
+  const page = await browser.newPage()
+  // tsx marks the functions that are sent to the page with a helper that the page doesn't know.
+  await page.addInitScript('globalThis.__name = (value) => value')
+  try {
+    fill(service, address)
+    await page.goto(url)
+    const fetching = await fetchHistory(page, service.createSession(READER, address))
+    await page.reload()
+    const opening = await openHistory(page, service.createSession(READER, address))
+    const blocking = await longestPause(page, () => {
+      for (let i = 0; i < BURST; i++) service.say(FIRST_WRITER + (i % 50), READER, `加急 ${i + 1}`)
+    })
+    return [
+      {
+        name: 'chat: 20,000 messages fetched for the first time',
+        value: fetching,
+        unit: 'ms',
+        budget: 20_000,
+      },
+      { name: 'chat: newest of 500 conversations shown', value: opening, unit: 'ms', budget: 300 },
+      { name: 'chat: longest pause in a burst of 1,000', value: blocking, unit: 'ms', budget: 50 },
+    ]
+  } finally {
+    await page.close()
+    await app.close()
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  try {
+    console.table(await measureMessaging(browser))
+  } finally {
+    await browser.close()
+  }
+}

@@ -1,0 +1,91 @@
+import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
+import type { Plugin } from 'vite'
+
+/**
+ * The UI kit makes its styles in the browser, component by component, which costs time on every first use. It also
+ * ships them ready-made for its default class names, with all values in CSS variables. This plug-in uses those: it
+ * cuts them in two files, one for the first screen and one for the rest, and leaves the code that would make them out
+ * of the build.
+ */
+
+const FIRST_SCREEN =
+  /^(btn|form|input|input-css-var|input-affix|input-password|checkbox|wave|spin|message|row|col|move|fade|motion|alert)$/
+
+const root = resolve(import.meta.dirname, '..')
+
+/** Rules at the top level of a style sheet, each once. */
+function rulesOf(css: string): string[] {
+  const rules = new Set<string>()
+  let depth = 0
+  let start = 0
+  for (let i = 0; i < css.length; i += 1) {
+    if (css[i] === '{') depth += 1
+    else if (css[i] === '}' && (depth -= 1) === 0) {
+      rules.add(css.slice(start, i + 1))
+      start = i + 1
+    }
+  }
+  return [...rules]
+}
+
+/** The component that a rule belongs to; general rules and animations belong to none. */
+function componentOf(rule: string): string | undefined {
+  if (rule.startsWith('@keyframes')) return undefined
+  return /\.ant-([a-z]+(?:-(?:css-var|affix|password|number|group|otp|search))?)/.exec(rule)?.[1]
+}
+
+function splitStyles(): Record<string, string> {
+  const rules = rulesOf(readFileSync(resolve(root, 'node_modules/antdv-next/dist/antd.css'), 'utf8'))
+  const isFirst = (rule: string) => {
+    const component = componentOf(rule)
+    return component === undefined || FIRST_SCREEN.test(component)
+  }
+  return {
+    'virtual:kit-first.css': rules.filter(isFirst).join(''),
+    'virtual:kit-rest.css': rules.filter((rule) => !isFirst(rule)).join(''),
+  }
+}
+
+interface Node {
+  type: string
+  start: number
+  end: number
+  callee?: { name?: string }
+  arguments?: Node[]
+  [key: string]: unknown
+}
+
+const STYLE_MAKERS = new Set(['genStyleHooks', 'genSubStyleComponent', 'genComponentStyleHook'])
+
+/** The second argument of every call that registers styles. */
+function styleFunctions(node: unknown, found: Node[] = []): Node[] {
+  if (Array.isArray(node)) for (const child of node) styleFunctions(child, found)
+  else if (typeof node === 'object' && node !== null) {
+    const { type, callee, arguments: args } = node as Node
+    if (type === 'CallExpression' && STYLE_MAKERS.has(callee?.name ?? '') && args?.[1]) found.push(args[1])
+    else for (const child of Object.values(node)) styleFunctions(child, found)
+  }
+  return found
+}
+
+export function kitStyles(): Plugin {
+  let styles: Record<string, string> = {}
+  return {
+    name: 'kit-styles',
+    enforce: 'pre',
+    buildStart() {
+      styles = splitStyles()
+    },
+    resolveId: (id) => (id.startsWith('virtual:kit-') ? `\0${id}` : undefined),
+    load: (id) => (id.startsWith('\0virtual:kit-') ? styles[id.slice(1)] : undefined),
+    transform(code, id) {
+      if (!/antdv-next\/dist\/.*\/style/.test(id) || !code.includes('gen')) return undefined
+      let result = code
+      for (const { start, end } of styleFunctions(this.parse(code)).reverse()) {
+        result = `${result.slice(0, start)}() => []${result.slice(end)}`
+      }
+      return result === code ? undefined : { code: result, map: null }
+    },
+  }
+}

@@ -1,0 +1,32 @@
+import { apiClient } from '../client'
+
+export interface ProfileUser {
+  username: string
+  nickname?: string | null
+  avatar?: string | null
+  email?: string | null
+  phone?: string | null
+  createTime?: string | null
+  supplierId?: number | null
+  customerId?: number | null
+}
+
+export interface Profile {
+  user: ProfileUser
+  roleNames: string[]
+  deptName?: string | null
+}
+
+/** What users may change about themselves. */
+export interface ProfileInfo {
+  nickname: string
+  email: string
+  phone: string
+}
+
+export const getProfile = () => apiClient.get<Profile>('/profile')
+export const updateProfile = (info: ProfileInfo) => apiClient.put('/profile', info)
+export const changePassword = (body: { oldPassword: string; newPassword: string }) =>
+  apiClient.put('/profile/password', body)
+/** For the upload control, which sends the picture itself. */
+export const AVATAR_URL = '/api/profile/avatar'

@@ -1,0 +1,72 @@
+import { shallowRef, type Ref } from 'vue'
+import { getCurrencyRate, listCurrencies, type CurrencyRecord } from '@/api/fin/currency'
+import { cache } from '@/utils/cache'
+import { formatMoney } from '@/utils/number'
+
+export const BASE_CURRENCY = 'CNY'
+
+const BUILT_IN_SYMBOLS: Record<string, string> = {
+  CNY: '¥',
+  USD: '$',
+  EUR: '€',
+  GBP: '£',
+  JPY: 'JP¥',
+  HKD: 'HK$',
+}
+
+const currencies = shallowRef<CurrencyRecord[]>([])
+
+let asked = 0
+let shown = 0
+
+/** The list that all pages share, at once; it fills when the answer arrives. */
+export function useCurrencies(force = false): Readonly<Ref<CurrencyRecord[]>> {
+  const request = ++asked
+  // A forced answer also replaces the cached one, or the next page would bring the old list back.
+  cache('fin-currencies', listCurrencies, force ? 0 : 60_000).then(
+    (list) => {
+      if (request < shown) return
+      shown = request
+      currencies.value = list ?? []
+    },
+    () => undefined, // the user has been told; the list stays as it was
+  )
+  return currencies
+}
+
+export function isForeignCurrency(code: string | null | undefined): code is string {
+  return Boolean(code) && code !== BASE_CURRENCY
+}
+
+export function getCurrencySymbol(code?: string | null): string {
+  const wanted = code || BASE_CURRENCY
+  const known = currencies.value.find((currency) => currency.code === wanted)
+  return known?.symbol || BUILT_IN_SYMBOLS[wanted] || `${wanted} `
+}
+
+/** "USD 1,234.50 @7.1" */
+export function formatForeignAmount(code: string, amount: unknown, rate?: number | string | null): string {
+  const text = `${code} ${formatMoney(amount)}`
+  return rate === null || rate === undefined || rate === '' ? text : `${text} @${Number(rate)}`
+}
+
+export function toCurrencyOptions(list: readonly CurrencyRecord[]) {
+  return list
+    .filter(({ status }) => status !== 0)
+    .map(({ code, name }) => ({ value: code, label: `${code} ${name ?? ''}`.trim() }))
+}
+
+/** 1 for the base currency; null when there is no rate, so that the page asks for one. */
+export async function getExchangeRate(
+  code: string | null | undefined,
+  date: string | null | undefined,
+): Promise<number | null> {
+  if (!isForeignCurrency(code)) return 1
+  if (!date) return null
+  try {
+    const rate = await getCurrencyRate(code, date)
+    return rate === null || rate === undefined || rate === '' ? null : Number(rate)
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,163 @@
+import { zonedDate } from './date'
+import { translate } from './i18n'
+import type { CellValue } from './workbook'
+
+export type { CellValue } from './workbook'
+
+export interface ExportColumn {
+  title: string
+  /** In characters. */
+  width?: number
+}
+
+export interface ExcelColumn {
+  /** Field of the imported record. */
+  key: string
+  title: string
+  required?: boolean
+  width?: number
+  type?: 'text' | 'number' | 'int' | 'date' | 'bool'
+  /** Dictionary type whose labels and values the cell may hold. */
+  dict?: string
+  /** Cell texts and what they stand for, such as department names and ids. */
+  lookup?: () => ReadonlyMap<string, unknown> | Promise<ReadonlyMap<string, unknown>>
+}
+
+/** The cells' texts by column key; `rowNum` is the worksheet's own row number. */
+export interface ImportedRow {
+  rowNum: number
+  [key: string]: string | number | undefined
+}
+
+export function downloadBlob(blob: Blob, fileName: string) {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(blob)
+  link.download = fileName
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 1000)
+}
+
+export async function exportExcel(
+  name: string,
+  columns: readonly ExportColumn[],
+  rows: readonly (readonly CellValue[])[],
+  { withStamp = true }: { withStamp?: boolean } = {},
+) {
+  const stamp = withStamp ? `_${zonedDate().format('YYYYMMDDHHmm')}` : ''
+  const file = await runJob('writeSheet', {
+    name,
+    widths: columns.map(({ title, width }) => width ?? Math.max(10, 2 * title.length + 4)),
+    rows: [columns.map(({ title }) => title), ...rows.map((row) => row.map(writableCell))],
+  })
+  downloadBlob(file, `${name}${stamp}.xlsx`)
+}
+
+/** The first worksheet's rows below the header, by the columns' titles or, when given, by the mapped headers. */
+export async function readExcelRows(
+  file: Blob,
+  columns: readonly ExcelColumn[],
+  headerMap?: Readonly<Record<string, string | undefined>>,
+): Promise<ImportedRow[]> {
+  const [header = [], ...rows] = await readSheet(file)
+  const positions = new Map(header.map((text, index) => [headerText(text), index]))
+  positions.delete('')
+  const positionOf = ({ key, title }: ExcelColumn) =>
+    positions.get(headerMap ? (headerMap[key] ?? '') : title)
+
+  const missing = columns.filter((column) => column.required && positionOf(column) === undefined)
+  if (missing.length) {
+    const titles = missing.map(({ title }) => title).join(translate('components.excel.listSep'))
+    throw new Error(translate('components.excel.missingColumns', { columns: titles }))
+  }
+
+  const found = columns.flatMap((column) => {
+    const position = positionOf(column)
+    return position === undefined ? [] : [{ key: column.key, position }]
+  })
+  return rows.flatMap((row, index) => {
+    const values = found
+      .filter(({ position }) => row[position])
+      .map(({ key, position }) => [key, row[position]])
+    return values.length ? [{ ...Object.fromEntries(values), rowNum: index + 2 }] : []
+  })
+}
+
+/** The header texts and the first rows that hold anything below them. */
+export async function readExcelHeaders(file: Blob, sampleCount = 3) {
+  const [header = [], ...rows] = await readSheet(file)
+  const positions = header.flatMap((text, index) => (text ? [index] : []))
+  const samples: string[][] = []
+  for (const row of rows) {
+    if (samples.length >= sampleCount) break
+    const texts = positions.map((position) => row[position] ?? '')
+    if (texts.some(Boolean)) samples.push(texts)
+  }
+  return { headers: positions.map((position) => headerText(header[position]!)), samples }
+}
+
+export function downloadExcelTemplate(
+  title: string,
+  columns: readonly ExcelColumn[],
+  sample?: Readonly<Record<string, CellValue>>,
+) {
+  return exportExcel(
+    translate('components.excel.templateName', { name: title }),
+    columns.map((column) => ({ title: `${column.required ? '*' : ''}${column.title}`, width: column.width })),
+    sample ? [columns.map(({ key }) => sample[key])] : [],
+    { withStamp: false },
+  )
+}
+
+/** Templates mark required columns with a star. */
+function headerText(text: string) {
+  return text.replace(/^\*/, '').trim()
+}
+
+/** What would make spreadsheet programs call the whole file damaged stays out of it. */
+function writableCell(value: CellValue): CellValue {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null
+  if (typeof value === 'string') return value.slice(0, 32_767) || null
+  return value
+}
+
+const sheets = new WeakMap<Blob, Promise<string[][]>>()
+
+/** The import dialog reads the headers and the rows of a file one after the other. */
+function readSheet(file: Blob): Promise<string[][]> {
+  let sheet = sheets.get(file)
+  if (!sheet) {
+    sheet = readAnew(file)
+    sheets.set(file, sheet)
+  }
+  return sheet
+}
+
+async function readAnew(file: Blob) {
+  const texts = await runJob('readCellTexts', file).catch(() => {
+    throw new Error(translate('components.import.parseFailed'))
+  })
+  if (!texts) throw new Error(translate('components.excel.noSheet'))
+  return texts
+}
+
+type Jobs = typeof import('./workbook')
+
+/** A workbook of 20,000 rows takes seconds, so it is read and written beside the page. */
+async function runJob<Job extends keyof Jobs>(job: Job, input: Parameters<Jobs[Job]>[0]) {
+  type Result = Awaited<ReturnType<Jobs[Job]>>
+  if (!('Worker' in window)) {
+    const workbook = await import('./workbook')
+    return (await workbook[job](input as never)) as Result
+  }
+  const worker = new Worker(new URL('./workbook.worker.ts', import.meta.url), { type: 'module' })
+  try {
+    return await new Promise<Result>((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<{ result: Result } | { failure: string }>) =>
+        'failure' in data ? reject(new Error(data.failure)) : resolve(data.result)
+      worker.onerror = ({ message }) => reject(new Error(message))
+      worker.postMessage({ job, input })
+    })
+  } finally {
+    worker.terminate()
+  }
+}

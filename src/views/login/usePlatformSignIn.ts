@@ -1,0 +1,38 @@
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { getImAuthorizeUrl, listImProviders, type ImAuthorizeQuery, type ImProvider } from '@/api/system/im'
+
+/** The office platforms that a tenant's users can sign in with. */
+export function usePlatformSignIn(query: () => ImAuthorizeQuery) {
+  const providers = shallowRef<ImProvider[]>([])
+  const pending = ref<string>()
+  let newestLoad = 0
+
+  async function load(): Promise<void> {
+    const ticket = ++newestLoad
+    const { tenantName } = query()
+    const found = tenantName === '' ? [] : await listImProviders(tenantName).catch(() => [])
+    if (ticket === newestLoad) providers.value = found
+  }
+
+  async function start(platform: string): Promise<void> {
+    pending.value = platform
+    try {
+      location.assign(await getImAuthorizeUrl(platform, query()))
+    } catch (error) {
+      pending.value = undefined
+      throw error
+    }
+  }
+
+  let timer: ReturnType<typeof setTimeout> | undefined
+  watch(
+    () => query().tenantName,
+    () => {
+      clearTimeout(timer)
+      timer = setTimeout(load, 400)
+    },
+  )
+  onScopeDispose(() => clearTimeout(timer))
+
+  return { providers, pending, load, start }
+}
