@@ -14,11 +14,17 @@ export function kitTheme(dark: boolean): ConfigProviderProps['theme'] {
     zeroRuntime: true,
     cssVar: { key: THEME_CLASS },
     token: {
-      colorPrimary: '#2563eb',
-      colorInfo: '#2563eb',
-      colorTextBase: dark ? '#fff' : '#0f172a',
-      colorBgLayout: dark ? '#0d0f12' : '#f3f5f8',
-      ...(dark && { colorBgBase: '#15181d' }),
+      colorPrimary: dark ? '#4c8dff' : '#2563eb',
+      colorInfo: dark ? '#4c8dff' : '#2563eb',
+      colorLink: dark ? '#6ea3ff' : '#2563eb',
+      colorTextBase: dark ? '#f4f6fa' : '#0f172a',
+      colorBgLayout: dark ? '#101114' : '#f3f5f8',
+      ...(dark && {
+        colorBgContainer: '#191b20',
+        colorBgElevated: '#23262c',
+        colorBorder: '#3a3e47',
+        colorBorderSecondary: '#292c33',
+      }),
       borderRadius: 6,
       fontFamily: FONT,
       // Short motions: the kit's durations are multiples of this unit.

@@ -22,15 +22,16 @@ interface Settings {
 const SETTINGS_KEY = 'kesto_erp_settings'
 const TABS_KEY = 'kesto_erp_tabs'
 
-const dashboardTab = (): TabRecord => ({
+export const DASHBOARD_TAB: TabRecord = {
   path: '/dashboard',
   fullPath: '/dashboard',
-  title: translate('route.dashboard'),
+  // Read on use: this file loads before the chosen language's texts do.
+  get title() {
+    return translate('route.dashboard')
+  },
   icon: 'HomeOutlined',
   affix: true,
-})
-
-export const DASHBOARD_TAB = dashboardTab()
+}
 
 function isTab(value: unknown): value is TabRecord {
   const tab = value as TabRecord | null

@@ -9,7 +9,7 @@ import ChartView from './ChartView.vue'
 
 vi.mock('./chartLibrary', () => ({ init: vi.fn() }))
 
-const chart = { on: vi.fn(), setOption: vi.fn(), resize: vi.fn(), dispose: vi.fn() }
+const chart = { on: vi.fn(), setOption: vi.fn(), setTheme: vi.fn(), resize: vi.fn(), dispose: vi.fn() }
 let resizeTo: (width: number) => void
 
 beforeEach(() => {

@@ -79,7 +79,7 @@ const TICK_MS = 250
 const DELETION_CHECK_MS = 5_000
 const REFRESH_RETRY_MS = 5_000
 const SYNC_RETRY_MS = 5_000
-const MAX_SYNC_RETRY_MS = 300_000
+const MAX_SYNC_RETRY_MS = 60_000
 /** Late frames may still fill a gap by themselves. */
 const GAP_PATIENCE_MS = 1_000
 const SILENT_CODES: readonly string[] = ['session_changed', 'disposed', 'request_cancelled', 'storage_closed']
@@ -119,6 +119,7 @@ export class ImClient {
   connecting: Deferred<void> | undefined
   sessionQueue: Promise<unknown> = Promise.resolve()
   sendQueue: Promise<unknown> = Promise.resolve()
+  waitingSends = 0
   /** Frames that wait for their turn. */
   incoming: ImFrame[] = []
   receiving = false
@@ -127,6 +128,10 @@ export class ImClient {
   readonly listeners = new Map<string, Set<Listener>>()
   activeConversation = ''
   deletionCheck = 0
+  /** False once the service is known to have heard of all of them. */
+  hasPendingDeletions = true
+  /** The token was renewed since the last login. */
+  hasFreshToken = false
   /** Something happened at the service since the running synchronisation began. */
   syncRequested = false
   syncRetry = 0
@@ -285,9 +290,25 @@ export class ImClient {
     this.socket.send(encode(frame))
   }
 
+  /** For frames that go again after the next login: a socket that takes nothing more counts as lost. */
+  trySend(frame: ImOutgoingFrame): boolean {
+    try {
+      this.send(frame)
+      return true
+    } catch {
+      this.lost()
+      return false
+    }
+  }
+
   /** Messages leave in the order in which they were handed over. */
   inSendQueue<T>(task: () => Promise<T>): Promise<T> {
-    const turn = this.sendQueue.then(task)
+    const { epoch } = this
+    this.waitingSends++
+    const turn = this.sendQueue.then(() => {
+      if (this.epoch === epoch) this.waitingSends--
+      return task()
+    })
     this.sendQueue = turn.catch(() => {})
     return turn
   }
@@ -312,6 +333,7 @@ export class ImClient {
 
   loggedIn(): void {
     const now = this.adapter.now()
+    this.hasFreshToken = false
     this.attempts = 0
     this.deadline = 0
     this.lastPing = 0
@@ -319,6 +341,12 @@ export class ImClient {
     this.setState('connected')
     this.connecting?.resolve()
     this.connecting = undefined
+  }
+
+  /** A login that is refused although its token is new would be refused again and again. */
+  loginRefused(): void {
+    if (this.hasFreshToken) this.requireAuthentication()
+    else this.background(this.authenticate())
   }
 
   /** Starts over after a loss, each time a little later. */
@@ -383,6 +411,8 @@ export class ImClient {
     await this.driver.open({ service, namespace, userId: session.userId })
     // Whoever has called `connect` or `disconnect` meanwhile closes the storage again.
     isCurrent()
+    this.hasPendingDeletions = true
+    this.hasFreshToken = false
     this.session = session
     this.store = new ImLocalStore(this.driver, session.userId)
     this.active = true
@@ -429,6 +459,7 @@ export class ImClient {
     // Work that hangs must not hold up the next session.
     this.receiving = false
     this.sendQueue = Promise.resolve()
+    this.waitingSends = 0
   }
 
   private dropSocket(): void {
@@ -471,6 +502,7 @@ export class ImClient {
       check(isSameLogin && renewed.accessToken !== session.accessToken, 'invalid_refreshed_session')
       check(this.active, 'authentication_required')
       this.session = renewed
+      this.hasFreshToken = true
       this.scheduleRefresh()
     } catch (failure) {
       if (this.epoch === epoch) {
@@ -539,7 +571,7 @@ export class ImClient {
       ...config.clientMetadata,
       runtime: adapter.environment.runtime,
     }
-    this.send(loginFrame(session, metadata, adapter.now()))
+    this.trySend(loginFrame(session, metadata, adapter.now()))
   }
 
   /** Frames are read at once and handled one after the other, in the order of their arrival. */
@@ -606,7 +638,7 @@ export class ImClient {
     if (!this.lastPing && now >= this.nextPing) {
       this.lastPing = now
       this.nextPing = now + this.config.heartbeatIntervalMs
-      this.send(pingFrame(this.guard(epoch).session, now))
+      if (!this.trySend(pingFrame(this.guard(epoch).session, now))) return
     }
     await resendDue(this, epoch, now)
   }

@@ -182,6 +182,7 @@ async function deleteForCurrentUser({ client, args, store, wait }: Call): Promis
   const conversationId = required(args.conversationId)
   const clientMessageIds = idList(args.clientMessageIds, 100)
   await wait(store.write((handle) => store.deleteMessages(handle, conversationId, clientMessageIds, true)))
+  client.hasPendingDeletions = true
   client.emit('messagesDeleted', { conversationId, clientMessageIds })
   await wait(changed(client))
   client.background(flushDeletions(client))

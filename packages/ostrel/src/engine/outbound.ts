@@ -7,7 +7,7 @@ import { messageFrame, signalFrame, type ImFrame, type ImOutgoingFrame, type ImT
 import { compare, largest, subtract, wireInteger, type IntegerText } from './integers'
 import { raiseReadMark, upsertInPortions } from './pages'
 import type { ImMessage } from './records'
-import { changed, changedDuringBurst, ensureGroup, flushDeletions, requestSync } from './sync'
+import { changedDuringBurst, ensureGroup, flushDeletions, requestSync } from './sync'
 import { displayText, plainObject, textOf, trim, type PlainObject } from './values'
 
 const MAX_ATTEMPTS = 5
@@ -27,10 +27,14 @@ export interface OutboundItem {
 }
 
 /** Stores a message of this user and queues it; what becomes of it is told by `messageChanged`. */
-export function sendMessage(client: ImClient, input: unknown): Promise<ImMessage> {
+export async function sendMessage(client: ImClient, input: unknown): Promise<ImMessage> {
   const { epoch } = client
-  // One after another, so that messages leave in the order in which they were written.
-  return client.inSendQueue(() => storeAndSend(client, epoch, input))
+  const saved = await client.during(
+    epoch,
+    client.inSendQueue(() => storeAndSend(client, epoch, input)),
+  )
+  await client.during(epoch, changedDuringBurst(client))
+  return saved
 }
 
 async function storeAndSend(client: ImClient, epoch: number, input: unknown): Promise<ImMessage> {
@@ -58,7 +62,6 @@ async function storeAndSend(client: ImClient, epoch: number, input: unknown): Pr
   client.pending.set(saved.clientMsgId, item)
   client.emit('messageChanged', saved)
   outbound(client, item)
-  await client.during(epoch, changed(client))
   return saved
 }
 
@@ -102,15 +105,10 @@ export function sendQueued(client: ImClient): void {
   for (const item of client.pending.values()) outbound(client, item)
 }
 
-/** Sends an entry of the table when its turn has come; a socket that refuses it counts as lost. */
+/** Sends an entry of the table, unless it has had all its attempts. */
 export function outbound(client: ImClient, item: OutboundItem): void {
   if (client.state !== 'connected' || item.attempts >= MAX_ATTEMPTS) return
-  try {
-    client.send(item.frame)
-  } catch {
-    client.lost()
-    return
-  }
+  if (!client.trySend(item.frame)) return
   item.attempts++
   item.next = client.adapter.now() + 3000 * Math.min(item.attempts, 3)
 }

@@ -2,7 +2,7 @@ import type { ImClient } from './client'
 import { normalizeReceivedMessage } from './codecs'
 import { AUTHENTICATION_FAILURE_CODES, groupConversationId, singleConversationId } from './config'
 import { pause } from './deferred'
-import { check } from './errors'
+import { check, toOstrelError } from './errors'
 import { acknowledgementFrame, rejectionError, type ImFrame, type ImSignalFrame } from './frames'
 import { compare, smallInteger, toInt64Text } from './integers'
 import { encode } from './json'
@@ -34,7 +34,7 @@ async function handle(client: ImClient, epoch: number, frames: ImFrame[]): Promi
   } catch (failure) {
     // What the lost connection brought comes again.
     if (client.epoch !== epoch || client.connection !== connection) return
-    if (frames.length > 1) {
+    if (frames.length > 1 && !toOstrelError(failure).recoverable) {
       for (const frame of frames) await handle(client, epoch, [frame])
       return
     }
@@ -50,7 +50,7 @@ async function receive(client: ImClient, frames: ImFrame[], epoch: number): Prom
   const { op, d } = frame
   if (op === 'login.ok') return receiveLogin(client, d)
   if (op === 'kick') return receiveKick(client, d)
-  if (op === 'err' && isLoginRefused(d)) return client.background(client.authenticate())
+  if (op === 'err' && isLoginRefused(d)) return client.loginRefused()
   if (client.state !== 'connected') return
   if (op === 'ack' || op === 'reject' || op === 'err') {
     return settleOutbound(client, epoch, idOf(frame), frame, op === 'ack' ? null : rejectionError(d))
@@ -65,7 +65,7 @@ async function receive(client: ImClient, frames: ImFrame[], epoch: number): Prom
   if (client.connection !== connection) return
   for (const received of frames) {
     const id = idOf(received)
-    if (received.qos && id) client.send(acknowledgementFrame(session, received, id))
+    if (received.qos && id && !client.trySend(acknowledgementFrame(session, received, id))) return
   }
 }
 
@@ -91,10 +91,7 @@ function isLoginRefused({ isUnlogin, errorCode }: PlainObject): boolean {
 }
 
 function receiveLogin(client: ImClient, { code }: PlainObject): void {
-  if (toInt64Text(code, '-1') !== '0') {
-    client.background(client.authenticate())
-    return
-  }
+  if (toInt64Text(code, '-1') !== '0') return client.loginRefused()
   if (client.state === 'connected') return
   client.loggedIn()
   sendQueued(client)
@@ -123,18 +120,27 @@ async function receiveChatMessages(client: ImClient, epoch: number, frames: ImSi
   const { userId } = client.guard(epoch).session
   const records = frames.map((frame) => messageOf(frame, userId, client.adapter.now()))
   const saved = await saveNumbered(client, epoch, records)
-  let busySince = client.adapter.now()
-  for (const message of saved) {
-    if (!message) continue
+  await announceEach(client, epoch, saved, (message) => {
     client.emit('messageChanged', message)
     client.emit('incomingMessage', message)
     if (message.senderId === userId && message.seq) forgetConfirmed(client, message.clientMsgId)
-    if (client.adapter.now() - busySince >= BUSY_MS) {
-      await client.during(epoch, pause())
-      busySince = client.adapter.now()
-    }
-  }
+  })
   await client.during(epoch, changedDuringBurst(client))
+}
+
+async function announceEach(
+  client: ImClient,
+  epoch: number,
+  messages: (ImMessage | null)[],
+  announce: (message: ImMessage) => void,
+): Promise<void> {
+  let busySince = client.adapter.now()
+  for (const message of messages) {
+    if (message) announce(message)
+    if (client.adapter.now() - busySince < BUSY_MS) continue
+    await client.during(epoch, pause())
+    busySince = client.adapter.now()
+  }
 }
 
 function messageOf(frame: ImSignalFrame, userId: string, now: number): ImMessage & PlainObject {
@@ -183,6 +189,6 @@ async function receiveReadReceipt(client: ImClient, epoch: number, frame: ImSign
     epoch,
     store.write((handle) => markReadByPeer(store, handle, conversationId, sequence)),
   )
-  for (const message of read) client.emit('messageChanged', message)
+  await announceEach(client, epoch, read, (message) => client.emit('messageChanged', message))
   if (read.length) client.emit('messagesChanged', { conversationId })
 }

@@ -70,6 +70,7 @@ export function synchronize(client: ImClient): Promise<void> {
         const { code } = toOstrelError(failure)
         client.emit('syncState', { state: 'failed', errorCode: code })
         if (!GRAVE_CODES.includes(code)) client.retrySync()
+        if (client.announcementDue) client.background(changed(client))
       }
       throw failure
     }
@@ -504,34 +505,48 @@ export async function changed(client: ImClient): Promise<void> {
 
 /** `changed`, but left for later when one of many changes in a row has announced the list just now. */
 export async function changedDuringBurst(client: ImClient): Promise<void> {
-  const isBusy = client.incoming.length > 0 || client.syncing !== undefined
+  const isBusy = client.incoming.length > 0 || client.waitingSends > 0 || client.syncing !== undefined
   if (isBusy && client.adapter.now() - client.announcedAt < ANNOUNCEMENT_GAP_MS) client.announcementDue = true
   else await changed(client)
 }
 
 /** Tells the service what this user has deleted, except what the service doesn't have yet. */
 export function flushDeletions(client: ImClient): Promise<void> {
-  if (!client.deletionSync && client.state !== 'connected') return Promise.resolve()
+  if (client.deletionSync) return client.deletionSync
+  if (client.state !== 'connected' || !client.hasPendingDeletions) return Promise.resolve()
   return client.shared('deletionSync', async (epoch) => {
-    const { store } = client.guard(epoch)
-    const byConversation = new Map<string, string[]>()
-    for (const { conversationId, clientMsgId } of await client.during(epoch, store.pendingDeletions())) {
-      if (client.pending.has(clientMsgId)) continue
-      byConversation.set(conversationId, [...(byConversation.get(conversationId) ?? []), clientMsgId])
-    }
-    for (const [conversationId, ids] of byConversation) {
-      for (const clientMsgIds of slices(ids, PAGE_SIZE)) {
-        await client.during(epoch, http(client, 'POST', 'chat/msg/delete', { conversationId, clientMsgIds }))
-        await client.during(
-          epoch,
-          store.write(async (handle) => {
-            for (const id of clientMsgIds) {
-              const deletion = await handle.get('deletions', id)
-              if (deletion) handle.put('deletions', id, { ...deletion, pending: false })
-            }
-          }),
-        )
-      }
+    client.hasPendingDeletions = false
+    try {
+      await uploadDeletions(client, epoch)
+    } catch (failure) {
+      client.hasPendingDeletions = true
+      throw failure
     }
   })
+}
+
+async function uploadDeletions(client: ImClient, epoch: number): Promise<void> {
+  const { store } = client.guard(epoch)
+  const idsByConversation = new Map<string, string[]>()
+  for (const { conversationId, clientMsgId } of await client.during(epoch, store.pendingDeletions())) {
+    if (client.pending.has(clientMsgId)) {
+      client.hasPendingDeletions = true
+      continue
+    }
+    const ids = idsByConversation.get(conversationId) ?? []
+    ids.push(clientMsgId)
+    idsByConversation.set(conversationId, ids)
+  }
+  for (const [conversationId, ids] of idsByConversation) {
+    for (const clientMsgIds of slices(ids, PAGE_SIZE)) {
+      await client.during(epoch, http(client, 'POST', 'chat/msg/delete', { conversationId, clientMsgIds }))
+      const settling = store.write(async (handle) => {
+        for (const id of clientMsgIds) {
+          const deletion = await handle.get('deletions', id)
+          if (deletion) handle.put('deletions', id, { ...deletion, pending: false })
+        }
+      })
+      await client.during(epoch, settling)
+    }
+  }
 }

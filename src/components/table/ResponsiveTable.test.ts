@@ -1,0 +1,130 @@
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { defineComponent, h, nextTick, reactive, ref, shallowReactive, shallowRef, type VNodeChild } from 'vue'
+import type { TableColumn } from '@/composables/useTable'
+import { testRouter } from '@/composables/testing'
+import ResponsiveTable from './ResponsiveTable'
+
+interface Row {
+  id: number
+  name: string
+  createBy?: number | null
+  createByName?: string
+  children?: Row[]
+}
+
+const columns: TableColumn<Row>[] = [
+  { title: '名称', key: 'name', dataIndex: 'name' },
+  { title: '创建人', key: 'creator', dataIndex: 'createByName' },
+  { title: '操作', key: 'action' },
+]
+
+type BodyCell = (cell: { column: TableColumn<Row>; record: Row }) => VNodeChild
+
+function mountTable(settings: object, bodyCell?: BodyCell) {
+  return mount(
+    defineComponent(() => () => h(ResponsiveTable as never, { rowKey: 'id', pagination: false, columns, ...settings }, { bodyCell })),
+    { global: { plugins: [testRouter()], stubs: { ColleagueLink: { props: ['userId', 'name'], template: '<a>{{ userId }} {{ name }}</a>' } } } },
+  )
+}
+
+const texts = (table: ReturnType<typeof mountTable>) =>
+  table.findAll('tbody tr.ant-table-row').map((row) => row.findAll('td').map((cell) => cell.text()))
+
+test('names of colleagues become links unless the page draws the cell or has no id', () => {
+  const dataSource: Row[] = [
+    { id: 1, name: '甲', createBy: 7, createByName: '张伟' },
+    { id: 2, name: '乙', createBy: null, createByName: '王芳' },
+    { id: 3, name: '丙', createBy: 8, createByName: '李娜' },
+  ]
+  const table = mountTable({ dataSource }, ({ column, record }) =>
+    column.key === 'creator' && record.id === 3 ? '自定义' : undefined,
+  )
+  expect(table.findAll('a').map((link) => link.text())).toEqual(['7 张伟'])
+  expect(texts(table).map(([, creator]) => creator)).toEqual(['7 张伟', '王芳', '自定义'])
+
+  const customRender = ({ value }: { value: string }) => `【${value}】`
+  const own = mountTable({ dataSource, columns: [{ key: 'creator', dataIndex: 'createByName', customRender }] })
+  expect(own.findAll('a')).toHaveLength(0)
+  expect(texts(own)[0]).toEqual(['【张伟】'])
+})
+
+test('only cells with actions are wrapped', () => {
+  const dataSource = [{ id: 1, name: '甲' }, { id: 2, name: '乙' }]
+  const table = mountTable({ dataSource }, ({ column, record }) =>
+    column.key === 'action' && record.id === 1 ? h('button', '删除') : ' ',
+  )
+  expect(table.findAll('.row-actions')).toHaveLength(1)
+  expect(table.find('.row-actions button').text()).toBe('删除')
+})
+
+test('selecting a row draws no other row again, and every click adds to what is selected now', async () => {
+  const drawn = vi.fn()
+  const selected = shallowRef<number[]>([])
+  const rowSelection = reactive({ selectedRowKeys: selected, onChange: (keys: number[]) => (selected.value = keys) })
+  const table = mountTable(
+    { dataSource: [1, 2, 3].map((id) => ({ id, name: `行${id}` })), rowSelection, columns: [columns[0]] },
+    ({ record }) => drawn(record.id),
+  )
+  const boxes = table.findAll('tbody input[type=checkbox]')
+  for (const at of [0, 2]) {
+    drawn.mockClear()
+    await boxes[at]!.setValue(true)
+    await nextTick()
+    expect(new Set(drawn.mock.calls.flat())).toEqual(new Set([at + 1]))
+  }
+  expect(selected.value).toEqual([1, 3])
+  expect(table.findAll('.ant-table-row-selected')).toHaveLength(2)
+})
+
+test('a changed row, other columns and a page of new rows show at once', async () => {
+  const first = shallowReactive({ id: 1, name: '甲' })
+  const dataSource = shallowRef<Row[]>([first])
+  const shown = ref(columns.slice(0, 1))
+  const table = mount(
+    defineComponent(
+      () => () => h(ResponsiveTable as never, { rowKey: 'id', dataSource: dataSource.value, columns: shown.value }),
+    ),
+    { global: { plugins: [testRouter()] } },
+  )
+  first.name = '新名'
+  await nextTick()
+  expect(texts(table)).toEqual([['新名']])
+  shown.value = columns.slice(0, 2)
+  await nextTick()
+  expect(texts(table)).toEqual([['新名', '']])
+  dataSource.value = [{ id: 2, name: '乙' }, first]
+  await nextTick()
+  expect(texts(table)).toEqual([['乙', ''], ['新名', '']])
+})
+
+test('trees open row by row and details below their row', async () => {
+  const tree = [{ id: 1, name: '总部', children: [{ id: 2, name: '采购部' }] }]
+  const table = mountTable({ dataSource: tree, columns: [columns[0]] })
+  await table.find('.ant-table-row-expand-icon').trigger('click')
+  expect(texts(table)).toEqual([['总部'], ['采购部']])
+  await table.find('.ant-table-row-expand-icon').trigger('click')
+  expect(texts(table)).toEqual([['总部']])
+
+  const expandedRowRender = (row: Row) => `${row.name}的明细`
+  const details = mountTable({ dataSource: [{ id: 1, name: '甲' }], columns: [columns[0]], expandable: { expandedRowRender } })
+  expect(details.text()).not.toContain('甲的明细')
+  await details.find('.ant-table-row-expand-icon').trigger('click')
+  expect(details.find('.ant-table-expanded-row').text()).toBe('甲的明细')
+})
+
+test('merged cells, row settings and an empty table follow the kit', async () => {
+  const onClick = vi.fn()
+  const merged = { ...columns[0], onCell: (_: Row, index: number) => ({ rowSpan: index === 0 ? 2 : 0 }) }
+  const table = mountTable({
+    dataSource: [{ id: 1, name: '甲' }, { id: 2, name: '乙' }],
+    columns: [merged, { key: 'id', dataIndex: 'id' }],
+    onRow: () => ({ onClick, class: 'clickable' }),
+  })
+  expect(texts(table)).toEqual([['甲', '1'], ['2']])
+  expect(table.find('td').attributes('rowspan')).toBe('2')
+  await table.find('tr.clickable').trigger('click')
+  expect(onClick).toHaveBeenCalledOnce()
+  expect(mountTable({ dataSource: [] }).text()).toContain('No data')
+  expect(mountTable({ dataSource: [], loading: true }).text()).not.toContain('No data')
+})
