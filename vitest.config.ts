@@ -15,8 +15,25 @@ export default mergeConfig(
             environment: 'happy-dom',
             include: ['src/**/*.test.ts', 'packages/ostrel/src/kit/**/*.test.ts'],
             setupFiles: ['src/testSetup.ts'],
-            // The kit is hundreds of files; bundled once, each test file starts in a moment.
-            deps: { optimizer: { client: { enabled: true, include: ['antdv-next', '@v-c/picker', 'echarts'] } } },
+            // The kit is hundreds of files; bundled once, each test file starts in a moment. Its table stands in a
+            // chunk of its own, because our table shares state with it.
+            deps: {
+              optimizer: {
+                client: {
+                  enabled: true,
+                  include: [
+                    'antdv-next',
+                    '@v-c/picker',
+                    '@v-c/table/dist/context/TableContext.js',
+                    '@v-c/table/dist/Body/ExpandedRow.js',
+                    'echarts',
+                  ],
+                  rolldownOptions: {
+                    output: { codeSplitting: { groups: [{ name: 'table', test: /@v-c[\\/]table/ }] } },
+                  },
+                },
+              },
+            },
             server: { deps: { inline: ['antdv-next', /@v-c\//] } },
           },
         },
@@ -25,7 +42,12 @@ export default mergeConfig(
           test: {
             name: 'node',
             environment: 'node',
-            include: ['packages/ostrel/src/engine/**/*.test.ts', 'packages/ostrel/src/*.test.ts', 'demo-server/**/*.test.ts', 'scripts/**/*.test.ts'],
+            include: [
+              'packages/ostrel/src/engine/**/*.test.ts',
+              'packages/ostrel/src/*.test.ts',
+              'demo-server/**/*.test.ts',
+              'scripts/**/*.test.ts',
+            ],
           },
         },
       ],

@@ -1,6 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { User } from './access.ts'
 import type { Text } from './answers.ts'
+import type { DocumentProcess } from './modules/workflow/design.ts'
 import type { Resource } from './resource.ts'
 import { defineState, type Database } from './state.ts'
 
@@ -30,6 +31,8 @@ export interface Module {
   dicts?: Record<string, Dictionary>
   /** Switches and limits that administrators set; `rule(db, key)` reads one (see `modules/system/rules.ts`). */
   rules?: BizRule[]
+  /** What its documents are submitted to, by `startApproval` of `modules/workflow/start.ts`. */
+  processes?: DocumentProcess[]
   /** Runs once the server is ready, for seeds that need the module's own behaviour or span several tables. */
   seed?: (db: Database) => void
   routes?: (api: Api) => void

@@ -68,7 +68,7 @@ export function conversationOf(chat: Chat, userId: string, conversationId: unkno
 export function viewOf(conversation: Conversation, userId: string): View {
   let view = conversation.views.get(userId)
   if (!view) {
-    view = { minSeq: 0, readSeq: 0, pinned: false, muted: false, hidden: false }
+    view = { minSeq: 0, readSeq: 0, confirmedSeq: 0, pinned: false, muted: false, hidden: false }
     conversation.views.set(userId, view)
   }
   return view
@@ -113,6 +113,11 @@ function signalAll(chat: Chat, conversation: Conversation, route: string, conten
   for (const userId of participants(chat, conversation)) {
     signal(chat, userId, route, { conversationId: conversation.id, ...content })
   }
+}
+
+/** Has the user's other devices fetch what one of them has changed. */
+function signalOwnDevices(chat: Chat, userId: string, conversation: Conversation): void {
+  signal(chat, userId, 'evt.conversation.changed', { conversationId: conversation.id })
 }
 
 export interface Draft {
@@ -245,7 +250,7 @@ function isVisible(message: ChatMessage, userId: string): boolean {
 export function messageRecord(chat: Chat, message: ChatMessage, userId: string, address: string): JsonObject {
   const conversation = chat.state.conversations.get(message.conversationId)!
   const peer = message.receiverId && message.senderId === userId ? message.receiverId : null
-  const isRead = peer !== null && peer !== userId && viewOf(conversation, peer).readSeq >= message.seq
+  const isRead = peer !== null && peer !== userId && viewOf(conversation, peer).confirmedSeq >= message.seq
   const content = message.revoked ? {} : attachmentsWithAddress(chat, message.content, address)
   return {
     conversationId: message.conversationId,
@@ -399,18 +404,13 @@ function record(
   })
 }
 
-export function markRead(
-  chat: Chat,
-  userId: string,
-  conversationId: unknown,
-  sequence: number,
-  from?: object,
-): void {
+export function markRead(chat: Chat, userId: string, conversationId: unknown, sequence: number): void {
   const conversation = conversationOf(chat, userId, conversationId)
   const view = viewOf(conversation, userId)
   const readSeq = Math.min(sequence, conversation.messages.length)
-  if (!(readSeq > view.readSeq)) return
-  view.readSeq = readSeq
+  if (!(readSeq > view.confirmedSeq)) return
+  view.confirmedSeq = readSeq
+  view.readSeq = Math.max(view.readSeq, readSeq)
   record(chat, conversation, {
     eventType: 'READ',
     actorUserId: userId,
@@ -418,7 +418,7 @@ export function markRead(
     onlyFor: conversation.groupId ? userId : undefined,
     details: { stateValue: readSeq },
   })
-  signal(chat, userId, 'evt.conversation.read', { conversationId: conversation.id, readSeq }, from)
+  signalOwnDevices(chat, userId, conversation)
 }
 
 function ownRole(chat: Chat, conversation: Conversation, userId: string): number {
@@ -464,6 +464,7 @@ export function deleteForUser(chat: Chat, userId: string, conversationId: unknow
     onlyFor: userId,
     details: { referenceJson: JSON.stringify({ clientMsgIds: messages.map((m) => m.clientMsgId) }) },
   })
+  signalOwnDevices(chat, userId, conversation)
 }
 
 export function deleteForAll(chat: Chat, userId: string, conversationId: unknown, ids: unknown): void {
@@ -493,7 +494,19 @@ export function clearConversation(chat: Chat, userId: string, conversationId: un
     onlyFor: userId,
     details: { referenceJson: JSON.stringify({ all: true, mode: 'ALL' }), stateValue: view.minSeq },
   })
+  signalOwnDevices(chat, userId, conversation)
   return conversation
+}
+
+export function changeView(
+  chat: Chat,
+  userId: string,
+  conversationId: unknown,
+  changes: Partial<View>,
+): void {
+  const conversation = conversationOf(chat, userId, conversationId)
+  Object.assign(viewOf(conversation, userId), changes)
+  signalOwnDevices(chat, userId, conversation)
 }
 
 export function setPinned(

@@ -173,16 +173,13 @@ function postRoutes(chat: Chat, hub: Hub): Record<string, Answer> {
 
     'chat/conversation/mark_read': ({ userId, body }) =>
       conversations.markRead(chat, userId, body.conversationId, Number(body.readSeq)),
-    'chat/conversation/update': ({ userId, body }) => {
-      const conversation = conversations.conversationOf(chat, userId, body.conversationId)
-      const view = conversations.viewOf(conversation, userId)
-      if (body.isPinned !== undefined) view.pinned = Number(body.isPinned) === 1
-      if (body.receiveMsgOpt !== undefined) view.muted = Number(body.receiveMsgOpt) !== 0
-    },
-    'chat/conversation/hide': ({ userId, body }) => {
-      const conversation = conversations.conversationOf(chat, userId, body.conversationId)
-      conversations.viewOf(conversation, userId).hidden = true
-    },
+    'chat/conversation/update': ({ userId, body }) =>
+      conversations.changeView(chat, userId, body.conversationId, {
+        ...(body.isPinned !== undefined && { pinned: Number(body.isPinned) === 1 }),
+        ...(body.receiveMsgOpt !== undefined && { muted: Number(body.receiveMsgOpt) !== 0 }),
+      }),
+    'chat/conversation/hide': ({ userId, body }) =>
+      conversations.changeView(chat, userId, body.conversationId, { hidden: true }),
     'chat/conversation/delete': ({ userId, body }) => {
       const conversation = conversations.clearConversation(chat, userId, body.conversationId)
       conversations.viewOf(conversation, userId).hidden = true

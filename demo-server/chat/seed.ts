@@ -258,9 +258,10 @@ export function seedTalks(chat: Chat): void {
       }
       post({ ...chat, now: () => momentOf(when, now) }, draft)
     }
-    for (const userId of members) viewOf(conversation, userId).readSeq = conversation.messages.length
-    for (const [username, count] of Object.entries(unread)) {
-      viewOf(conversation, idOf(username)).readSeq = conversation.messages.length - count
+    for (const userId of members) {
+      const { username } = state.users.get(userId)!
+      const view = viewOf(conversation, userId)
+      view.readSeq = view.confirmedSeq = conversation.messages.length - (unread[username] ?? 0)
     }
   }
   state.friendRequests.push({

@@ -130,6 +130,8 @@ export interface MutationEvent {
 export interface View {
   minSeq: number
   readSeq: number
+  /** Up to where the others know that the user has read. Writing a message moves only `readSeq`. */
+  confirmedSeq: number
   pinned: boolean
   muted: boolean
   hidden: boolean

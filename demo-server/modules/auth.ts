@@ -8,6 +8,7 @@ import { companyName } from '../people.ts'
 import { passwordOf } from '../passwords.ts'
 import { publicConfig, TENANT_NAME } from '../settings.ts'
 import { defineState, type Database } from '../state.ts'
+import { chatOffer } from './system/chat.ts'
 
 const captchas = defineState(() => new Map<string, string>())
 /** User names whose last sign-in failed. */
@@ -44,7 +45,7 @@ export default defineModule({
       const mine = rolesOf(db, user)
       return {
         user,
-        chatAvailable: !user.supplierId && !user.customerId,
+        chatAvailable: db(chatOffer).open && !user.supplierId && !user.customerId,
         roles: mine.map((role) => role.code),
         roleNames: mine.map((role) => role.name),
         perms: permsOf(db, user),

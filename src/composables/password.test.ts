@@ -54,6 +54,7 @@ describe('a generated password', () => {
     [32, 'LETTER_DIGIT_SYMBOL', 32],
     [40, 'LETTER_DIGIT', 32],
   ])('for at least %i characters under %s has %i', async (min, complexity, length) => {
+    vi.spyOn(message, 'success').mockReturnValue(undefined as never)
     const copy = vi.fn()
     vi.stubGlobal('navigator', { clipboard: { writeText: copy } })
     setPolicy(min, complexity)
@@ -68,7 +69,7 @@ describe('a generated password', () => {
 
   it('is still there when the clipboard is blocked', async () => {
     vi.stubGlobal('navigator', {})
-    const told = vi.spyOn(message, 'info')
+    const told = vi.spyOn(message, 'info').mockReturnValue(undefined as never)
     expect(await generatePassword()).toHaveLength(12)
     expect(told).toHaveBeenCalledWith('已生成随机密码，请手动复制')
   })

@@ -19,7 +19,15 @@ export function useTableColumns<Row extends object>(
   const checked = ref(keys.filter((key) => !hidden.includes(key)))
   if (storageKey) {
     // Only what is hidden is stored, so that columns of a later version show.
-    watch(checked, (shown) => writeStorage(storageKey, keys.filter((key) => !shown.includes(key))), { flush: 'sync' })
+    watch(
+      checked,
+      (shown) =>
+        writeStorage(
+          storageKey,
+          keys.filter((key) => !shown.includes(key)),
+        ),
+      { flush: 'sync' },
+    )
   }
   return {
     checked,

@@ -59,7 +59,12 @@ async function checkAccess(router: Router, to: RouteLocationNormalized) {
 
 export function installGuards(router: Router): void {
   router.beforeEach((to) => checkAccess(router, to))
-  router.beforeResolve((to, from) => to.path === from.path || canLeaveAllForms())
+  router.beforeResolve(async (to, from) => {
+    if (to.path === from.path) return true
+    // The router calls guards inside the application's context, where the parts of a dialog can't find each other.
+    await Promise.resolve()
+    return canLeaveAllForms()
+  })
   router.afterEach((to, _from, failure) => {
     if (failure) return
     const { systemName } = useConfigStore()

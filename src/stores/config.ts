@@ -23,9 +23,9 @@ export const useConfigStore = defineStore('config', {
     agreements: null,
   }),
   actions: {
-    async load(force = false): Promise<void> {
+    async load(force = false, silent = false): Promise<void> {
       if (this.loaded && !force) return
-      this.$patch(await getPublicConfig())
+      this.$patch(await getPublicConfig({ silent }))
       this.loaded = true
     },
   },

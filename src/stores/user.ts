@@ -8,6 +8,7 @@ import {
   type CurrentUser,
   type LoginForm,
 } from '@/api/system/auth'
+import { clearCache } from '@/utils/cache'
 import { translateMenus, type MenuRecord } from '@/utils/menus'
 import { useAppStore } from './app'
 import { clearBizRuleCache } from './bizRules'
@@ -74,6 +75,7 @@ export const useUserStore = defineStore('user', {
       removeToken()
       useDictStore().clear()
       clearBizRuleCache()
+      clearCache()
       this.$patch((state) => Object.assign(state, signedOut(), { token: null }))
     },
     hasPerm(wanted?: string | readonly string[] | null): boolean {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { cache } from './cache'
+import { cache, clearCache } from './cache'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -31,4 +31,10 @@ it('keeps the newer answer when an older request fails late', async () => {
   await expect(slow).rejects.toThrow('timeout')
   expect(await cache('d', load)).toBe('new')
   expect(load).toHaveBeenCalledTimes(1)
+})
+
+it('forgets everything at sign-out', async () => {
+  await cache('e', async () => 'last user')
+  clearCache()
+  expect(await cache('e', async () => 'next user')).toBe('next user')
 })

@@ -18,3 +18,8 @@ export function cache<T>(key: string, load: () => Promise<T>, lifetime = 5000): 
   })
   return entry.promise
 }
+
+/** At sign-out, so that the next user sees nothing of the last one's. */
+export function clearCache() {
+  entries.clear()
+}

@@ -8,7 +8,7 @@ import {
   readExcelRows,
   type ExcelColumn,
 } from './excel'
-import { readCellTexts, writeSheet } from './workbook'
+import { workbookJobs } from './workbook'
 
 vi.mock('./workbook', { spy: true })
 
@@ -120,7 +120,7 @@ describe('writing', () => {
       ],
     )
     expect(saved.name).toBe('入库/出库_202503010905.xlsx')
-    const [header, ...rows] = (await readCellTexts(saved.file))!
+    const [header, ...rows] = (await workbookJobs.readCellTexts(saved.file))!
     expect(header).toEqual(['编码', '数量'])
     expect(rows.slice(0, 2)).toEqual([
       ['=1+1 & <b>', '12.5'],
@@ -139,13 +139,13 @@ describe('writing', () => {
     })
     expect(saved.name).toBe(`${name}.xlsx`)
     expect((await readExcelFile(saved.file))[0]!.sheet).toBe(sheet)
-    expect(vi.mocked(writeSheet).mock.lastCall![0].widths).toEqual([10, 44, 7])
+    expect(vi.mocked(workbookJobs.writeSheet).mock.lastCall![0].widths).toEqual([10, 44, 7])
   })
 
   it('makes templates that can be read back', async () => {
     await downloadExcelTemplate('物料', columns, { code: 'M-001', qty: 5 })
     expect(saved.name).toBe('物料导入模板.xlsx')
-    expect((await readCellTexts(saved.file))![0]).toEqual(['*编码', '*数量', '交期'])
+    expect((await workbookJobs.readCellTexts(saved.file))![0]).toEqual(['*编码', '*数量', '交期'])
     expect(await readExcelRows(saved.file, columns)).toEqual([{ rowNum: 2, code: 'M-001', qty: '5' }])
   })
 })

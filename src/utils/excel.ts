@@ -140,14 +140,14 @@ async function readAnew(file: Blob) {
   return texts
 }
 
-type Jobs = typeof import('./workbook')
+type Jobs = typeof import('./workbook').workbookJobs
 
 /** A workbook of 20,000 rows takes seconds, so it is read and written beside the page. */
 async function runJob<Job extends keyof Jobs>(job: Job, input: Parameters<Jobs[Job]>[0]) {
   type Result = Awaited<ReturnType<Jobs[Job]>>
   if (!('Worker' in window)) {
-    const workbook = await import('./workbook')
-    return (await workbook[job](input as never)) as Result
+    const { workbookJobs } = await import('./workbook')
+    return (await workbookJobs[job](input as never)) as Result
   }
   const worker = new Worker(new URL('./workbook.worker.ts', import.meta.url), { type: 'module' })
   try {
@@ -155,6 +155,7 @@ async function runJob<Job extends keyof Jobs>(job: Job, input: Parameters<Jobs[J
       worker.onmessage = ({ data }: MessageEvent<{ result: Result } | { failure: string }>) =>
         'failure' in data ? reject(new Error(data.failure)) : resolve(data.result)
       worker.onerror = ({ message }) => reject(new Error(message))
+      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- only windows have one
       worker.postMessage({ job, input })
     })
   } finally {

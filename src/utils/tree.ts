@@ -15,6 +15,14 @@ export function collectTreeIds<T extends TreeNode<T>>(nodes: Nodes<T>, ids: T['i
   return ids
 }
 
+/** The ids of the nodes that have children, down to a level; level 1 is the top. */
+export function collectParentIds<T extends TreeNode<T>>(nodes: Nodes<T>, levels = Infinity): T['id'][] {
+  if (levels < 1) return []
+  return (nodes ?? []).flatMap(({ id, children }) =>
+    children?.length ? [id, ...collectParentIds(children, levels - 1)] : [],
+  )
+}
+
 export function findTreeNode<T extends TreeNode<T>>(nodes: Nodes<T>, id: unknown): T | null {
   return findPath(nodes, id)?.at(-1) ?? null
 }

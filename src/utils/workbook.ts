@@ -11,7 +11,7 @@ export interface Sheet {
 }
 
 /** The texts of the first worksheet, row by row from row 1, empty where a cell has none; null without a worksheet. */
-export async function readCellTexts(file: Blob): Promise<string[][] | null> {
+async function readCellTexts(file: Blob): Promise<string[][] | null> {
   try {
     return (await readSheet(file)).map((row) => row.map(cellText))
   } catch (error) {
@@ -27,7 +27,7 @@ function cellText(cell: string | number | boolean | Date | null): string {
   return String(cell).trim()
 }
 
-export function writeSheet({ name, widths, rows: [header = [], ...rows] }: Sheet): Promise<Blob> {
+function writeSheet({ name, widths, rows: [header = [], ...rows] }: Sheet): Promise<Blob> {
   return writeExcelFile([header.map((title) => ({ value: title ?? '', fontWeight: 'bold' })), ...rows], {
     sheet: sheetName(name),
     columns: widths.map((width) => ({ width })),
@@ -39,3 +39,6 @@ export function writeSheet({ name, widths, rows: [header = [], ...rows] }: Sheet
 function sheetName(name: string): string {
   return name.slice(0, 31).replace(/[[\]/\\:*?]/g, '-') || 'Sheet1'
 }
+
+/** What a worker does for the page. */
+export const workbookJobs = { readCellTexts, writeSheet }

@@ -1,9 +1,10 @@
-import * as workbook from './workbook'
+/* oxlint-disable unicorn/require-post-message-target-origin -- only windows have one */
+import { workbookJobs } from './workbook'
 
 /** One job, then the page ends the worker. */
-self.onmessage = async ({ data }: MessageEvent<{ job: keyof typeof workbook; input: never }>) => {
+self.onmessage = async ({ data }: MessageEvent<{ job: keyof typeof workbookJobs; input: never }>) => {
   try {
-    self.postMessage({ result: await workbook[data.job](data.input) })
+    self.postMessage({ result: await workbookJobs[data.job](data.input) })
   } catch (error) {
     self.postMessage({ failure: String(error) })
   }

@@ -1,10 +1,15 @@
-import { chatService } from '../../chat/index.ts'
+import type { ChatSessionGrant } from '../../../src/api/system/chat.ts'
+import { hasPage } from '../../access.ts'
 import { Forbidden } from '../../answers.ts'
+import { chatService } from '../../chat/index.ts'
 import { defineModule } from '../../module.ts'
 import { defineState } from '../../state.ts'
 
 export const CHAT_PREFIX = '/im'
 export const chat = defineState(() => chatService())
+
+/** Whether the client may show the chat at all. It does so once it has the page. */
+export const chatOffer = defineState(() => ({ open: hasPage('chat/index') }))
 
 export default defineModule({
   name: 'system',
@@ -12,7 +17,7 @@ export default defineModule({
   routes({ db, get, post }) {
     get('/system/chat/contacts', () => db(chat).listContacts())
 
-    post('/system/chat/session', ({ user, request }) => {
+    post<ChatSessionGrant>('/system/chat/session', ({ user, request }) => {
       if (user.deptId === null) throw new Forbidden()
       // The page's own address: a development server may stand in between.
       const origin = request.headers.origin ?? `${request.protocol}://${request.host}`

@@ -40,7 +40,10 @@ export default defineModule({
           (query.unread !== 'true' || !message.readFlag) &&
           (!query.category || message.category === query.category),
       )
-      return toPage(mine.toReversed(), query)
+      return toPage(
+        mine.toSorted((a, b) => b.createTime.localeCompare(a.createTime) || b.id - a.id),
+        query,
+      )
     })
     put<void, (number | string)[]>('/system/message/read', ({ user, body }) => {
       const ids = body.map(Number)

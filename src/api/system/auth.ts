@@ -1,3 +1,4 @@
+import type { AxiosRequestConfig } from 'axios'
 import type { MenuRecord } from '@/utils/menus'
 import { apiClient, type ApiEnvelope } from '../client'
 
@@ -76,7 +77,8 @@ export const authLogin = (form: LoginForm) => apiClient.post<LoginResult>('/auth
 export const authLogout = () => apiClient.post('/auth/logout')
 export const getUserInfo = () => apiClient.get<UserInfo>('/auth/info')
 export const getUserMenus = () => apiClient.get<MenuRecord[]>('/auth/menus')
-export const getPublicConfig = () => apiClient.get<Partial<SystemConfig>>('/auth/config')
+export const getPublicConfig = (options?: AxiosRequestConfig) =>
+  apiClient.get<Partial<SystemConfig>>('/auth/config', options)
 export const getCaptcha = () => apiClient.get<Captcha>('/auth/captcha')
 
 /** Whether a token is still good. Asks past the shared client, so that an expired one disturbs nobody. */

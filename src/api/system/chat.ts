@@ -1,3 +1,4 @@
+import type { ImSession } from 'ostrel'
 import { apiClient } from '../client'
 
 /** An employee with a chat account. */
@@ -14,3 +15,14 @@ export interface ChatContact {
 
 export const listChatContacts = () =>
   apiClient.get<Record<string, unknown>[]>('/system/chat/contacts', { silent: true })
+
+/** A session at the messaging service, and where to reach it. */
+export interface ChatSessionGrant {
+  session: ImSession
+  apiBaseUrl: string
+  websocketUrl: string
+  storageNamespace: string
+}
+
+export const openChatSession = () =>
+  apiClient.post<ChatSessionGrant>('/system/chat/session', undefined, { silent: true })

@@ -1,6 +1,15 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { defineComponent, h, nextTick, reactive, ref, shallowReactive, shallowRef, type VNodeChild } from 'vue'
+import {
+  defineComponent,
+  h,
+  nextTick,
+  reactive,
+  ref,
+  shallowReactive,
+  shallowRef,
+  type VNodeChild,
+} from 'vue'
 import type { TableColumn } from '@/composables/useTable'
 import { testRouter } from '@/composables/testing'
 import ResponsiveTable from './ResponsiveTable'
@@ -23,8 +32,16 @@ type BodyCell = (cell: { column: TableColumn<Row>; record: Row }) => VNodeChild
 
 function mountTable(settings: object, bodyCell?: BodyCell) {
   return mount(
-    defineComponent(() => () => h(ResponsiveTable as never, { rowKey: 'id', pagination: false, columns, ...settings }, { bodyCell })),
-    { global: { plugins: [testRouter()], stubs: { ColleagueLink: { props: ['userId', 'name'], template: '<a>{{ userId }} {{ name }}</a>' } } } },
+    defineComponent(
+      () => () =>
+        h(ResponsiveTable as never, { rowKey: 'id', pagination: false, columns, ...settings }, { bodyCell }),
+    ),
+    {
+      global: {
+        plugins: [testRouter()],
+        stubs: { ColleagueLink: { props: ['userId', 'name'], template: '<a>{{ userId }} {{ name }}</a>' } },
+      },
+    },
   )
 }
 
@@ -44,13 +61,19 @@ test('names of colleagues become links unless the page draws the cell or has no 
   expect(texts(table).map(([, creator]) => creator)).toEqual(['7 张伟', '王芳', '自定义'])
 
   const customRender = ({ value }: { value: string }) => `【${value}】`
-  const own = mountTable({ dataSource, columns: [{ key: 'creator', dataIndex: 'createByName', customRender }] })
+  const own = mountTable({
+    dataSource,
+    columns: [{ key: 'creator', dataIndex: 'createByName', customRender }],
+  })
   expect(own.findAll('a')).toHaveLength(0)
   expect(texts(own)[0]).toEqual(['【张伟】'])
 })
 
 test('only cells with actions are wrapped', () => {
-  const dataSource = [{ id: 1, name: '甲' }, { id: 2, name: '乙' }]
+  const dataSource = [
+    { id: 1, name: '甲' },
+    { id: 2, name: '乙' },
+  ]
   const table = mountTable({ dataSource }, ({ column, record }) =>
     column.key === 'action' && record.id === 1 ? h('button', '删除') : ' ',
   )
@@ -61,7 +84,10 @@ test('only cells with actions are wrapped', () => {
 test('selecting a row draws no other row again, and every click adds to what is selected now', async () => {
   const drawn = vi.fn()
   const selected = shallowRef<number[]>([])
-  const rowSelection = reactive({ selectedRowKeys: selected, onChange: (keys: number[]) => (selected.value = keys) })
+  const rowSelection = reactive({
+    selectedRowKeys: selected,
+    onChange: (keys: number[]) => (selected.value = keys),
+  })
   const table = mountTable(
     { dataSource: [1, 2, 3].map((id) => ({ id, name: `行${id}` })), rowSelection, columns: [columns[0]] },
     ({ record }) => drawn(record.id),
@@ -83,7 +109,8 @@ test('a changed row, other columns and a page of new rows show at once', async (
   const shown = ref(columns.slice(0, 1))
   const table = mount(
     defineComponent(
-      () => () => h(ResponsiveTable as never, { rowKey: 'id', dataSource: dataSource.value, columns: shown.value }),
+      () => () =>
+        h(ResponsiveTable as never, { rowKey: 'id', dataSource: dataSource.value, columns: shown.value }),
     ),
     { global: { plugins: [testRouter()] } },
   )
@@ -95,7 +122,10 @@ test('a changed row, other columns and a page of new rows show at once', async (
   expect(texts(table)).toEqual([['新名', '']])
   dataSource.value = [{ id: 2, name: '乙' }, first]
   await nextTick()
-  expect(texts(table)).toEqual([['乙', ''], ['新名', '']])
+  expect(texts(table)).toEqual([
+    ['乙', ''],
+    ['新名', ''],
+  ])
 })
 
 test('trees open row by row and details below their row', async () => {
@@ -107,7 +137,11 @@ test('trees open row by row and details below their row', async () => {
   expect(texts(table)).toEqual([['总部']])
 
   const expandedRowRender = (row: Row) => `${row.name}的明细`
-  const details = mountTable({ dataSource: [{ id: 1, name: '甲' }], columns: [columns[0]], expandable: { expandedRowRender } })
+  const details = mountTable({
+    dataSource: [{ id: 1, name: '甲' }],
+    columns: [columns[0]],
+    expandable: { expandedRowRender },
+  })
   expect(details.text()).not.toContain('甲的明细')
   await details.find('.ant-table-row-expand-icon').trigger('click')
   expect(details.find('.ant-table-expanded-row').text()).toBe('甲的明细')
@@ -117,7 +151,10 @@ test('merged cells, row settings and an empty table follow the kit', async () =>
   const onClick = vi.fn()
   const merged = { ...columns[0], onCell: (_: Row, index: number) => ({ rowSpan: index === 0 ? 2 : 0 }) }
   const table = mountTable({
-    dataSource: [{ id: 1, name: '甲' }, { id: 2, name: '乙' }],
+    dataSource: [
+      { id: 1, name: '甲' },
+      { id: 2, name: '乙' },
+    ],
     columns: [merged, { key: 'id', dataIndex: 'id' }],
     onRow: () => ({ onClick, class: 'clickable' }),
   })

@@ -17,7 +17,12 @@ import { useElementWidth } from '@/composables/useElementWidth'
 import { useIsMobile } from '@/composables/useIsMobile'
 import type { TableColumn } from '@/composables/useTable'
 import { hasRenderableContent, useCellSlot, useSteadySlots } from './cellSlot'
-import { arrangeColumns, COLLEAGUE_NAME_COLUMNS, type ArrangedColumn, type TableScroll } from './responsiveColumns'
+import {
+  arrangeColumns,
+  COLLEAGUE_NAME_COLUMNS,
+  type ArrangedColumn,
+  type TableScroll,
+} from './responsiveColumns'
 import { CELL_RENDERER, TableBody, type CellRenderer } from './tableBody'
 import { useActionColumnWidth } from './useActionColumnWidth'
 import './table.css'
@@ -74,11 +79,13 @@ const ResponsiveTable = defineComponent({
     return () => {
       const { bodyCell: _drawnHere, ...otherSlots } = slots
       const { loading, dataSource, locale, ...settings } = kitSettings(attrs)
+      // A virtual table draws its rows in a way of its own, and only the visible ones.
+      const isVirtual = 'virtual' in settings && settings.virtual !== false
       const isFilling = Boolean(loading) && !dataSource?.length
       return h(
         Table,
         {
-          components: COMPONENTS,
+          components: isVirtual ? undefined : COMPONENTS,
           ...settings,
           dataSource,
           loading: loading === true ? LOADING : loading,
@@ -111,12 +118,14 @@ interface Cell<Row extends object> {
   column: TableColumn<Row>
   record: Row
   index: number
-  text: any
-  value: any
+  text: never
+  value: never
 }
 
-export interface ResponsiveTableProps<Row extends object>
-  extends Omit<TableProps<Row>, 'columns' | 'dataSource' | 'rowKey' | 'scroll'> {
+export interface ResponsiveTableProps<Row extends object> extends Omit<
+  TableProps<Row>,
+  'columns' | 'dataSource' | 'rowKey' | 'scroll'
+> {
   columns?: TableColumn<Row>[]
   dataSource?: readonly Row[]
   rowKey?: string | ((row: Row) => string | number)
@@ -124,7 +133,9 @@ export interface ResponsiveTableProps<Row extends object>
   onChange?: TableEmits<Row>['change']
 }
 
-type Slots<Row extends object> = Omit<TableSlots<Row>, 'bodyCell'> & { bodyCell?: (cell: Cell<Row>) => unknown }
+type Slots<Row extends object> = Omit<TableSlots<Row>, 'bodyCell'> & {
+  bodyCell?: (cell: Cell<Row>) => unknown
+}
 
 /** Typed as templates read it, so that slots know the rows by the columns and rows given. */
 type GenericTable = <Row extends object>(

@@ -48,7 +48,9 @@ export function arrangeColumns(
   const arrange = (column: TableColumn): TableColumn => {
     if (column.children?.length) return { ...column, children: column.children.map(arrange) }
     if (!isActionColumn(column)) return column.customRender ? withKitRender(column) : column
-    const sized = space.isMobile ? phoneActions(column, space.tableWidth) : desktopActions(column, space.actionWidth)
+    const sized = space.isMobile
+      ? phoneActions(column, space.tableWidth)
+      : desktopActions(column, space.actionWidth)
     saved += sized.saved
     return withKitRender({ ...column, ...sized.settings, holdsActions: true } as TableColumn)
   }
@@ -98,7 +100,8 @@ function withKitRender(column: TableColumn): TableColumn {
   if (!customRender) return column
   let render = kitRenders.get(customRender)
   if (!render) {
-    render = (value, record, index) => customRender({ text: value as never, value: value as never, record, index })
+    render = (value, record, index) =>
+      customRender({ text: value as never, value: value as never, record, index })
     kitRenders.set(customRender, render)
   }
   return { ...column, render }

@@ -1,6 +1,7 @@
 import { useInjectTableContext } from '@v-c/table/dist/context/TableContext.js'
 import ExpandedRow from '@v-c/table/dist/Body/ExpandedRow.js'
 import {
+  cloneVNode,
   computed,
   defineComponent,
   Fragment,
@@ -15,6 +16,7 @@ import {
   type VNode,
   type VNodeChild,
 } from 'vue'
+import { translate } from '@/utils/i18n'
 
 type KitTable = ReturnType<typeof useInjectTableContext>
 type KitColumn = KitTable['flattenColumns'][number]
@@ -67,7 +69,9 @@ export const TableBody = defineComponent({
       h(
         'tbody',
         { style: pins.value },
-        slots.default?.().map((part) => (part.type === Fragment ? (part.children as VNode[]).map(lightRow) : part)),
+        slots
+          .default?.()
+          .map((part) => (part.type === Fragment ? (part.children as VNode[]).map(lightRow) : part)),
       )
   },
 })
@@ -96,7 +100,8 @@ const TableRow = defineComponent({
     const renderCell = inject(CELL_RENDERER)
     const className = computed(() => {
       const { prefixCls, rowClassName } = table
-      const own = typeof rowClassName === 'function' ? rowClassName(row.record, row.index, row.indent) : rowClassName
+      const own =
+        typeof rowClassName === 'function' ? rowClassName(row.record, row.index, row.indent) : rowClassName
       return [`${prefixCls}-row ${prefixCls}-row-level-${row.indent}`, own].filter(Boolean).join(' ')
     })
     const isExpanded = computed(() => table.expandedKeys.has(row.rowKey))
@@ -133,7 +138,9 @@ const TableRow = defineComponent({
       if (isKits) return h(KitCell, { position, record: row.record, index: row.renderIndex })
       const value = valueAt(row.record, column.dataIndex)
       const text = column.render ? column.render(value, row.record, row.renderIndex) : value
-      const shown = printable(renderCell?.({ column, record: row.record, index: row.renderIndex, text }) ?? text)
+      const shown = printable(
+        renderCell?.({ column, record: row.record, index: row.renderIndex, text }) ?? text,
+      )
       return wrapsText ? h('span', { class: `${table.prefixCls}-cell-content` }, [shown]) : shown
     }
 
@@ -145,7 +152,12 @@ const TableRow = defineComponent({
       return h(
         shared.tag,
         own
-          ? mergeProps({ key }, shared.attributes, { class: className, colspan: colSpan, rowspan: rowSpan }, attributes)
+          ? mergeProps(
+              { key },
+              shared.attributes,
+              { class: className, colspan: colSpan, rowspan: rowSpan },
+              attributes,
+            )
           : { key, ...shared.attributes },
         [...treeToggle(position), content(shared, position)],
       )
@@ -177,7 +189,12 @@ const TableRow = defineComponent({
       const drawn = h(
         'tr',
         mergeProps(
-          { key: 'row', class: [className.value, ownClass], 'data-row-key': row.rowKey, onClick: toggleByClick },
+          {
+            key: 'row',
+            class: [className.value, ownClass],
+            'data-row-key': row.rowKey,
+            onClick: toggleByClick,
+          },
           attributes,
         ),
         columns.value.map(cell),
@@ -194,7 +211,8 @@ const KitCell = defineComponent({
   props: ['position', 'record', 'index'],
   setup(cell) {
     const table = useInjectTableContext()
-    return () => table.flattenColumns[cell.position]?.render?.(undefined, cell.record, cell.index) as VNodeChild
+    return () =>
+      table.flattenColumns[cell.position]?.render?.(undefined, cell.record, cell.index) as VNodeChild
   },
 })
 
@@ -212,11 +230,17 @@ function sameColumn(shown: KitColumn, next: KitColumn): boolean {
   if (isKits !== KIT_COLUMN in next) return false
   const names = Object.keys({ ...shown, ...next }) as (keyof KitColumn)[]
   return names.every(
-    (name) => HEADER_SETTINGS.has(name) || (isKits && name === 'render') || Object.is(shown[name], next[name]),
+    (name) =>
+      HEADER_SETTINGS.has(name) || (isKits && name === 'render') || Object.is(shown[name], next[name]),
   )
 }
 
-function columnCells(table: KitTable, columns: readonly KitColumn[], column: KitColumn, index: number): ColumnCells {
+function columnCells(
+  table: KitTable,
+  columns: readonly KitColumn[],
+  column: KitColumn,
+  index: number,
+): ColumnCells {
   const { prefixCls } = table
   const pinned = columns.every(({ fixed }) => fixed === 'start') ? undefined : column.fixed
   const startEdge = pinned === 'start' && columns[index + 1]?.fixed !== 'start'
@@ -272,7 +296,10 @@ function pinnedPositions({ fixedInfoList, scrollInfo }: KitTable): CSSProperties
 function valueAt(record: object, dataIndex: KitColumn['dataIndex']): unknown {
   if (dataIndex == null || dataIndex === '') return undefined
   const path = Array.isArray(dataIndex) ? dataIndex : [dataIndex]
-  return path.reduce<unknown>((owner, name) => (owner as Record<string, unknown> | null)?.[name as string], record)
+  return path.reduce<unknown>(
+    (owner, name) => (owner as Record<string, unknown> | null)?.[name as string],
+    record,
+  )
 }
 
 /** Objects have no text of their own. */

@@ -43,5 +43,7 @@ function neededWidth(containers: HTMLElement[]): number {
   if (!cell) return 0
   const { paddingLeft, paddingRight } = getComputedStyle(cell)
   const padding = parseFloat(paddingLeft) + parseFloat(paddingRight)
-  return Math.ceil(Math.max(...shown.map((container) => container.getBoundingClientRect().width)) + padding + 1)
+  return Math.ceil(
+    Math.max(...shown.map((container) => container.getBoundingClientRect().width)) + padding + 1,
+  )
 }

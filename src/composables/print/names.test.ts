@@ -8,9 +8,8 @@ let document: typeof import('./document')
 beforeAll(async () => {
   writeStorage('kesto_erp_locale', 'en-US')
   vi.resetModules()
-  const { i18n, loadPageMessages, loadShellMessages } = await import('@/utils/i18n')
+  const { i18n, loadShellMessages } = await import('@/utils/i18n')
   await loadShellMessages()
-  await loadPageMessages()
   i18n.global.mergeLocaleMessage('zh-CN', {
     zzPrint: {
       partner: '客户',

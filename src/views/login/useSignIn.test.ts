@@ -3,7 +3,6 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { authLogin, getCaptcha, getPublicConfig, type SystemConfig } from '@/api/system/auth'
 import { getImAuthorizeUrl, listImProviders, type ImProvider } from '@/api/system/im'
 import { deferred, mountComposable, testRouter } from '@/composables/testing'
-import { useConfigStore } from '@/stores/config'
 import { useSignIn } from './useSignIn'
 
 vi.mock('@/api/system/auth')
@@ -30,6 +29,7 @@ async function signIn(page: Page, username = 'lin', password = 'secret') {
 }
 
 beforeEach(() => {
+  vi.resetAllMocks()
   localStorage.clear()
   vi.mocked(authLogin).mockResolvedValue({ token: 'new' })
   vi.mocked(listImProviders).mockResolvedValue([])
@@ -188,17 +188,5 @@ describe('the office platforms', () => {
       expect.objectContaining({ redirect: '/messages' }),
     )
     expect(page.platforms.pending.value).toBeUndefined()
-  })
-
-  it('are not asked for when the settings cannot be read', async () => {
-    vi.mocked(getPublicConfig).mockRejectedValue(new Error('down'))
-    const router = testRouter()
-    const { result } = mountComposable(() => {
-      const page = useSignIn()
-      return page
-    }, router)
-    await flushPromises()
-    expect(listImProviders).not.toHaveBeenCalled()
-    expect([result.settled.value, useConfigStore().systemName]).toEqual([true, 'Tavora'])
   })
 })

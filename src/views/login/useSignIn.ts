@@ -82,6 +82,12 @@ export function useSignIn() {
     if (config.tenantEnabled) writeStorage(TENANT_KEY, form.tenantName)
   }
 
+  /** After a failure the server may ask for a captcha, or for consent to other texts. Nobody has to wait for it. */
+  async function refresh(): Promise<void> {
+    await config.load(true, true).catch(() => undefined)
+    if (asksCaptcha.value) await loadCaptcha()
+  }
+
   async function signIn(): Promise<void> {
     if (busy.value || !maySubmit.value || Object.values(gaps.value).some(Boolean)) return
     busy.value = true
@@ -96,9 +102,7 @@ export function useSignIn() {
       await enter(passwordExpired, route.query.redirect)
     } catch (error) {
       failed.value = true
-      // The server may ask for a captcha or for consent to other texts from now on.
-      await config.load(true).catch(() => undefined)
-      if (asksCaptcha.value) await loadCaptcha()
+      void refresh()
       throw error
     } finally {
       busy.value = false

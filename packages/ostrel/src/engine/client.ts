@@ -9,7 +9,7 @@ import {
   type ResolvedImClientConfig,
 } from './config'
 import type { ImStorageDriver } from './database'
-import { deferred, type Deferred } from './deferred'
+import { deferred, type Deferred } from './promises'
 import { request } from './dispatcher'
 import { check, OstrelError, toOstrelError } from './errors'
 import {
@@ -120,14 +120,16 @@ export class ImClient {
   sessionQueue: Promise<unknown> = Promise.resolve()
   sendQueue: Promise<unknown> = Promise.resolve()
   waitingSends = 0
-  /** Frames that wait for their turn. */
-  incoming: ImFrame[] = []
+  /** Frames that wait for their turn; most of them are still to be read. */
+  incoming: (string | ImFrame)[] = []
   receiving = false
   readonly requests = new Set<ImRequestHandle>()
   readonly pending = new Map<string, OutboundItem>()
   readonly listeners = new Map<string, Set<Listener>>()
   activeConversation = ''
   deletionCheck = 0
+  /** The service has answered a message or signal since the last login. */
+  hasDelivered = false
   /** False once the service is known to have heard of all of them. */
   hasPendingDeletions = true
   /** The token was renewed since the last login. */
@@ -412,7 +414,7 @@ export class ImClient {
     // Whoever has called `connect` or `disconnect` meanwhile closes the storage again.
     isCurrent()
     this.hasPendingDeletions = true
-    this.hasFreshToken = false
+    this.hasFreshToken = this.hasDelivered = false
     this.session = session
     this.store = new ImLocalStore(this.driver, session.userId)
     this.active = true
@@ -574,23 +576,13 @@ export class ImClient {
     this.trySend(loginFrame(session, metadata, adapter.now()))
   }
 
-  /** Frames are read at once and handled one after the other, in the order of their arrival. */
   private accept(text: string, epoch: number): void {
-    let frame: ImFrame
-    try {
-      frame = parseFrame(decode(text))
-    } catch (failure) {
-      this.error(failure)
-      // It may have been a message that was cut short.
-      if (toOstrelError(failure).code === 'invalid_json') this.scheduleSync()
-      return
-    }
-    if (frame.op === 'pong') {
-      // Answers a question about the line, not about the frames that still wait for the store.
+    // It answers a question about the line, not about the frames that still wait for the store.
+    if (isPong(text)) {
       if (this.state === 'connected') this.lastPing = 0
       return
     }
-    this.incoming.push(frame)
+    this.incoming.push(text)
     if (this.receiving) return
     this.receiving = true
     void receiveIncoming(this, epoch).finally(() => {
@@ -641,6 +633,14 @@ export class ImClient {
       if (!this.trySend(pingFrame(this.guard(epoch).session, now))) return
     }
     await resendDue(this, epoch, now)
+  }
+}
+
+function isPong(text: string): boolean {
+  try {
+    return /"op"\s*:\s*"pong"/.test(text) && parseFrame(decode(text)).op === 'pong'
+  } catch {
+    return false
   }
 }
 

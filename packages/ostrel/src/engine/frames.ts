@@ -205,7 +205,7 @@ function reasonText(value: unknown, depth = 0): string {
   if (depth > 4) return ''
   if (typeof value === 'string') {
     const text = trim(value)
-    return reasonText(decodedOrNull(text), depth + 1) || text
+    return reasonText(decodedOrNull(text), depth) || text
   }
   if (!isPlainObject(value)) return ''
   for (const key of ['message', 'errorMsg', 'reason', 'value', 'dataContent', 'content']) {
@@ -217,7 +217,7 @@ function reasonText(value: unknown, depth = 0): string {
 
 function decodedOrNull(text: string): unknown {
   try {
-    return text && decode(text)
+    return decode(text)
   } catch {
     return null
   }

@@ -1,7 +1,7 @@
 import type { ImClient } from './client'
 import { normalizeMessage, validateAttachmentContent } from './codecs'
 import { groupConversationId, singleConversationId } from './config'
-import { deferred, type Deferred } from './deferred'
+import { deferred, type Deferred } from './promises'
 import { check, OstrelError } from './errors'
 import { messageFrame, signalFrame, type ImFrame, type ImOutgoingFrame, type ImTargetKind } from './frames'
 import { compare, largest, subtract, wireInteger, type IntegerText } from './integers'
@@ -101,8 +101,16 @@ export async function restoreOutbound(client: ImClient, epoch: number): Promise<
   }
 }
 
+/**
+ * Sends everything that waits, after a login. Attempts that were lost with a connection are forgiven when that had
+ * delivered something: the line was bad then, not the message.
+ */
 export function sendQueued(client: ImClient): void {
-  for (const item of client.pending.values()) outbound(client, item)
+  for (const item of client.pending.values()) {
+    if (client.hasDelivered) Object.assign(item, { attempts: 0, reconciling: false })
+    outbound(client, item)
+  }
+  client.hasDelivered = false
 }
 
 /** Sends an entry of the table, unless it has had all its attempts. */
@@ -169,6 +177,7 @@ export async function settleOutbound(
 ): Promise<void> {
   const item = client.pending.get(id)
   if (!item) return
+  client.hasDelivered = true
   if (item.message) await settleMessage(client, epoch, id, frame, failure)
   forget(client, id, item)
   if (failure) {

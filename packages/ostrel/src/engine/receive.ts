@@ -1,11 +1,11 @@
 import type { ImClient } from './client'
 import { normalizeReceivedMessage } from './codecs'
 import { AUTHENTICATION_FAILURE_CODES, groupConversationId, singleConversationId } from './config'
-import { pause } from './deferred'
+import { pause } from './promises'
 import { check, toOstrelError } from './errors'
-import { acknowledgementFrame, rejectionError, type ImFrame, type ImSignalFrame } from './frames'
+import { acknowledgementFrame, parseFrame, rejectionError, type ImFrame, type ImSignalFrame } from './frames'
 import { compare, smallInteger, toInt64Text } from './integers'
-import { encode } from './json'
+import { decode, encode } from './json'
 import { forgetConfirmed, saveNumbered, sendQueued, settleOutbound } from './outbound'
 import { markReadByPeer } from './pages'
 import type { ImMessage } from './records'
@@ -20,11 +20,41 @@ const BUSY_MS = 8
 /** Handles what has arrived, strictly in order, until nothing is left. */
 export async function receiveIncoming(client: ImClient, epoch: number): Promise<void> {
   while (client.epoch === epoch && client.incoming.length) {
-    const isChat = client.incoming.findIndex((frame) => !isChatMessage(frame))
-    const count = Math.max(1, Math.min(isChat < 0 ? client.incoming.length : isChat, MAX_BATCH))
-    await handle(client, epoch, client.incoming.splice(0, count))
+    const frames = takeNext(client)
+    if (frames.length) await handle(client, epoch, frames)
+    await pause()
   }
   if (client.epoch === epoch && client.announcementDue) client.background(changed(client))
+}
+
+/** The next frame, or as many chat messages as follow one another. */
+function takeNext(client: ImClient): ImFrame[] {
+  const { incoming } = client
+  const frames: ImFrame[] = []
+  const start = client.adapter.now()
+  while (incoming.length && frames.length < MAX_BATCH && client.adapter.now() - start < BUSY_MS) {
+    const next = incoming[0]
+    const frame = typeof next === 'string' ? readFrame(client, next) : next
+    if (frame && frames.length && !isChatMessage(frame)) {
+      incoming[0] = frame
+      break
+    }
+    incoming.shift()
+    if (frame) frames.push(frame)
+    if (frame && !isChatMessage(frame)) break
+  }
+  return frames
+}
+
+function readFrame(client: ImClient, text: string): ImFrame | null {
+  try {
+    return parseFrame(decode(text))
+  } catch (failure) {
+    client.error(failure)
+    // It may have been a message that was cut short.
+    if (toOstrelError(failure).code === 'invalid_json') client.scheduleSync()
+    return null
+  }
 }
 
 async function handle(client: ImClient, epoch: number, frames: ImFrame[]): Promise<void> {

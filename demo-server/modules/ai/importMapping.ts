@@ -1,0 +1,49 @@
+import type { ImportMapping, ImportMappingRequest } from '../../../src/api/ai/cleanse.ts'
+import type { AiConfigStatus } from '../../../src/api/ai/config.ts'
+import { defineModule } from '../../module.ts'
+
+/** Other names that people give to the columns of the import templates. */
+const SYNONYMS = [
+  ['名称', '品名', '名字', '姓名', 'name'],
+  ['编码', '编号', '代码', '料号', '工号', 'code', 'no'],
+  ['数量', '件数', 'qty', 'quantity'],
+  ['单价', '价格', 'price'],
+  ['规格', '型号', 'spec', 'model'],
+  ['部门', '科室', 'department', 'dept'],
+  ['电话', '手机', '联系方式', 'phone', 'mobile'],
+  ['日期', '时间', 'date'],
+  ['备注', '说明', 'remark', 'note'],
+]
+
+export default defineModule({
+  name: 'ai',
+  routes({ get, post }) {
+    get<AiConfigStatus>('/ai/config/status', () => ({
+      configured: true,
+      vision: true,
+      features: { CHAT: true, EXTRACT: true, CLEANSE: true, REPORT: true },
+    }))
+
+    post<{ mappings: ImportMapping[] }, ImportMappingRequest>(
+      '/ai/import/mapping',
+      ({ body, say }) => {
+        const free = [...body.columns]
+        const mappings = body.headers.map((header) => {
+          const position = free.findIndex(({ title }) => meansTheSame(header, title))
+          if (position < 0) return { header, key: '' }
+          const [column] = free.splice(position, 1)
+          const reason = say(`「${header}」与「${column!.title}」含义相同`, `Means the same as "${column!.title}"`)
+          return { header, key: column!.key, reason }
+        })
+        return { mappings }
+      },
+      { perm: 'ai:cleanse:list' },
+    )
+  },
+})
+
+function meansTheSame(header: string, title: string): boolean {
+  const [a, b] = [header.toLowerCase(), title.toLowerCase()]
+  if (a.includes(b) || b.includes(a)) return true
+  return SYNONYMS.some((words) => words.some((word) => a.includes(word)) && words.some((word) => b.includes(word)))
+}

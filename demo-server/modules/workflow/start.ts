@@ -1,0 +1,113 @@
+// The two ways in which a request begins: a form that someone fills in, or a document that is submitted.
+import type { BusinessField } from '../../../src/api/workflow/instance.ts'
+import type { ProcessFormField } from '../../../src/api/workflow/model.ts'
+import { userName } from '../../access.ts'
+import { NotFound, Refusal } from '../../answers.ts'
+import { now } from '../../clock.ts'
+import type { Fields } from '../../module.ts'
+import type { Database } from '../../state.ts'
+import { beginInstance, type ApprovalEnd, type Instance } from './engine.ts'
+import { processes, type Process } from './models.ts'
+
+/** The processes that people start by themselves. */
+export const startable = (db: Database): Process[] =>
+  db(processes)
+    .rows.filter(({ status, published, document }) => status === 1 && published && !document)
+    .toSorted((a, b) => a.sort - b.sort || a.id - b.id)
+
+export function startRequest(
+  db: Database,
+  modelKey: string,
+  userId: number,
+  values: Fields,
+  time = now(),
+): Instance {
+  const process = startable(db).find((each) => each.modelKey === modelKey)
+  if (!process) throw new NotFound()
+  const formData = readForm(process.published!.form, values)
+  return beginInstance(
+    db,
+    { ...run(process), name: `${userName(db, userId)}的${process.name}`, startUserId: userId, formData },
+    time,
+  )
+}
+
+interface Submission {
+  /** The key of the process, as the document's module declares it in `processes`. */
+  kind: string
+  /** The document's row: it gets the status APPROVING and its approval's id as `flowInstanceId`. */
+  record: object
+  documentNo: string
+  userId: number
+  /** The status in approval where it has a name of its own. */
+  status?: string
+  /** What approvers read besides the variables of the process. */
+  details?: BusinessField[]
+  /** Moves the document on. Refusing here refuses the last approval, too. */
+  ended: (end: ApprovalEnd) => void
+  time?: string
+}
+
+/**
+ * Submits a document for approval and answers whether a process takes it; without one it's approved at once, which is
+ * the caller's business:
+ *
+ *     const flow = startApproval(db, {
+ *       kind: 'fin_claim', record: claim, documentNo: claim.claimNo, userId: user.id,
+ *       ended: ({ status }) => { claim.status = status === 'APPROVED' ? 'APPROVED' : 'DRAFT' },
+ *     })
+ *     if (!flow) claim.status = 'APPROVED'
+ */
+export function startApproval(db: Database, submission: Submission): boolean {
+  const { kind, record, documentNo, userId, status = 'APPROVING', details = [], ended, time } = submission
+  const process = db(processes).rows.find(({ modelKey }) => modelKey === kind)
+  if (!process?.document) throw new Error(`No module declares the process ${kind}`)
+  if (process.status !== 1 || !process.published) return false
+  const { document, variables, perm } = process.document
+  const business = variables.map(({ field, label, type, dictType }) => {
+    return { field, label, type, dictType, value: (record as Fields)[field] }
+  })
+  const before = { ...record }
+  try {
+    // A request that needs nobody ends at once, so the document is in approval before it begins.
+    Object.assign(record, { status })
+    const name = `${document} ${documentNo}`
+    const submitted = { name, documentNo, startUserId: userId, business: [...business, ...details] }
+    const { id } = beginInstance(db, { ...run(process), ...submitted, perm, ended }, time)
+    Object.assign(record, { flowInstanceId: id })
+    return true
+  } catch (error) {
+    Object.assign(record, before)
+    throw error
+  }
+}
+
+const run = ({ modelKey, name, category, published }: Process) => ({
+  processKey: modelKey,
+  processName: name,
+  category,
+  ...structuredClone(published!),
+})
+
+/** Only what the form asks for, as the form gives it. */
+function readForm(fields: ProcessFormField[], values: Fields): Fields {
+  const entries = fields.map((field) => [field.field, readField(field, values)] as const)
+  return Object.fromEntries(entries.filter(([, value]) => value !== undefined))
+}
+
+function readField({ field, label, type, required, options }: ProcessFormField, values: Fields): unknown {
+  const value = Object.hasOwn(values, field) ? values[field] : undefined
+  if (value == null || (typeof value === 'string' && !value.trim())) {
+    if (required) throw new Refusal(`请填写${label}`, `${label} is required`)
+    return undefined
+  }
+  const sound = {
+    INPUT: () => typeof value === 'string' && value.length <= 200,
+    TEXTAREA: () => typeof value === 'string' && value.length <= 2000,
+    NUMBER: () => Number.isFinite(value),
+    DATE: () => typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value),
+    SELECT: () => Boolean(options?.includes(value as string)),
+  }[type]()
+  if (!sound) throw new Refusal(`${label}填写有误`, `${label} is not valid`)
+  return value
+}

@@ -1,0 +1,1 @@
+export { ScanOutlined as default } from '@antdv-next/icons'

@@ -1,0 +1,85 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, nextTick, ref } from 'vue'
+import SubPage from '@/components/common/SubPage.vue'
+import { deferred, testRouter } from '@/composables/testing'
+import { useFormDrawer, type FormDrawer as Drawer } from '@/composables/useFormDrawer'
+import { modal } from '@/ui'
+import FormDrawer from './FormDrawer.vue'
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="subpage-host"></div>'
+})
+
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].find((found) => found.textContent?.replace(/\s/g, '') === text)!
+
+function mountDrawer(page: boolean, fetch?: () => Promise<object>) {
+  let drawer!: Drawer<{ id?: number; name: string }>
+  const update = vi.fn(async () => undefined)
+  mount(
+    defineComponent(() => {
+      drawer = useFormDrawer({ emptyForm: () => ({ name: '' }), fetch, update })
+      return () =>
+        h(FormDrawer, { drawer, page, editTitle: '编辑供应商' }, () =>
+          h('input', { value: drawer.form.value.name }),
+        )
+    }),
+    { global: { plugins: [testRouter()] } },
+  )
+  return { drawer, update }
+}
+
+test.each([false, true])('a changed form asks before it closes (as a page: %s)', async (page) => {
+  const confirm = vi.spyOn(modal, 'confirm').mockImplementation((settings) => settings?.onCancel?.())
+  const { drawer } = mountDrawer(page)
+  await drawer.openEdit({ id: 1 })
+  await vi.waitFor(() => expect(document.body.textContent).toContain('编辑供应商'))
+  drawer.form.value.name = '新名'
+  await nextTick()
+  button('取消').click()
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce())
+  expect(drawer.open.value).toBe(true)
+  confirm.mockImplementation((settings) => settings?.onOk?.())
+  document.querySelector<HTMLElement>(page ? '.back-btn' : '.ant-drawer-close')!.click()
+  await vi.waitFor(() => expect(drawer.open.value).toBe(false))
+})
+
+test('nothing can be saved while the record loads', async () => {
+  const { promise, resolve } = deferred<object>()
+  const { drawer, update } = mountDrawer(true, () => promise)
+  const opening = drawer.openEdit({ id: 1 })
+  await vi.waitFor(() => expect(button('保存').disabled).toBe(true))
+  resolve({ id: 1, name: '甲' })
+  await opening
+  await nextTick()
+  button('保存').click()
+  await vi.waitFor(() => expect(update).toHaveBeenCalledWith(1, { name: '甲' }))
+})
+
+test('the sub-page opened last lies on top and closes only through its owner', async () => {
+  const open = { a: ref(true), b: ref(false) }
+  const asked = vi.fn()
+  const page = (name: 'a' | 'b') =>
+    h(SubPage, { open: open[name].value, title: name, onClose: asked }, () => `页${name}`)
+  mount(
+    defineComponent(() => () => [page('a'), page('b')]),
+    { global: { plugins: [testRouter()] } },
+  )
+  const order = () =>
+    [...document.querySelectorAll<HTMLElement>('.sub-page')]
+      .sort((one, other) => Number(one.style.zIndex) - Number(other.style.zIndex))
+      .map((found) => found.getAttribute('aria-label'))
+  open.b.value = true
+  await nextTick()
+  expect(order()).toEqual(['a', 'b'])
+  open.a.value = false
+  await nextTick()
+  open.a.value = true
+  await nextTick()
+  expect(order()).toEqual(['b', 'a'])
+  document.querySelector<HTMLElement>('.back-btn')!.click()
+  await nextTick()
+  expect(asked).toHaveBeenCalledOnce()
+  expect(order()).toHaveLength(2)
+})

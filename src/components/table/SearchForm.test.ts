@@ -1,0 +1,49 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { Input } from 'antdv-next'
+import { expect, test, vi } from 'vitest'
+import { Comment, h } from 'vue'
+import SearchForm from './SearchForm.vue'
+
+function mountForm(count: number, props: object = {}) {
+  return mount(SearchForm, {
+    props: { model: {}, ...props },
+    slots: {
+      default: () => [
+        h(Comment, 'v-if'),
+        ...Array.from({ length: count }, (_, index) => h(Input, { class: 'item', value: String(index) })),
+      ],
+    },
+  })
+}
+
+test.each([
+  [5, {}, 3, '展开', '收起'],
+  [3, {}, 3, undefined, undefined],
+  [4, { collapsedCount: 2 }, 2, '展开', '收起'],
+])('of %i items with %o show %i and the toggle %s', async (count, props, shown, toggle, opened) => {
+  const form = mountForm(count, props)
+  expect(form.findAll('input')).toHaveLength(shown)
+  const link = form.find('.search-form-toggle')
+  expect(link.exists() ? link.text() : undefined).toBe(toggle)
+  if (!toggle) return
+  await link.trigger('click')
+  expect(form.findAll('input')).toHaveLength(count)
+  expect(link.text()).toBe(opened)
+})
+
+test('a phone shows fewer items when the page says so', () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {}, removeEventListener() {} }))
+  const form = mountForm(2, { mobileCollapsedCount: 1 })
+  expect(form.findAll('input')).toHaveLength(1)
+  expect(form.find('.search-form-toggle').text()).toBe('筛选')
+})
+
+test('submitting searches and the reset button resets', async () => {
+  const form = mountForm(1)
+  await form.find('form').trigger('submit')
+  await flushPromises()
+  expect(form.emitted('search')).toHaveLength(1)
+  await form.findAll('button')[1]!.trigger('click')
+  expect(form.emitted('reset')).toHaveLength(1)
+  expect(form.emitted('search')).toHaveLength(1)
+})

@@ -1,0 +1,31 @@
+/**
+ * What the tabs of one user tell each other. Only one of them holds the chat's database; the others get their count
+ * of unread messages from it.
+ */
+export type TabMessage =
+  /** A new tab asks for the count. */
+  | { type: 'snapshot' }
+  | { type: 'count'; count: number }
+  /** The tab `target` shows the chat page and asks for the database. */
+  | { type: 'takeover'; target: string }
+  /** The database is free, for `target` or for whoever comes first. */
+  | { type: 'released'; target?: string }
+
+export interface TabChannel {
+  send: (message: TabMessage) => void
+  close: () => void
+}
+
+/** Nothing where the browser has no such channels; each tab then counts for itself. */
+export function openTabChannel(
+  userId: number | string,
+  onMessage: (message: TabMessage) => void,
+): TabChannel | undefined {
+  try {
+    const channel = new BroadcastChannel(`kesto-chat-${userId}`)
+    channel.onmessage = ({ data }: MessageEvent<TabMessage | null>) => data && onMessage(data)
+    return { send: (message) => channel.postMessage(message), close: () => channel.close() }
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,132 @@
+import type { ImConversation } from 'ostrel'
+import { inject, ref, shallowRef, watch, type Ref, type ShallowRef } from 'vue'
+import type { ChatContact } from '@/api/system/chat'
+import { useBusinessChatStore, type ChatIntent } from '@/stores/businessChat'
+import { useUserStore } from '@/stores/user'
+import { message } from '@/ui'
+import { translate } from '@/utils/i18n'
+import { personName } from '@/utils/person'
+import { readText, writeText } from '@/utils/storage'
+import { CHAT_SESSION_KEY } from '../useChatSession'
+import { useIntentCheck } from './useIntentCheck'
+
+export type GroupConversation = Pick<
+  ImConversation,
+  'conversationId' | 'conversationType' | 'targetId' | 'groupId' | 'name'
+>
+
+/** What the chat page opens: a group, or a person of the directory. The nonce tells one visit from the next. */
+export type ChatTarget = GroupConversation | (ChatContact & { groupId?: undefined; nonce: number })
+
+export interface Discussion {
+  target: ShallowRef<ChatTarget | null>
+  /** The group in which the record has been discussed before. */
+  existing: ShallowRef<GroupConversation | null>
+  creating: Ref<boolean>
+  start: (contacts: readonly ChatContact[]) => Promise<void>
+}
+
+const MAX_GROUP_NAME = 80
+
+/** Finds the people or the group for a talk about a record. */
+export function useDiscussion(intent: ChatIntent): Discussion {
+  const chat = useBusinessChatStore()
+  const user = useUserStore()
+  const { client } = inject(CHAT_SESSION_KEY)!
+  const begin = useIntentCheck(intent)
+  const { context, personId } = intent
+
+  const target = shallowRef<ChatTarget | null>(null)
+  const existing = shallowRef<GroupConversation | null>(null)
+  const creating = ref(false)
+
+  const groupName = context
+    ? `${context.title} · ${translate('chat.business.discussion')}`.slice(0, MAX_GROUP_NAME)
+    : ''
+  const groupKey = context?.key ? `kesto-business-group:${user.user?.id}:${context.key}` : ''
+
+  function openPerson(contact: ChatContact): void {
+    target.value = { ...contact, name: displayName(contact), groupId: undefined, nonce: intent.id }
+  }
+
+  async function openWanted(): Promise<void> {
+    // Mostly the directory is there already: then no other dialog flashes up before the talk.
+    const known = chat.contact(personId)
+    if (known) return openPerson(known)
+    const isCurrent = begin()
+    await chat.loadContacts().catch(() => undefined)
+    if (!isCurrent() || personId === null) return
+    const contact = chat.contact(personId)
+    if (contact) openPerson(contact)
+    else message.info(translate('chat.business.contactUnavailable'))
+  }
+
+  async function findExisting(): Promise<void> {
+    const im = client.value
+    if (!context || !im) return
+    const isCurrent = begin()
+    const conversations = await im.conversations.refresh().catch(() => undefined)
+    if (!conversations || !isCurrent()) return
+    const remembered = groupKey && readText(groupKey)
+    existing.value =
+      conversations.find(
+        ({ groupId, name, groupLifecycle }) =>
+          groupId &&
+          (name === groupName || groupId === remembered) &&
+          (groupLifecycle?.state ?? 'active') === 'active',
+      ) ?? null
+  }
+
+  async function start(contacts: readonly ChatContact[]): Promise<void> {
+    if (!client.value || creating.value || !contacts.length) return
+    if (contacts.length === 1) return openPerson(contacts[0]!)
+    const isCurrent = begin()
+    creating.value = true
+    try {
+      const group = await createGroup(contacts, isCurrent)
+      if (group && isCurrent()) target.value = existing.value = group
+    } catch {
+      if (isCurrent()) message.error(translate('chat.groupCreateFailed'))
+    } finally {
+      if (isCurrent()) creating.value = false
+    }
+  }
+
+  async function createGroup(
+    contacts: readonly ChatContact[],
+    isCurrent: () => boolean,
+  ): Promise<GroupConversation | undefined> {
+    const { groups } = client.value!
+    const answer = (await groups.create({
+      memberUserIds: contacts.map(({ userId }) => userId),
+      memberNicknames: Object.fromEntries(contacts.map((each) => [each.userId, displayName(each)])),
+    })) as { groupId?: unknown; id?: unknown; groupName?: string; name?: string } | null
+    if (!isCurrent()) return undefined
+    const groupId = String(answer?.groupId ?? answer?.id ?? '')
+    if (!groupId) throw new Error('Missing group identity')
+    if (groupKey) writeText(groupKey, groupId)
+    if (groupName) {
+      await groups.update({ groupId, name: groupName }).catch(() => {
+        if (isCurrent()) message.info(translate('chat.business.groupNameFailed'))
+      })
+    }
+    return {
+      conversationId: `g_${groupId}`,
+      conversationType: 2,
+      targetId: groupId,
+      groupId,
+      name: groupName || answer?.groupName || answer?.name || translate('chat.group'),
+    }
+  }
+
+  watch(client, () => {
+    creating.value = false
+    void findExisting()
+  })
+  void openWanted()
+  void findExisting()
+
+  return { target, existing, creating, start }
+}
+
+const displayName = (contact: ChatContact) => personName(contact, translate('components.user.unnamed'))

@@ -1,0 +1,94 @@
+import { onScopeDispose, provide, ref, shallowRef } from 'vue'
+import { useRouter } from 'vue-router'
+import { handleAndroidBack } from '@/utils/androidBack'
+import { parseAppUpdateReady, type AppVersion } from '@/utils/appShell'
+import { createWifiBridge } from '@/utils/attendanceWifi'
+import { useSystemBars } from './useSystemBars'
+
+declare global {
+  interface Window {
+    /** The Android app calls it when the phone's back button is pressed. */
+    tavoraAndroidBack?: () => boolean | null
+  }
+}
+
+const wifi = createWifiBridge()
+export const readAndroidWifi = wifi.read
+
+/**
+ * The client's end of the Android app: it gives pages what the app can do for them. Without the app no message port
+ * ever arrives, and everything reports that it isn't ready.
+ */
+export function useAndroidShell(homePath: () => string): void {
+  const router = useRouter()
+  const port = shallowRef<MessagePort | null>(null)
+  const wifiReady = ref(false)
+  const updateReady = ref(false)
+  const version = ref<AppVersion | null>(null)
+  let canRing = false
+
+  function ask(text: string): boolean {
+    try {
+      port.value?.postMessage(text)
+      return port.value !== null
+    } catch {
+      return false
+    }
+  }
+
+  function checkForUpdate(): boolean {
+    updateReady.value &&= ask('tavora:app-update-check')
+    return updateReady.value
+  }
+
+  function adopt(next: MessagePort): void {
+    release()
+    port.value = next
+    next.onmessage = ({ data }: MessageEvent<unknown>) => {
+      if (next === port.value) receive(data, next)
+    }
+    wifi.attach(next, (ready) => {
+      wifiReady.value = ready
+    })
+    ask('tavora:app-update-info')
+    window.tavoraAndroidBack = () => handleAndroidBack(router, homePath())
+    document.documentElement.dataset.androidSystemBars = ''
+  }
+
+  function receive(data: unknown, from: MessagePort): void {
+    if (wifi.receive(data, from)) return
+    if (data === 'tavora:incoming-sound-ready') canRing = true
+    const installed = parseAppUpdateReady(data)
+    if (!installed) return
+    version.value = installed
+    updateReady.value = true
+  }
+
+  function release(): void {
+    wifi.detach()
+    port.value?.close()
+    port.value = null
+    canRing = false
+    updateReady.value = false
+    version.value = null
+  }
+
+  /** Only the app itself can send a message without a source window. */
+  function greet({ data, source, ports }: MessageEvent<unknown>): void {
+    if (source === null && data === 'tavora:system-bars' && ports[0]) adopt(ports[0])
+  }
+
+  addEventListener('message', greet)
+  onScopeDispose(() => {
+    removeEventListener('message', greet)
+    release()
+    delete window.tavoraAndroidBack
+    delete document.documentElement.dataset.androidSystemBars
+  })
+
+  provide('androidVoicePort', () => port.value)
+  provide('androidAttendanceWifi', { ready: wifiReady, read: readAndroidWifi })
+  provide('androidAppUpdate', { ready: updateReady, version, check: checkForUpdate })
+  provide('playAndroidIncomingSound', () => canRing && ask('tavora:incoming-sound'))
+  useSystemBars(port)
+}

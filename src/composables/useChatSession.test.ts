@@ -1,0 +1,192 @@
+import { flushPromises } from '@vue/test-utils'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { openChatSession, type ChatSessionGrant } from '@/api/system/chat'
+import { useUserStore } from '@/stores/user'
+import { mountComposable } from './testing'
+import { useChatSession } from './useChatSession'
+
+vi.mock('@/api/system/chat')
+vi.mock('./chat/incomingNotice', () => ({ loadIncomingNotice: async () => () => notice }))
+vi.mock('ostrel', () => ({ createWebImClient: (config: Config) => new FakeClient(config) }))
+
+const notice = { notify: vi.fn(), updateConversations: vi.fn(), dispose: vi.fn() }
+
+type Config = { refreshSession: () => Promise<unknown> }
+
+/** The database of the user's browser: one client at a time has it. */
+let holder: FakeClient | undefined
+
+class FakeClient {
+  listeners: Record<string, (payload: unknown) => void> = {}
+  constructor(readonly config: Config) {}
+  on(event: string, listener: (payload: unknown) => void) {
+    this.listeners[event] = listener
+    return () => delete this.listeners[event]
+  }
+  async connect() {
+    if (holder) throw Object.assign(new Error(), { code: 'database_in_use' })
+    holder = this
+  }
+  async dispose() {
+    if (holder === this) holder = undefined
+  }
+}
+
+const grant = {
+  session: { userId: '1', accessToken: 'a', deviceCode: 'd', platform: 'web' },
+} as ChatSessionGrant
+
+/** Each call is a tab of the same user. */
+async function openTab(path = '/dashboard') {
+  const page = { render: () => null }
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [
+      { path: '/chat', name: 'Chat', component: page },
+      { path: '/:page', component: page },
+    ],
+  })
+  await router.push(path)
+  const { result, wrapper } = mountComposable(
+    () => useChatSession({ ring: () => true, showBanner: () => undefined }),
+    router,
+  )
+  await settle()
+  return { ...result, router, close: () => wrapper.unmount() }
+}
+
+/** Messages between tabs take a few turns of the event loop. */
+async function settle() {
+  for (let turn = 0; turn < 8; turn += 1) await flushPromises()
+}
+
+async function pass(milliseconds: number) {
+  vi.advanceTimersByTime(milliseconds)
+  await settle()
+}
+
+const requests = () => vi.mocked(openChatSession).mock.calls.length
+
+beforeEach(() => {
+  holder = undefined
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  vi.clearAllMocks()
+  vi.mocked(openChatSession).mockReset().mockResolvedValue(grant)
+  const user = useUserStore()
+  user.adoptToken('token')
+  user.$patch({ chatAvailable: true, user: { id: 5 } })
+  return () => vi.useRealTimers()
+})
+
+it('does nothing while the server offers no chat', async () => {
+  useUserStore().chatAvailable = false
+  const tab = await openTab('/chat')
+  tab.retry()
+  await settle()
+  expect(requests()).toBe(0)
+  expect([tab.client.value, tab.connecting.value, tab.count.value]).toEqual([null, false, 0])
+})
+
+it('counts in one tab and shows the count in all; the next tab takes over when the first is closed', async () => {
+  const first = await openTab()
+  holder!.listeners.unreadCount!('12')
+  const second = await openTab()
+  await pass(60_000)
+  expect(requests()).toBe(2)
+  expect([first.client.value !== null, second.client.value !== null]).toEqual([true, false])
+  expect(second.count.value).toBe(12)
+  holder!.listeners.unreadCount!('?')
+  await settle()
+  expect([first.count.value, second.count.value]).toEqual([0, 0])
+
+  first.close()
+  await settle()
+  expect(second.client.value).not.toBeNull()
+})
+
+it('moves to the tab that opens the chat page, and leaves it alone for a moment', async () => {
+  const first = await openTab()
+  const second = await openTab()
+  await second.router.push('/chat')
+  await settle()
+  expect([first.client.value, second.client.value !== null]).toEqual([null, true])
+
+  second.close()
+  dispatchEvent(new Event('focus'))
+  await settle()
+  expect(first.client.value).toBeNull()
+  await pass(2000)
+  dispatchEvent(new Event('focus'))
+  await settle()
+  expect(first.client.value).not.toBeNull()
+})
+
+it('stays with the chat page that the user is typing in; the other tab asks four times more', async () => {
+  const first = await openTab('/chat')
+  vi.mocked(document.hasFocus).mockReturnValue(true)
+  const second = await openTab('/chat')
+  const before = requests()
+  for (const delay of [1000, 2000, 4000, 8000]) {
+    await pass(delay - 1)
+    await pass(1)
+  }
+  await pass(60_000)
+  expect(requests()).toBe(before + 4)
+  expect([first.client.value !== null, second.client.value]).toEqual([true, null])
+})
+
+it('starts over with a new session when the service asks for one', async () => {
+  const tab = await openTab()
+  const old = holder!
+  old.listeners.connectionState!({ state: 'authenticationRequired' })
+  expect(tab.client.value).toBeNull()
+  await settle()
+  await pass(1000)
+  expect(requests()).toBe(2)
+  expect(tab.client.value).toBe(holder)
+  await expect(old.config.refreshSession()).rejects.toThrow('Chat session changed')
+
+  vi.mocked(openChatSession).mockResolvedValue({ ...grant, session: { ...grant.session, userId: '2' } })
+  await expect(holder!.config.refreshSession()).rejects.toThrow('Chat identity changed')
+})
+
+it('rests after four retries; then each return to the window is one more try', async () => {
+  vi.mocked(openChatSession).mockRejectedValue(new Error('down'))
+  const tab = await openTab()
+  for (const delay of [1000, 2000, 4000, 8000, 60_000]) await pass(delay)
+  expect(requests()).toBe(5)
+  dispatchEvent(new Event('focus'))
+  await pass(60_000)
+  expect(requests()).toBe(6)
+  vi.mocked(openChatSession).mockResolvedValue(grant)
+  dispatchEvent(new Event('online'))
+  await settle()
+  expect(tab.client.value).not.toBeNull()
+})
+
+it.each([
+  ['in this tab', () => useUserStore().reset()],
+  [
+    'in another tab',
+    () => {
+      localStorage.removeItem('kesto_erp_token')
+      dispatchEvent(new Event('storage'))
+    },
+  ],
+])('ends with a sign-out %s', async (_where, signOut) => {
+  const tab = await openTab()
+  const left = holder!
+  left.listeners.unreadCount!('3')
+  left.listeners.incomingMessage!({ clientMsgId: 'm' })
+  const { unreadCount, incomingMessage } = left.listeners
+  signOut()
+  unreadCount!('4')
+  incomingMessage!({})
+  await settle()
+  expect([tab.client.value, tab.count.value, holder]).toEqual([null, 0, undefined])
+  expect(notice.notify.mock.calls).toEqual([[{ clientMsgId: 'm' }]])
+  expect(notice.dispose).toHaveBeenCalledTimes(1)
+})

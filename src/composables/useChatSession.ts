@@ -1,0 +1,260 @@
+import type { ImSession, ImWebClient } from 'ostrel'
+import {
+  onMounted,
+  onScopeDispose,
+  ref,
+  shallowRef,
+  watch,
+  type InjectionKey,
+  type Ref,
+  type ShallowRef,
+} from 'vue'
+import { useRoute } from 'vue-router'
+import { getToken } from '@/api/client'
+import { openChatSession } from '@/api/system/chat'
+import { useUserStore } from '@/stores/user'
+import { loadIncomingNotice, type ChatNotifier } from './chat/incomingNotice'
+import { openTabChannel, type TabChannel, type TabMessage } from './chat/tabChannel'
+
+export interface ChatSession {
+  /** Set while this tab is connected. */
+  client: ShallowRef<ImWebClient | null>
+  connecting: Ref<boolean>
+  /** Unread messages. */
+  count: Ref<number>
+  retry: () => void
+}
+
+export const CHAT_SESSION_KEY: InjectionKey<ChatSession> = Symbol('chatSession')
+
+export const CHAT_RETRY_DELAYS = [1000, 2000, 4000, 8000]
+
+/** How long a tab that gave the database away leaves it alone. */
+const HOLD_OFF = 2000
+
+/** Keeps the signed-in user connected to the chat, in one browser tab at a time. */
+export function useChatSession(notifier: ChatNotifier): ChatSession {
+  const route = useRoute()
+  const user = useUserStore()
+  const client = shallowRef<ImWebClient | null>(null)
+  const connecting = ref(false)
+  const count = ref(0)
+
+  const tabId = Math.random().toString(36).slice(2)
+  let tabs: TabChannel | undefined
+  /** False while the browser keeps the page aside for the way back. */
+  let active = true
+  /** The token of the last attempt. */
+  let owner: string | null = null
+  /** Rises with every attempt and at its end: whatever belongs to an older one has no effect. */
+  let generation = 0
+  let pending: ImWebClient | undefined
+  let subscriptions: (() => void)[] = []
+  /** A new client waits until the one before has let go of the database. */
+  let disposal = Promise.resolve()
+  let retries = 0
+  let retryTimer: ReturnType<typeof setTimeout> | undefined
+  let restUntil = 0
+
+  function mayConnect(token: string | null): boolean {
+    const isSignedIn = Boolean(token) && token === getToken() && token === user.token
+    return active && isSignedIn && user.chatAvailable && !client.value && !connecting.value
+  }
+
+  async function connect(): Promise<void> {
+    const token = getToken()
+    if (!mayConnect(token) || Date.now() < restUntil) return
+    clearTimeout(retryTimer)
+    owner = token
+    generation += 1
+    const attempt = generation
+    const isCurrent = () => attempt === generation && token === getToken()
+    const check = () => {
+      if (!isCurrent()) throw new Error('Chat session changed')
+    }
+
+    connecting.value = true
+    try {
+      joinTabs(token)
+      await disposal
+      const [{ createWebImClient }, createNotice] = await Promise.all([
+        import('ostrel'),
+        loadIncomingNotice(),
+      ])
+      check()
+      const { session, ...service } = await openChatSession()
+      check()
+      const created = createWebImClient({
+        ...service,
+        async refreshSession() {
+          check()
+          const renewed = (await openChatSession()).session
+          check()
+          if (!isSameIdentity(renewed, session)) throw new Error('Chat identity changed')
+          return renewed
+        },
+      })
+      pending = created
+      listen(created, createNotice(created, isCurrent, notifier), isCurrent)
+      await created.connect(session)
+      check()
+      client.value = created
+      connecting.value = false
+      retries = 0
+    } catch (error) {
+      if (!isCurrent()) return
+      const code = (error as { code?: string }).code ?? 'session_setup_failed'
+      console.warn('Chat connection failed', code)
+      await startOver(code)
+    }
+  }
+
+  function listen(
+    source: ImWebClient,
+    notice: ReturnType<Awaited<ReturnType<typeof loadIncomingNotice>>>,
+    isCurrent: () => boolean,
+  ): void {
+    subscriptions = [
+      source.on('unreadCount', (unread) => {
+        if (!isCurrent()) return
+        count.value = Number(unread) || 0
+        tabs?.send({ type: 'count', count: count.value })
+      }),
+      source.on('connectionState', ({ state }) => {
+        if (state === 'authenticationRequired' && isCurrent()) void startOver('authentication_required')
+      }),
+    ]
+    if (!notice) return
+    subscriptions.push(
+      source.on('incomingMessage', (message) => isCurrent() && notice.notify(message)),
+      source.on('conversationsChanged', notice.updateConversations),
+      notice.dispose,
+    )
+  }
+
+  async function startOver(code: string): Promise<void> {
+    const ended = disconnect()
+    const end = generation
+    await ended
+    if (end !== generation || !mayConnect(owner)) return
+    if (code === 'database_in_use') {
+      // Another tab is connected; only the chat page is worth a change.
+      if (route.name !== 'Chat') return
+      tabs?.send({ type: 'takeover', target: tabId })
+    }
+    const delay = CHAT_RETRY_DELAYS[retries]
+    if (delay === undefined) return
+    retries += 1
+    retryTimer = setTimeout(connect, delay)
+  }
+
+  function disconnect(): Promise<void> {
+    generation += 1
+    clearTimeout(retryTimer)
+    for (const stop of subscriptions) stop()
+    subscriptions = []
+    client.value = null
+    connecting.value = false
+    const leaving = pending
+    pending = undefined
+    if (leaving) disposal = disposal.then(() => leaving.dispose()).catch(() => undefined)
+    return disposal
+  }
+
+  function retry(): void {
+    retries = 0
+    restUntil = 0
+    void connect()
+  }
+
+  function joinTabs(token: string | null): void {
+    if (tabs || user.user?.id == null) return
+    tabs = openTabChannel(user.user.id, (message) => {
+      if (active && token === getToken()) void hear(message)
+    })
+    tabs?.send({ type: 'snapshot' })
+  }
+
+  function leaveTabs(): void {
+    tabs?.close()
+    tabs = undefined
+  }
+
+  async function hear(message: TabMessage): Promise<void> {
+    const isHolder = client.value !== null
+    if (message.type === 'snapshot' && isHolder) tabs?.send({ type: 'count', count: count.value })
+    if (message.type === 'count' && !isHolder) count.value = Number(message.count) || 0
+    if (message.type === 'takeover' && isHolder) await handOver(message.target)
+    if (message.type === 'released' && (!message.target || message.target === tabId)) await connect()
+  }
+
+  async function handOver(target: string): Promise<void> {
+    if (route.name === 'Chat' && document.hasFocus()) return
+    restUntil = Date.now() + HOLD_OFF
+    await disconnect()
+    if (owner === getToken()) tabs?.send({ type: 'released', target })
+  }
+
+  /** Leaves the database to the other tabs. */
+  function release(): void {
+    const isHolder = client.value !== null
+    void disconnect()
+    if (isHolder) tabs?.send({ type: 'released' })
+  }
+
+  function followIdentity(): void {
+    if (owner === getToken() && user.chatAvailable) return
+    leaveTabs()
+    retries = 0
+    restUntil = 0
+    count.value = 0
+    void disconnect()
+  }
+
+  const triggers: [EventTarget, string, () => void][] = [
+    [window, 'focus', connect],
+    [window, 'online', retry],
+    [window, 'storage', followIdentity],
+    [document, 'visibilitychange', () => document.visibilityState === 'visible' && retry()],
+    [
+      window,
+      'pageshow',
+      () => {
+        active = true
+        retry()
+      },
+    ],
+    [
+      window,
+      'pagehide',
+      () => {
+        active = false
+        release()
+      },
+    ],
+  ]
+
+  watch(() => user.token, followIdentity, { flush: 'sync' })
+  watch(
+    () => route.name,
+    (name) => {
+      if (name === 'Chat') retry()
+    },
+  )
+  onMounted(() => {
+    for (const [target, event, react] of triggers) target.addEventListener(event, react)
+    void connect()
+  })
+  onScopeDispose(() => {
+    for (const [target, event, react] of triggers) target.removeEventListener(event, react)
+    active = false
+    release()
+    leaveTabs()
+  })
+
+  return { client, connecting, count, retry }
+}
+
+function isSameIdentity(one: ImSession, other: ImSession): boolean {
+  return (['userId', 'deviceCode', 'platform'] as const).every((field) => one[field] === other[field])
+}

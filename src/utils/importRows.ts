@@ -1,0 +1,95 @@
+import type { ExcelColumn, ImportedRow } from './excel'
+import { translate } from './i18n'
+
+/** A worksheet row as the server gets it; fields whose cells are empty are left out. */
+export interface ImportRow {
+  /** The worksheet's own row number. */
+  rowNum: number
+  data: Record<string, unknown>
+}
+
+export interface ImportError {
+  rowNum: number
+  message: string
+}
+
+export interface ImportResult {
+  imported: number
+  /** Nothing was imported unless this is empty. */
+  errors: ImportError[]
+}
+
+/** Sends the rows of a workbook to the server, all at once. */
+export type Importer<Result extends ImportResult = ImportResult> = (body: {
+  rows: ImportRow[]
+}) => Promise<Result>
+
+/** By column key: the cell texts that a column accepts and the values they stand for. */
+export type ColumnChoices = ReadonlyMap<string, ReadonlyMap<string, unknown>>
+
+const DECIMAL = /^[+-]?\d+(\.\d+)?(e[+-]?\d+)?$/i
+const DATE = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?$/
+const YES = ['是', 'y', '1', '启用', 'yes', 'true', 'enabled']
+const NO = ['否', 'n', '0', '停用', 'no', 'false', 'disabled']
+
+/** Turns cell texts into the values of the columns; a row with cells that don't fit also gives an error. */
+export function convertRows(
+  rows: readonly ImportedRow[],
+  columns: readonly ExcelColumn[],
+  choices: ColumnChoices,
+): { rows: ImportRow[]; errors: ImportError[] } {
+  const errors: ImportError[] = []
+  const converted = rows.map((row) => {
+    const data: Record<string, unknown> = {}
+    const faults: string[] = []
+    for (const column of columns) {
+      const { key, title: name, required } = column
+      const text = row[key]
+      if (text === undefined || text === '') {
+        if (required) faults.push(translate('components.import.required', { name }))
+        continue
+      }
+      const value = cellValue(column, String(text), choices.get(key))
+      if (value === undefined) faults.push(translate(faultKey(column, choices), { name, value: text }))
+      else data[key] = value
+    }
+    if (faults.length) {
+      errors.push({ rowNum: row.rowNum, message: faults.join(translate('components.import.sep')) })
+    }
+    return { rowNum: row.rowNum, data }
+  })
+  return { rows: converted, errors }
+}
+
+/** Nothing for a text that the column can't take. */
+function cellValue({ type }: ExcelColumn, text: string, choices?: ReadonlyMap<string, unknown>): unknown {
+  if (choices) return choices.get(text)
+  if (type === 'number') return decimal(text, Number.isFinite)
+  // Larger whole numbers would lose their last digits.
+  if (type === 'int') return decimal(text, Number.isSafeInteger)
+  if (type === 'date') return isoDate(text)
+  if (type === 'bool') return yesOrNo(text.trim().toLowerCase())
+  return text
+}
+
+function faultKey({ key, type }: ExcelColumn, choices: ColumnChoices): string {
+  if (choices.has(key)) return 'components.import.notFound'
+  if (type === 'date') return 'components.import.invalidDate'
+  return type === 'bool' ? 'components.import.invalidBool' : 'components.import.invalidNumber'
+}
+
+function decimal(text: string, isValid: (value: number) => boolean): number | undefined {
+  const digits = text.replaceAll(',', '')
+  const value = Number(digits)
+  return DECIMAL.test(digits) && isValid(value) ? value : undefined
+}
+
+function isoDate(text: string): string | undefined {
+  const [, year, month = '', day = ''] = DATE.exec(text) ?? []
+  return year && `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
+}
+
+function yesOrNo(text: string): 0 | 1 | undefined {
+  if (YES.includes(text)) return 1
+  return NO.includes(text) ? 0 : undefined
+}
