@@ -111,7 +111,7 @@ test('binds an office platform and signs in with it', async ({ page, demo }) => 
   await page
     .getByRole('listitem')
     .filter({ hasText: '企业微信' })
-    .getByRole('button', { name: '绑定' })
+    .getByRole('button', { name: /^绑\s*定$/ })
     .click()
   await page.getByRole('link', { name: '陆远' }).click()
   await expect(page.getByText('已绑定企业微信账号')).toBeVisible()

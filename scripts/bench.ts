@@ -107,7 +107,7 @@ async function measureHeap(context: BrowserContext, url: string): Promise<{ earl
 }
 
 async function measureClient(browser: Browser, url: string): Promise<Measure[]> {
-  const runs = []
+  const runs: Awaited<ReturnType<typeof measureVisit>>[] = []
   for (let i = 0; i < RUNS; i += 1) runs.push(await measureVisit(browser, url))
   const of = (pick: (run: (typeof runs)[number]) => number) => median(runs.map(pick))
   const heap = await measureHeap(await browser.newContext({ viewport: { width: 1440, height: 900 } }), url)

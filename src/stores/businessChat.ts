@@ -47,11 +47,17 @@ const recentKey = (owner: string) => `kesto-chat-opened:${owner}`
 
 function isRecent(value: unknown): value is RecentDirectChat {
   const { userId, openedAt } = (value ?? {}) as RecentDirectChat
-  return typeof userId === 'string' && /^\d{1,24}$/.test(userId) && Number.isSafeInteger(openedAt) && openedAt > 0
+  return (
+    typeof userId === 'string' && /^\d{1,24}$/.test(userId) && Number.isSafeInteger(openedAt) && openedAt > 0
+  )
 }
 
 export const useBusinessChatStore = defineStore('businessChat', {
   state: initialState,
+  getters: {
+    /** Lists ask for hundreds of people at once. */
+    contactsByUser: ({ contacts }) => new Map(contacts.map((contact) => [contact.erpUserId, contact])),
+  },
   actions: {
     reset() {
       request = undefined
@@ -92,7 +98,7 @@ export const useBusinessChatStore = defineStore('businessChat', {
     },
 
     contact(id: string | number | null | undefined): ChatContact | undefined {
-      return id == null ? undefined : this.contacts.find(({ erpUserId }) => erpUserId === String(id))
+      return id == null ? undefined : this.contactsByUser.get(String(id))
     },
 
     open(context: BusinessChatContext | null = null, personId: string | number | null = null) {
@@ -131,7 +137,8 @@ export const useBusinessChatStore = defineStore('businessChat', {
     },
 
     forgetRecents(owner: string, userIds: string[]) {
-      if (owner !== this.recentOwner || !this.recentDirect.some(({ userId }) => userIds.includes(userId))) return
+      if (owner !== this.recentOwner || !this.recentDirect.some(({ userId }) => userIds.includes(userId)))
+        return
       this.recentDirect = this.recentDirect.filter(({ userId }) => !userIds.includes(userId))
       this.saveRecents()
     },

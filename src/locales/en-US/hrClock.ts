@@ -8,4 +8,5 @@ export default {
   wifiBusy: 'Wi-Fi is being read. Please try again shortly.',
   wifiTimeout: 'Wi-Fi request timed out. Check the connection and permissions, then try again.',
   wifiUnavailable: 'Unable to read valid Wi-Fi information. Check the connected network and try again.',
+  retry: 'Try again',
 }

@@ -1,1 +1,3 @@
-export default {}
+export default {
+  detailFailed: 'Could not load the request. Please retry.',
+}

@@ -6,4 +6,5 @@ export default {
   wifiBusy: '正在读取 Wi-Fi，请稍候再试',
   wifiTimeout: '读取 Wi-Fi 超时，请检查网络和权限后重试',
   wifiUnavailable: '无法读取有效的 Wi-Fi 信息，请检查已连接的网络后重试',
+  retry: '重新获取',
 }

@@ -9,7 +9,6 @@ import {
   type ResolvedImClientConfig,
 } from './config'
 import type { ImStorageDriver } from './database'
-import { deferred, type Deferred } from './promises'
 import { request } from './dispatcher'
 import { check, OstrelError, toOstrelError } from './errors'
 import {
@@ -26,6 +25,7 @@ import { decode, deepCopy, encode } from './json'
 import type { BrowserMediaResolver } from './media'
 import { resendDue, restoreOutbound, type OutboundItem } from './outbound'
 import type { ImMutationEvent } from './pages'
+import { deferred, type Deferred } from './promises'
 import { receiveIncoming } from './receive'
 import type { ImConversation, ImGroupLifecycle, ImMessage } from './records'
 import { ImLocalStore } from './store'
@@ -438,6 +438,7 @@ export class ImClient {
     this.refresh = this.syncing = this.lifecycleSync = this.deletionSync = undefined
     this.reconnectAt = this.deadline = this.refreshAt = this.lastPing = 0
     this.lifecycleRetry = this.syncRetry = this.syncFailures = 0
+    this.syncRequested = this.announcementDue = false
     try {
       await this.driver.close()
     } finally {

@@ -1,11 +1,11 @@
 import type { ImClient } from './client'
 import { normalizeMessage, validateAttachmentContent } from './codecs'
 import { groupConversationId, singleConversationId } from './config'
-import { deferred, type Deferred } from './promises'
 import { check, OstrelError } from './errors'
 import { messageFrame, signalFrame, type ImFrame, type ImOutgoingFrame, type ImTargetKind } from './frames'
 import { compare, largest, subtract, wireInteger, type IntegerText } from './integers'
 import { raiseReadMark, upsertInPortions } from './pages'
+import { deferred, type Deferred } from './promises'
 import type { ImMessage } from './records'
 import { changedDuringBurst, ensureGroup, flushDeletions, requestSync } from './sync'
 import { displayText, plainObject, textOf, trim, type PlainObject } from './values'
@@ -221,12 +221,12 @@ async function settleMessage(
 export async function saveNumbered(
   client: ImClient,
   epoch: number,
-  records: PlainObject[],
+  records: (object & Pick<ImMessage, 'conversationId'>)[],
 ): Promise<(ImMessage | null)[]> {
   const { store } = client.guard(epoch)
   let isMissing = false
   const saving = store.write(async (handle) => {
-    const conversationIds = [...new Set(records.map((record) => textOf(record.conversationId)))]
+    const conversationIds = [...new Set(records.map((record) => record.conversationId))]
     const before = await Promise.all(conversationIds.map((id) => handle.get('conversations', id)))
     const saved = await upsertInPortions(store, handle, records)
     for (const [index, conversationId] of conversationIds.entries()) {

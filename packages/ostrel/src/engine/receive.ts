@@ -1,13 +1,13 @@
 import type { ImClient } from './client'
 import { normalizeReceivedMessage } from './codecs'
 import { AUTHENTICATION_FAILURE_CODES, groupConversationId, singleConversationId } from './config'
-import { pause } from './promises'
 import { check, toOstrelError } from './errors'
 import { acknowledgementFrame, parseFrame, rejectionError, type ImFrame, type ImSignalFrame } from './frames'
 import { compare, smallInteger, toInt64Text } from './integers'
 import { decode, encode } from './json'
 import { forgetConfirmed, saveNumbered, sendQueued, settleOutbound } from './outbound'
 import { markReadByPeer } from './pages'
+import { pause } from './promises'
 import type { ImMessage } from './records'
 import { changed, changedDuringBurst, flushDeletions, requestSync, syncLifecycles, synchronize } from './sync'
 import { plainObject, textOf, type PlainObject } from './values'
@@ -173,29 +173,27 @@ async function announceEach(
   }
 }
 
-function messageOf(frame: ImSignalFrame, userId: string, now: number): ImMessage & PlainObject {
+function messageOf(frame: ImSignalFrame, userId: string, now: number): ImMessage {
   const { meta, t: target } = frame
   const isGroup = frame.tk === 'group'
   const groupSender = textOf(plainObject(meta.group).senderId) || textOf(meta.senderId)
   const senderId = (isGroup && groupSender) || frame.f
   check(isGroup || senderId === userId || target === userId, 'invalid_message_identity')
-  return {
-    ...normalizeReceivedMessage({
-      conversationId: isGroup ? groupConversationId(target) : singleConversationId(senderId, target),
-      clientMsgId: idOf(frame) || frame.cid,
-      senderId,
-      receiverId: isGroup ? null : target,
-      groupId: isGroup ? target : null,
-      seq: frame.seq,
-      contentType: frame.route || 'unknown',
-      content: encode(frame.content),
-      ex: encode(meta),
-      sendTime: frame.sm ?? now,
-      quote: meta.quote,
-      senderName: meta.senderName,
-      senderAvatar: meta.senderAvatar,
-    }),
-  }
+  return normalizeReceivedMessage({
+    conversationId: isGroup ? groupConversationId(target) : singleConversationId(senderId, target),
+    clientMsgId: idOf(frame) || frame.cid,
+    senderId,
+    receiverId: isGroup ? null : target,
+    groupId: isGroup ? target : null,
+    seq: frame.seq,
+    contentType: frame.route || 'unknown',
+    content: encode(frame.content),
+    ex: encode(meta),
+    sendTime: frame.sm ?? now,
+    quote: meta.quote,
+    senderName: meta.senderName,
+    senderAvatar: meta.senderAvatar,
+  })
 }
 
 /** The peer has read this user's messages up to a sequence. */

@@ -107,13 +107,14 @@ class Synchronization {
     const work = visible
       .filter((conversation) => !isInactiveGroup(conversation))
       .filter(({ conversationId, conversationType }) => conversationType !== 2 || listed.has(conversationId))
-      .map(({ conversationId }) => conversationId)
-    const active = work.indexOf(client.activeConversation)
+    const active = work.findIndex(({ conversationId }) => conversationId === client.activeConversation)
     if (active > 0) work.unshift(...work.splice(active, 1))
 
-    for (const conversationId of work) await this.fetchLatest(conversationId)
-    for (let start = 0; start < work.length; start += CONVERSATIONS_PER_PULL) {
-      await this.catchUp(work.slice(start, start + CONVERSATIONS_PER_PULL))
+    for (const { conversationId, lastMessageTime } of work) {
+      if (!lastMessageTime) await this.fetchLatest(conversationId)
+    }
+    for (const conversations of slices(work, CONVERSATIONS_PER_PULL)) {
+      await this.catchUp(conversations.map(({ conversationId }) => conversationId))
     }
     await this.wait(changed(client))
     if (this.pageFailure) throw this.pageFailure
