@@ -4,11 +4,13 @@ import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import { componentResolver } from './scripts/components.ts'
 import { kitStyles } from './scripts/kitStyles.ts'
+import { website } from './scripts/website.ts'
 
 export default defineConfig({
   plugins: [
     vue(),
     kitStyles(),
+    website(),
     Components({ dts: false, dirs: [], resolvers: [{ type: 'component', resolve: componentResolver() }] }),
   ],
   resolve: {

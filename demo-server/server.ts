@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path'
 import fastifyStatic from '@fastify/static'
 import createFastify, { type FastifyInstance } from 'fastify'
 import { serveApi } from './api.ts'
+import { appPackage } from './appPackage.ts'
 import { loadModules } from './loadModules.ts'
 import { CHAT_PREFIX, chat } from './modules/system/chat.ts'
 import { loadedModules } from './module.ts'
@@ -55,6 +56,7 @@ export async function createServer(options: ServerOptions = {}): Promise<DemoSer
     await app.register(db(chat).plugin, { prefix: CHAT_PREFIX, reportGap })
     for (const module of modules) module.seed?.(db)
   }
+  await app.register(appPackage, { prefix: '/downloads' })
   if (dist && existsSync(join(dist, 'index.html'))) await serveClient(app, resolve(dist))
 
   if (port !== undefined) {

@@ -46,10 +46,14 @@ async function untilVisible(page: Page, selector: string, start: () => Promise<u
           else requestAnimationFrame(look)
         }
         addEventListener('click', () => look(), { capture: true, once: true })
-        addEventListener('click', (event) => ((window as { clickedAt?: number }).clickedAt = event.timeStamp), {
-          capture: true,
-          once: true,
-        })
+        addEventListener(
+          'click',
+          (event) => ((window as { clickedAt?: number }).clickedAt = event.timeStamp),
+          {
+            capture: true,
+            once: true,
+          },
+        )
       }),
     selector,
   )
@@ -61,7 +65,9 @@ async function untilVisible(page: Page, selector: string, start: () => Promise<u
 const ROWS = '.ant-table-tbody .ant-table-row'
 
 async function openFromMenu(page: Page, path: string): Promise<number> {
-  return untilVisible(page, `[data-page="${path}"] ${ROWS}`, () => page.locator(`a[href="${path}"]`).first().click())
+  return untilVisible(page, `[data-page="${path}"] ${ROWS}`, () =>
+    page.locator(`a[href="${path}"]`).first().click(),
+  )
 }
 
 async function firstVisit(browser: Browser, url: string) {
@@ -112,10 +118,20 @@ async function measureClient(browser: Browser, url: string): Promise<Measure[]> 
   const of = (pick: (run: (typeof runs)[number]) => number) => median(runs.map(pick))
   const heap = await measureHeap(await browser.newContext({ viewport: { width: 1440, height: 900 } }), url)
   return [
-    { name: 'sign-in form: transferred', value: of((run) => run.atForm.bytes / 1024), unit: 'KB', budget: 260 },
+    {
+      name: 'sign-in form: transferred',
+      value: of((run) => run.atForm.bytes / 1024),
+      unit: 'KB',
+      budget: 260,
+    },
     { name: 'sign-in form: requests', value: of((run) => run.atForm.requests), unit: '', budget: 15 },
     { name: 'sign-in form: ready', value: of((run) => run.form), unit: 'ms', budget: 400 },
-    { name: 'first page: transferred in all', value: of((run) => run.atHome.bytes / 1024), unit: 'KB', budget: 700 },
+    {
+      name: 'first page: transferred in all',
+      value: of((run) => run.atHome.bytes / 1024),
+      unit: 'KB',
+      budget: 700,
+    },
     { name: 'first page: from the click', value: of((run) => run.home), unit: 'ms', budget: 350 },
     { name: 'first table page: click to rows', value: of((run) => run.first), unit: 'ms', budget: 500 },
     { name: 'next table page', value: of((run) => run.next), unit: 'ms', budget: 300 },
@@ -126,8 +142,11 @@ async function measureClient(browser: Browser, url: string): Promise<Measure[]> 
 
 function print(measures: Measure[]): void {
   for (const { name, value, unit, budget } of measures) {
-    const figure = (number: number) => `${number.toFixed(number < 20 && unit ? 1 : 0)} ${unit}`.trim().padStart(9)
-    console.log(`${value <= budget ? '✓' : '✗'} ${name.padEnd(48)} ${figure(value)}   budget ${figure(budget)}`)
+    const figure = (number: number) =>
+      `${number.toFixed(number < 20 && unit ? 1 : 0)} ${unit}`.trim().padStart(9)
+    console.log(
+      `${value <= budget ? '✓' : '✗'} ${name.padEnd(48)} ${figure(value)}   budget ${figure(budget)}`,
+    )
   }
 }
 

@@ -24,7 +24,10 @@ const REPLACED: Record<string, string> = {
 function kitComponents(): Map<string, string> {
   const declarations = readFileSync(resolve(root, 'node_modules/antdv-next/global.d.ts'), 'utf8')
   return new Map(
-    [...declarations.matchAll(/^\s+(A\w+): typeof import\('antdv-next'\)\['(\w+)'\]/gm)].map((m) => [m[1]!, m[2]!]),
+    [...declarations.matchAll(/^\s+(A\w+): typeof import\('antdv-next'\)\['(\w+)'\]/gm)].map((m) => [
+      m[1]!,
+      m[2]!,
+    ]),
   )
 }
 

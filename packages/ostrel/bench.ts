@@ -148,7 +148,9 @@ export async function measureMessaging(browser: Browser) {
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
-    console.table(await measureMessaging(browser))
+    for (const { name, value, unit, budget } of await measureMessaging(browser)) {
+      process.stdout.write(`${name}: ${value.toFixed()} ${unit}, budget ${budget}\n`)
+    }
   } finally {
     await browser.close()
   }

@@ -44,7 +44,8 @@ afterEach(() => {
   localStorage.removeItem('kesto_erp_token')
 })
 
-const shown = () => vi.mocked(message.error).mock.calls.map(([options]) => (options as { content: string }).content)
+const shown = () =>
+  vi.mocked(message.error).mock.calls.map(([options]) => (options as { content: string }).content)
 
 describe('answers', () => {
   it('hand back the payload and carry token and language', async () => {

@@ -114,7 +114,8 @@ async function request<T>(config: AxiosRequestConfig): Promise<T> {
 
 /** The one client for the application server: answers are the envelope's data, or the file itself. */
 export const apiClient = {
-  get: <T = unknown>(url: string, config?: AxiosRequestConfig) => request<T>({ ...config, method: 'get', url }),
+  get: <T = unknown>(url: string, config?: AxiosRequestConfig) =>
+    request<T>({ ...config, method: 'get', url }),
   post: <T = unknown>(url: string, data?: unknown, config?: AxiosRequestConfig) =>
     request<T>({ ...config, method: 'post', url, data }),
   put: <T = unknown>(url: string, data?: unknown, config?: AxiosRequestConfig) =>
@@ -125,5 +126,8 @@ export const apiClient = {
 
 /** Ids as one path segment: a single one alone, several joined by commas. */
 export function idPath(ids: number | string | readonly (number | string)[]): string {
-  return [ids].flat().map((id) => encodeURIComponent(id)).join(',')
+  return [ids]
+    .flat()
+    .map((id) => encodeURIComponent(id))
+    .join(',')
 }

@@ -15,6 +15,18 @@ declare global {
 const wifi = createWifiBridge()
 export const readAndroidWifi = wifi.read
 
+/** Only the app itself can send a message without a source window. */
+function offeredPort({ data, source, ports }: MessageEvent<unknown>): MessagePort | undefined {
+  return source === null && data === 'tavora:system-bars' ? ports[0] : undefined
+}
+
+/** The app greets a page that has loaded, which may be before the client has started. */
+let earlyPort: MessagePort | undefined
+function keepEarlyPort(event: MessageEvent<unknown>): void {
+  earlyPort = offeredPort(event) ?? earlyPort
+}
+addEventListener('message', keepEarlyPort)
+
 /**
  * The client's end of the Android app: it gives pages what the app can do for them. Without the app no message port
  * ever arrives, and everything reports that it isn't ready.
@@ -73,12 +85,14 @@ export function useAndroidShell(homePath: () => string): void {
     version.value = null
   }
 
-  /** Only the app itself can send a message without a source window. */
-  function greet({ data, source, ports }: MessageEvent<unknown>): void {
-    if (source === null && data === 'tavora:system-bars' && ports[0]) adopt(ports[0])
+  function greet(event: MessageEvent<unknown>): void {
+    const offered = offeredPort(event)
+    if (offered) adopt(offered)
   }
 
+  removeEventListener('message', keepEarlyPort)
   addEventListener('message', greet)
+  if (earlyPort) adopt(earlyPort)
   onScopeDispose(() => {
     removeEventListener('message', greet)
     release()

@@ -107,6 +107,18 @@ it('counts in one tab and shows the count in all; the next tab takes over when t
   expect(second.client.value).not.toBeNull()
 })
 
+it('waits for a closed tab whose database the browser has not let go yet', async () => {
+  const first = await openTab()
+  const second = await openTab()
+  vi.spyOn(holder!, 'dispose').mockResolvedValue()
+  first.close()
+  await settle()
+  expect(second.client.value).toBeNull()
+  holder = undefined
+  await pass(1000)
+  expect(second.client.value).not.toBeNull()
+})
+
 it('moves to the tab that opens the chat page, and leaves it alone for a moment', async () => {
   const first = await openTab()
   const second = await openTab()

@@ -55,6 +55,8 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
   let retries = 0
   let retryTimer: ReturnType<typeof setTimeout> | undefined
   let restUntil = 0
+  /** The tab that had the database has left it, and nobody has told of having it since. */
+  let isVacant = false
 
   function mayConnect(token: string | null): boolean {
     const isSignedIn = Boolean(token) && token === getToken() && token === user.token
@@ -101,6 +103,7 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
       client.value = created
       connecting.value = false
       retries = 0
+      isVacant = false
     } catch (error) {
       if (!isCurrent()) return
       const code = (error as { code?: string }).code ?? 'session_setup_failed'
@@ -138,9 +141,9 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
     await ended
     if (end !== generation || !mayConnect(owner)) return
     if (code === 'database_in_use') {
-      // Another tab is connected; only the chat page is worth a change.
-      if (route.name !== 'Chat') return
-      tabs?.send({ type: 'takeover', target: tabId })
+      // Another tab is connected, unless the browser is still closing it. Only the chat page is worth a change.
+      if (route.name === 'Chat') tabs?.send({ type: 'takeover', target: tabId })
+      else if (!isVacant) return
     }
     const delay = CHAT_RETRY_DELAYS[retries]
     if (delay === undefined) return
@@ -183,9 +186,16 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
   async function hear(message: TabMessage): Promise<void> {
     const isHolder = client.value !== null
     if (message.type === 'snapshot' && isHolder) tabs?.send({ type: 'count', count: count.value })
-    if (message.type === 'count' && !isHolder) count.value = Number(message.count) || 0
     if (message.type === 'takeover' && isHolder) await handOver(message.target)
-    if (message.type === 'released' && (!message.target || message.target === tabId)) await connect()
+    if (message.type === 'count' && !isHolder) {
+      count.value = Number(message.count) || 0
+      isVacant = false
+    }
+    if (message.type === 'released' && (!message.target || message.target === tabId)) {
+      retries = 0
+      isVacant = true
+      await connect()
+    }
   }
 
   async function handOver(target: string): Promise<void> {

@@ -32,7 +32,10 @@ export default defineModule({
           const position = free.findIndex(({ title }) => meansTheSame(header, title))
           if (position < 0) return { header, key: '' }
           const [column] = free.splice(position, 1)
-          const reason = say(`「${header}」与「${column!.title}」含义相同`, `Means the same as "${column!.title}"`)
+          const reason = say(
+            `「${header}」与「${column!.title}」含义相同`,
+            `Means the same as "${column!.title}"`,
+          )
           return { header, key: column!.key, reason }
         })
         return { mappings }
@@ -45,5 +48,7 @@ export default defineModule({
 function meansTheSame(header: string, title: string): boolean {
   const [a, b] = [header.toLowerCase(), title.toLowerCase()]
   if (a.includes(b) || b.includes(a)) return true
-  return SYNONYMS.some((words) => words.some((word) => a.includes(word)) && words.some((word) => b.includes(word)))
+  return SYNONYMS.some(
+    (words) => words.some((word) => a.includes(word)) && words.some((word) => b.includes(word)),
+  )
 }

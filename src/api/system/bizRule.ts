@@ -13,4 +13,6 @@ export interface BizRule {
 export const listBizRules = () => apiClient.get<BizRule[]>('/system/biz-rule')
 export const saveBizRules = (values: Record<string, string>) => apiClient.put('/system/biz-rule', values)
 export const getBizRuleValues = (keys: string[]) =>
-  apiClient.get<Record<string, string> | null>('/system/biz-rule/values', { params: { keys: keys.join(',') } })
+  apiClient.get<Record<string, string> | null>('/system/biz-rule/values', {
+    params: { keys: keys.join(',') },
+  })

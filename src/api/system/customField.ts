@@ -27,7 +27,8 @@ export const listAllCustomFields = (bizType?: string) =>
   apiClient.get<CustomFieldDef[]>('/system/custom-field/all', { params: { bizType } })
 export const listCustomFields = (bizType: string) =>
   apiClient.get<CustomFieldDef[]>('/system/custom-field', { params: { bizType } })
-export const createCustomField = (body: Partial<CustomFieldDef>) => apiClient.post('/system/custom-field', body)
+export const createCustomField = (body: Partial<CustomFieldDef>) =>
+  apiClient.post('/system/custom-field', body)
 export const updateCustomField = (id: number, body: Partial<CustomFieldDef>) =>
   apiClient.put(`/system/custom-field/${id}`, body)
 export const deleteCustomField = (id: number) => apiClient.delete(`/system/custom-field/${id}`)

@@ -92,7 +92,7 @@ test('selecting a row draws no other row again, and every click adds to what is 
     { dataSource: [1, 2, 3].map((id) => ({ id, name: `行${id}` })), rowSelection, columns: [columns[0]] },
     ({ record }) => drawn(record.id),
   )
-  const boxes = table.findAll('tbody input[type=checkbox]')
+  const boxes = table.findAll('[aria-label=选择] input')
   for (const at of [0, 2]) {
     drawn.mockClear()
     await boxes[at]!.setValue(true)
@@ -120,7 +120,11 @@ test('a changed row, other columns and a page of new rows show at once', async (
   shown.value = columns.slice(0, 2)
   await nextTick()
   expect(texts(table)).toEqual([['新名', '']])
-  dataSource.value = [{ id: 2, name: '乙' }, first]
+  const plain = { id: 2, name: '旧' }
+  dataSource.value = [plain, first]
+  await nextTick()
+  plain.name = '乙'
+  dataSource.value = [...dataSource.value]
   await nextTick()
   expect(texts(table)).toEqual([
     ['乙', ''],

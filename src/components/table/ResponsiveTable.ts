@@ -7,6 +7,7 @@ import {
   provide,
   ref,
   shallowRef,
+  toRef,
   type PropType,
   type PublicProps,
   type ShallowRef,
@@ -23,7 +24,7 @@ import {
   type ArrangedColumn,
   type TableScroll,
 } from './responsiveColumns'
-import { CELL_RENDERER, TableBody, type CellRenderer } from './tableBody'
+import { CELL_RENDERER, TABLE_ROWS, TableBody, type CellRenderer } from './tableBody'
 import { useActionColumnWidth } from './useActionColumnWidth'
 import './table.css'
 
@@ -43,6 +44,7 @@ const ResponsiveTable = defineComponent({
   props: {
     columns: Array as PropType<TableColumn[]>,
     scroll: Object as PropType<TableScroll>,
+    dataSource: Array as PropType<readonly object[]>,
   },
   setup(props, { attrs, slots, expose }) {
     const table = shallowRef<KitHandle | null>(null)
@@ -74,20 +76,21 @@ const ResponsiveTable = defineComponent({
       return colleagueLink(column, cell.record as Record<string, unknown>)
     }
     provide(CELL_RENDERER, renderCell)
+    provide(TABLE_ROWS, toRef(props, 'dataSource'))
     expose({ table })
 
     return () => {
       const { bodyCell: _drawnHere, ...otherSlots } = slots
-      const { loading, dataSource, locale, ...settings } = kitSettings(attrs)
+      const { loading, locale, ...settings } = kitSettings(attrs)
       // A virtual table draws its rows in a way of its own, and only the visible ones.
       const isVirtual = 'virtual' in settings && settings.virtual !== false
-      const isFilling = Boolean(loading) && !dataSource?.length
+      const isFilling = Boolean(loading) && !props.dataSource?.length
       return h(
         Table,
         {
           components: isVirtual ? undefined : COMPONENTS,
           ...settings,
-          dataSource,
+          dataSource: props.dataSource,
           loading: loading === true ? LOADING : loading,
           locale: isFilling ? FILLING : locale,
           columns: arranged.value.columns,

@@ -10,7 +10,8 @@ const columns: TableColumn[] = [
   { key: 'remark', title: '备注' },
 ]
 
-const mountToolbar = (props: Record<string, unknown>) => mount(TableToolbar, { props, attachTo: document.body })
+const mountToolbar = (props: Record<string, unknown>) =>
+  mount(TableToolbar, { props, attachTo: document.body })
 const titles = (toolbar: ReturnType<typeof mountToolbar>) =>
   toolbar.findAll('button').map((button) => button.attributes('aria-label'))
 

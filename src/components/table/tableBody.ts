@@ -7,12 +7,14 @@ import {
   Fragment,
   h,
   inject,
+  isReactive,
   isVNode,
   mergeProps,
   provide,
   type ComputedRef,
   type CSSProperties,
   type InjectionKey,
+  type Ref,
   type VNode,
   type VNodeChild,
 } from 'vue'
@@ -32,6 +34,9 @@ export interface TableCell {
 export type CellRenderer = (cell: TableCell) => VNodeChild
 
 export const CELL_RENDERER: InjectionKey<CellRenderer> = Symbol('cell renderer')
+
+/** The rows that the page has given. */
+export const TABLE_ROWS: InjectionKey<Readonly<Ref<unknown>>> = Symbol('table rows')
 
 /** What all cells of a column have in common. */
 interface ColumnCells {
@@ -63,6 +68,14 @@ export const TableBody = defineComponent({
       computed(() => columns.value.map((column, index) => columnCells(table, columns.value, column, index))),
     )
     const pins = computed(() => pinnedPositions(table))
+    const rows = inject(TABLE_ROWS)
+
+    function lightRow({ key, props }: VNode): VNode {
+      const { record, rowKey, index, renderIndex, indent } = props as unknown as RowProps
+      // A record that can't tell of its changes is drawn again with every new list.
+      const list = isReactive(record) ? undefined : rows?.value
+      return h(TableRow, { key: key!, record, rowKey, index, renderIndex, indent, list })
+    }
 
     // The kit gives a row for measuring and then either a list of rows or what stands for an empty table.
     return () =>
@@ -76,11 +89,6 @@ export const TableBody = defineComponent({
   },
 })
 
-function lightRow({ key, props }: VNode): VNode {
-  const { record, rowKey, index, renderIndex, indent } = props as unknown as RowProps
-  return h(TableRow, { key: key!, record, rowKey, index, renderIndex, indent })
-}
-
 interface RowProps {
   record: Record<string, unknown>
   rowKey: string | number
@@ -88,11 +96,12 @@ interface RowProps {
   /** The place among its siblings; in a tree it differs from the place in the table. */
   renderIndex: number
   indent: number
+  list?: unknown
 }
 
 const TableRow = defineComponent({
   name: 'TableRow',
-  props: ['record', 'rowKey', 'index', 'renderIndex', 'indent'],
+  props: ['record', 'rowKey', 'index', 'renderIndex', 'indent', 'list'],
   setup(given) {
     const row = given as RowProps
     const table = useInjectTableContext()
@@ -211,8 +220,12 @@ const KitCell = defineComponent({
   props: ['position', 'record', 'index'],
   setup(cell) {
     const table = useInjectTableContext()
-    return () =>
-      table.flattenColumns[cell.position]?.render?.(undefined, cell.record, cell.index) as VNodeChild
+    return () => {
+      const column = table.flattenColumns[cell.position]
+      const drawn = column?.render?.(undefined, cell.record, cell.index) as VNodeChild
+      const isNameless = isVNode(drawn) && typeof drawn.type !== 'string' && !drawn.props?.['aria-label']
+      return isNameless ? cloneVNode(drawn, { 'aria-label': translate('common.action.select') }) : drawn
+    }
   },
 })
 

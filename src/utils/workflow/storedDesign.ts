@@ -1,4 +1,4 @@
-import { AssigneeType, ConditionOperator, FormFieldType } from '@/enums'
+import { ConditionOperator, FormFieldType, type AssigneeType } from '@/enums'
 import { translate } from '@/utils/i18n'
 import {
   createDefaultFlow,
@@ -16,41 +16,47 @@ import {
 import { isRecord, textOf } from './unsure'
 
 type Stored = Record<string, unknown>
-type Report = (key: string, values?: Stored) => void
+/** Names of the parts that can't be read. */
+type Damage = Set<string>
 
 /**
  * A working copy of a stored design that every screen can show, whatever was stored. Members that we don't know are
- * kept; what can't be read is left out and named in `problems`.
+ * kept; what can't be read is left out and named in `problems`, sentences for the user.
  */
 export function readStoredDesign(stored: { form?: unknown; flow?: unknown }): ProcessDesign & {
   problems: string[]
 } {
-  const [problems, report] = collectProblems()
-  const form = readForm(stored.form, report)
-  const flow = stored.flow == null ? createDefaultFlow() : readFlow(stored.flow, report)
-  if (!flow) report('workflow.stored.newFlow')
-  return { form, flow: flow ?? createDefaultFlow(), problems: [...problems] }
+  const damage = new Set<string>()
+  const form = readForm(stored.form, damage)
+  const flow = stored.flow == null ? createDefaultFlow() : readFlow(stored.flow, damage)
+  const problems = describe(damage)
+  if (!flow) problems.push(translate('workflow.stored.newFlow'))
+  if (damage.size) problems.push(translate('workflow.stored.kept'))
+  return { form, flow: flow ?? createDefaultFlow(), problems }
 }
 
 /** The same for a flow that is only shown: null when there is none to show. */
 export function readStoredFlow(stored: unknown): { flow: FlowNode | null; problems: string[] } {
-  const [problems, report] = collectProblems()
-  const flow = stored == null ? null : readFlow(stored, report)
-  return { flow, problems: [...problems] }
+  const damage = new Set<string>()
+  const flow = stored == null ? null : readFlow(stored, damage)
+  return { flow, problems: describe(damage) }
 }
 
-function collectProblems(): [Set<string>, Report] {
-  const problems = new Set<string>()
-  return [problems, (key, values) => problems.add(translate(key, values))]
-}
+const describe = (damage: Damage): string[] =>
+  damage.size
+    ? [
+        translate('workflow.stored.unreadable', {
+          parts: [...damage].join(translate('workflow.text.listSep')),
+        }),
+      ]
+    : []
 
-function readForm(stored: unknown, report: Report): ProcessFormField[] {
-  if (stored != null && !Array.isArray(stored)) report('workflow.stored.form')
+function readForm(stored: unknown, damage: Damage): ProcessFormField[] {
+  if (isOdd(stored, Array.isArray)) damage.add(translate('workflow.stored.form'))
   return asList(stored).flatMap((field, index) => {
-    if (!isRecord(field)) {
-      report('workflow.stored.field', { n: index + 1 })
-      return []
-    }
+    const options = isRecord(field) ? asList(field.options).map(textOf) : ['']
+    if (options.includes('')) damage.add(translate('workflow.stored.field', { n: index + 1 }))
+    if (!isRecord(field)) return []
     return {
       ...field,
       field: textOf(field.field),
@@ -58,29 +64,29 @@ function readForm(stored: unknown, report: Report): ProcessFormField[] {
       type: (textOf(field.type) || FormFieldType.INPUT) as FormFieldType,
       required: Boolean(field.required),
       placeholder: textOf(field.placeholder),
-      options: asList(field.options).map(textOf).filter(Boolean),
+      options: options.filter(Boolean),
     }
   })
 }
 
-function readFlow(stored: unknown, report: Report): FlowNode | null {
+function readFlow(stored: unknown, damage: Damage): FlowNode | null {
   if (!isRecord(stored) || stored.type !== FlowNodeType.START) {
-    report('workflow.stored.flow')
+    damage.add(translate('workflow.stored.flow'))
     return null
   }
-  return readChain(stored, translate('workflow.node.start'), report)
+  return readChain(stored, translate('workflow.node.start'), damage)
 }
 
-function readChain(stored: unknown, before: string, report: Report): FlowNode | null {
+function readChain(stored: unknown, before: string, damage: Damage): FlowNode | null {
   const head: FlowHolder = { next: null }
   let last = head
   let name = before
   for (let rest = stored; rest != null; rest = (rest as Stored).next) {
     if (!isRecord(rest)) {
-      report('workflow.stored.rest', { name })
+      damage.add(translate('workflow.stored.rest', { name }))
       break
     }
-    const node = readNode(rest, report)
+    const node = readNode(rest, damage)
     last.next = node
     last = node
     name = node.name || name
@@ -88,59 +94,55 @@ function readChain(stored: unknown, before: string, report: Report): FlowNode | 
   return head.next
 }
 
-const PLAIN_TYPES: unknown[] = [FlowNodeType.APPROVER, FlowNodeType.CC]
-
-function readNode(stored: Stored, report: Report): FlowNode {
+function readNode(stored: Stored, damage: Damage): FlowNode {
+  const isStart = stored.type === FlowNodeType.START
   const node = {
     ...stored,
-    // An element without an id can't be meant by anything, so a new one does no harm.
-    id: textOf(stored.id) || (stored.type === FlowNodeType.START ? 'start' : newId('node')),
+    // Nothing can refer to an element without an id, so a new one does no harm.
+    id: textOf(stored.id) || (isStart ? 'start' : newId('node')),
     type: textOf(stored.type),
     name: textOf(stored.name),
     next: null,
   } as FlowNode
-  const damaged = () =>
-    report('workflow.stored.node', { name: node.name || translate('workflow.validate.unnamedNode') })
+  const name = node.name || translate('workflow.validate.unnamedNode')
+  const damaged = () => damage.add(translate('workflow.stored.node', { name }))
 
   if (isBranchNode(node)) {
     const branches = asList(stored.branches)
-    node.branches = branches.filter(isRecord).map((branch) => readBranch(branch, damaged, report))
-    if (node.branches.length < branches.length || isOdd(stored.branches, Array.isArray)) damaged()
-  } else if (PLAIN_TYPES.includes(node.type)) {
+    if (isOdd(stored.branches, Array.isArray) || !branches.every(isRecord)) damaged()
+    node.branches = branches.filter(isRecord).map((branch) => readBranch(branch, damaged, damage))
+  } else if (node.type === FlowNodeType.APPROVER || node.type === FlowNodeType.CC) {
     if (isOdd(stored.assignee, isRecord)) damaged()
-    if (isRecord(stored.assignee)) node.assignee = readAssignee(stored.assignee, damaged)
-    else delete node.assignee
-  } else if (node.type !== FlowNodeType.START) {
-    report('workflow.node.unknownType', { type: node.type })
+    node.assignee = isRecord(stored.assignee) ? readAssignee(stored.assignee, damaged) : undefined
+  } else if (!isStart) {
+    damage.add(translate('workflow.stored.unknown', { name, type: node.type }))
   }
   return node
 }
 
 function readAssignee(stored: Stored, damaged: () => void): Assignee {
-  if (isOdd(stored.ids, Array.isArray)) damaged()
-  const isId = (id: unknown) => typeof id === 'number' || typeof id === 'string'
+  const ids = asList(stored.ids)
+  if (isOdd(stored.ids, Array.isArray) || !ids.every(textOf)) damaged()
   return {
     ...stored,
     type: textOf(stored.type) as AssigneeType,
-    ids: asList(stored.ids).filter(isId) as Assignee['ids'],
+    ids: ids.filter(textOf) as Assignee['ids'],
     names: asList(stored.names).map(textOf),
   }
 }
 
-function readBranch(stored: Stored, damaged: () => void, report: Report): FlowBranch {
+function readBranch(stored: Stored, damaged: () => void, damage: Damage): FlowBranch {
+  const groups = asList(stored.conditions)
+  const isGroup = (group: unknown) => Array.isArray(group) && group.every(isRecord)
+  if (isOdd(stored.conditions, Array.isArray) || !groups.every(isGroup)) damaged()
   const name = textOf(stored.name)
-  if (isOdd(stored.conditions, Array.isArray)) damaged()
   return {
     ...stored,
     id: textOf(stored.id) || newId('branch'),
     name,
     defaultBranch: Boolean(stored.defaultBranch),
-    conditions: asList(stored.conditions).map((group) => {
-      const rules = asList(group).filter(isRecord)
-      if (!Array.isArray(group) || rules.length < group.length) damaged()
-      return rules.map(readRule)
-    }),
-    next: readChain(stored.next, name, report),
+    conditions: groups.map((group) => asList(group).filter(isRecord).map(readRule)),
+    next: readChain(stored.next, name, damage),
   }
 }
 

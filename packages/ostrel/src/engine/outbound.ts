@@ -200,15 +200,14 @@ async function settleMessage(
   const { store } = client.guard(epoch)
   const stored = await client.during(epoch, store.message(id))
   if (!stored) return
-  const [saved] = await saveNumbered(client, epoch, [
-    {
-      ...stored,
-      sdkStatus: failure ? 'failed' : 'sent',
-      seq: frame.seq ?? stored.seq,
-      failureCode: failure?.code ?? null,
-      failureReason: failure?.message ?? null,
-    },
-  ])
+  const settled = {
+    ...stored,
+    sdkStatus: failure ? 'failed' : 'sent',
+    seq: frame.seq ?? stored.seq,
+    failureCode: failure?.code ?? null,
+    failureReason: failure?.message ?? null,
+  }
+  const [saved] = await saveNumbered(client, epoch, [settled])
   if (!saved) return
   client.emit('messageChanged', saved)
   if (!failure && saved.seq === null) requestSync(client)

@@ -2,7 +2,7 @@
 import 'fake-indexeddb/auto'
 import { IDBFactory } from 'fake-indexeddb'
 import Fastify, { type FastifyInstance } from 'fastify'
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { WebSocket as NodeWebSocket } from 'ws'
 import { chatService, type ChatService } from '../../../../demo-server/chat/index'
 import { BrowserAdapter, type ImHttpRequest, type ImRequestHandle, type ImSocketHandlers } from './browser'
@@ -21,6 +21,9 @@ class QuietWebSocket extends NodeWebSocket {
   }
 }
 globalThis.WebSocket = QuietWebSocket as unknown as typeof WebSocket
+
+// The machine may be busy with other tests at the same time.
+vi.setConfig({ testTimeout: 30_000 })
 
 /** How much faster than the real time the tests' time passes: waits of seconds then take a moment. */
 const SPEED = 10

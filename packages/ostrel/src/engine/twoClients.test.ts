@@ -56,63 +56,70 @@ it.each<[string, FrameFault]>([
   }
 })
 
-it('sends what was on its way when the service went down, and is back as soon as the service is', async () => {
-  const { faults } = chat.service
+it.each<[string, () => Promise<void> | void, () => Promise<void> | void]>([
+  ['is down', () => chat.stop(), () => chat.restart()],
+  [
+    'refuses everybody',
+    () => {
+      chat.service.faults.refusing = true
+      chat.service.cutConnections()
+    },
+    () => {
+      chat.service.faults.refusing = false
+    },
+  ],
+])('sends later what was on its way while the service %s', async (_, breakDown, recover) => {
   let frames = 0
-  faults.fromClient = ({ op }) => (op === 'msg' && ++frames === 4 ? 'cut' : undefined)
+  chat.service.faults.fromClient = ({ op }) => (op === 'msg' && ++frames === 4 ? 'cut' : undefined)
   const said = await talk('before', 5)
-  await chat.stop()
+  await breakDown()
   said.push(...(await talk('meanwhile', 5)))
-  await chat.restart()
+  await recover()
   await expect
-    .poll(() => [anna, bo].map((tab) => tab.client.getConnectionState()))
+    .poll(() => [anna, bo].map((tab) => tab.client.getConnectionState()), { timeout: 5000 })
     .toEqual(['connected', 'connected'])
   said.push(...(await talk('after', 2)))
   const lines = await agreed(anna, bo, said)
   expect(linesOf(lines, ANNA)).toEqual(said.filter((line) => line.startsWith(`${ANNA}:`)))
 })
 
-it(
-  'holds the same messages on both sides, wherever the receiver was meanwhile',
-  { timeout: 30_000 },
-  async () => {
-    const HOUR = 3_600_000
-    const whereabouts: [name: string, leave: () => unknown, comeBack: () => unknown][] = [
-      ['online', () => {}, () => {}],
-      ['offline', () => bo.setOffline(true), () => bo.setOffline(false)],
-      [
-        'reloading',
-        () => bo.kill(),
-        async () => {
-          bo = await chat.newTab(bo.browser).open()
-        },
-      ],
-      [
-        'asleep',
-        () => bo.sleep(),
-        () => {
-          chat.skip(9 * HOUR)
-          bo.wake()
-        },
-      ],
-    ]
-    const said: string[] = []
-    for (let round = 0; round < 12; round++) {
-      const [name, leave, comeBack] = whereabouts[round % whereabouts.length]!
-      const count = 10 + ((round * 7) % 11)
-      for (let i = 1; i <= count; i++) {
-        // Both are in the middle of talking when the receiver goes, and again when it comes back.
-        if (i === 4) await leave()
-        if (i === count - 2) await comeBack()
-        const isAway = i >= 4 && i < count - 2
-        const [from, to] = isAway || i % 3 ? [anna, bo] : [bo, anna]
-        said.push((await from.say(to, `${name} ${round}.${i}`)).clientMsgId)
-        await pause(5)
-      }
-      const lines = await agreed(anna, bo, said)
-      for (const person of [ANNA, BO]) {
-        expect(linesOf(lines, person)).toEqual(said.filter((line) => line.startsWith(`${person}:`)))
-      }
+it('holds the same messages on both sides, wherever the receiver was meanwhile', async () => {
+  const HOUR = 3_600_000
+  const whereabouts: [name: string, leave: () => unknown, comeBack: () => unknown][] = [
+    ['online', () => {}, () => {}],
+    ['offline', () => bo.setOffline(true), () => bo.setOffline(false)],
+    [
+      'reloading',
+      () => bo.kill(),
+      async () => {
+        bo = await chat.newTab(bo.browser).open()
+      },
+    ],
+    [
+      'asleep',
+      () => bo.sleep(),
+      () => {
+        chat.skip(9 * HOUR)
+        bo.wake()
+      },
+    ],
+  ]
+  const said: string[] = []
+  for (let round = 0; round < 12; round++) {
+    const [name, leave, comeBack] = whereabouts[round % whereabouts.length]!
+    const count = 10 + ((round * 7) % 11)
+    for (let i = 1; i <= count; i++) {
+      // Both are in the middle of talking when the receiver goes, and again when it comes back.
+      if (i === 4) await leave()
+      if (i === count - 2) await comeBack()
+      const isAway = i >= 4 && i < count - 2
+      const [from, to] = isAway || i % 3 ? [anna, bo] : [bo, anna]
+      said.push((await from.say(to, `${name} ${round}.${i}`)).clientMsgId)
+      await pause(5)
     }
-  },
-)
+    const lines = await agreed(anna, bo, said)
+    for (const person of [ANNA, BO]) {
+      expect(linesOf(lines, person)).toEqual(said.filter((line) => line.startsWith(`${person}:`)))
+    }
+  }
+})

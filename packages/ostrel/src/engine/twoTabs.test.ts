@@ -94,4 +94,21 @@ describe('a database that takes nothing', () => {
       said.map((message) => message.clientMsgId),
     )
   })
+
+  it('keeps the client out while it stays shut, and costs nothing later', async () => {
+    const browser = new TestBrowser(1)
+    const anna = chat.newTab(browser)
+    vi.spyOn(browser.databases, 'open').mockImplementationOnce(() => {
+      throw new DOMException('Storage is switched off', 'SecurityError')
+    })
+    await expect(anna.open()).rejects.toMatchObject({ code: 'database_operation_failed', recoverable: true })
+    const said = [await bo.say(anna, 'meanwhile')]
+    await anna.open()
+    said.push(await anna.say(bo, 'after'))
+    await agreed(
+      anna,
+      bo,
+      said.map((message) => message.clientMsgId),
+    )
+  })
 })

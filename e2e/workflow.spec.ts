@@ -1,0 +1,109 @@
+import type { Page } from '@playwright/test'
+import { users } from '../demo-server/access.ts'
+import { approve, instances, openTasks, type Instance } from '../demo-server/modules/workflow/engine.ts'
+import { startRequest } from '../demo-server/modules/workflow/start.ts'
+import type { Database } from '../demo-server/state.ts'
+import { expect, test } from './fixtures'
+
+const userOf = (db: Database, username: string) => db(users).rows.find((user) => user.username === username)!
+
+/** Lets a colleague handle the task that waits for them. */
+function approveAs(db: Database, instance: Instance, username: string, comment = '') {
+  const user = userOf(db, username)
+  approve(db, openTasks(db, instance).find(({ userId }) => userId === user.id)!, user, comment)
+}
+
+/** A request of a colleague that waits for the warehouse, where any of two keepers may decide. */
+function sampleRequest(db: Database, sample: string): Instance {
+  const form = { sample, qty: 1, purpose: '内部测试' }
+  const instance = startRequest(db, 'sample_use', userOf(db, 'sales').id, form)
+  approveAs(db, instance, 'chenyue', '<b onclick="alert(1)">同意</b>')
+  return instance
+}
+
+const act = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const dialog = (page: Page) => page.getByRole('dialog')
+
+test('approves a request from the to-do list and finds it among those handled', async ({ page, demo }) => {
+  const { db } = demo.server
+  const { id } = sampleRequest(db, '温控面板 P1')
+  await demo.signIn(page, 'warehouse')
+  await page.goto('/workflow/todo')
+  const badge = page.locator('.ant-badge').filter({ has: page.locator('.ant-badge-count') }).last()
+  await expect(badge).toBeVisible()
+  await page.getByRole('row', { name: '样品领用 仓库发放 林晓彤' }).first().getByRole('button', { name: '审批' }).click()
+  await expect(page).toHaveURL(new RegExp(`instanceId=${id}&taskId=`))
+  await expect(page.getByText('温控面板 P1')).toBeVisible()
+  await expect(page.getByText('<b onclick="alert(1)">同意</b>')).toBeVisible()
+
+  await act(page, '同 意').click()
+  await dialog(page).getByRole('textbox').fill('已发放')
+  await dialog(page).getByRole('button', { name: '同 意' }).click()
+  await expect(page.getByText('已同意')).toBeVisible()
+  await expect(page.getByText('已发放')).toBeVisible()
+  await expect(act(page, '同 意')).toHaveCount(0)
+  await page.goBack()
+  await expect(page).toHaveURL(/todo$/)
+
+  await page.getByRole('menuitem', { name: '我已审批' }).click()
+  await expect(page.getByRole('row').nth(1)).toContainText('样品领用')
+})
+
+test('learns that a colleague was faster, and sees what they decided', async ({ page, demo }) => {
+  const { db } = demo.server
+  const instance = sampleRequest(db, '网关 G2')
+  await demo.signIn(page, 'warehouse')
+  await page.goto(`/workflow/todo?instanceId=${instance.id}`)
+  await act(page, '拒 绝').click()
+  approveAs(db, instance, 'fangmin', '从样品柜取出')
+  await dialog(page).getByRole('textbox').fill('没有库存')
+  await dialog(page).getByRole('button', { name: '拒 绝' }).click()
+  await expect(page.getByText('该任务已由方敏处理')).toBeVisible()
+  await expect(dialog(page)).toHaveCount(0)
+  await expect(page.getByText('从样品柜取出')).toBeVisible()
+  await expect(act(page, '拒 绝')).toHaveCount(0)
+  expect(db(instances).get(instance.id).status).toBe('RUNNING')
+})
+
+test('hands a task on, withdraws a request and terminates one', async ({ page, demo }) => {
+  const { db } = demo.server
+  const request = startRequest(db, 'regular_employment', userOf(db, 'fangmin').id, {})
+  await demo.signIn(page, 'warehouse')
+  await page.goto(`/workflow/todo?instanceId=${request.id}`)
+  await act(page, '转 交').click()
+  await dialog(page).getByRole('button', { name: '转 交' }).click()
+  await expect(dialog(page).getByText('选择转交人')).toBeVisible()
+  await dialog(page).getByRole('button', { name: '选 择' }).click()
+  const picker = dialog(page).filter({ hasText: '本部门' })
+  await expect(picker.getByRole('row', { name: '沈嘉禾' })).toBeVisible()
+  await picker.getByRole('row', { name: '陆远' }).click()
+  await picker.getByRole('button', { name: '确 定' }).click()
+  await dialog(page).getByRole('button', { name: '转 交' }).click()
+  await expect(page.getByText('转交给陆远')).toBeVisible()
+  expect(openTasks(db, request)[0]!.userId).toBe(userOf(db, 'luyuan').id)
+
+  const own = startRequest(db, 'regular_employment', userOf(db, 'warehouse').id, {})
+  await page.goto(`/workflow/mine?chatKind=workflow&chatId=${own.id}`)
+  await act(page, '撤 回').click()
+  await dialog(page).getByRole('button', { name: '撤 回' }).click()
+  await expect(page.getByText('已撤回')).toBeVisible()
+  expect(db(instances).get(own.id).status).toBe('CANCELED')
+})
+
+test('an administrator ends a request with a reason', async ({ page, demo }) => {
+  const { db } = demo.server
+  const request = startRequest(db, 'regular_employment', userOf(db, 'songyu').id, {})
+  await demo.signIn(page, 'admin')
+  await page.goto('/workflow/instance')
+  await page.getByLabel('标题').fill('宋雨')
+  await act(page, '查 询').click()
+  const row = page.getByRole('row', { name: '宋雨的转正申请' })
+  await row.getByRole('button', { name: '终止' }).click()
+  await dialog(page).getByRole('textbox').fill('   ')
+  await dialog(page).getByRole('button', { name: '终 止' }).click()
+  await expect(dialog(page).getByText('请填写终止原因')).toBeVisible()
+  await dialog(page).getByRole('textbox').fill(' 重复提交 ')
+  await dialog(page).getByRole('button', { name: '终 止' }).click()
+  await expect(row.getByRole('button', { name: '终止' })).toHaveCount(0)
+  expect(db(instances).get(request.id).records.at(-1)).toMatchObject({ action: 'TERMINATE', comment: '重复提交' })
+})

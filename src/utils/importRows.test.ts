@@ -1,0 +1,62 @@
+import { describe, expect, it } from 'vitest'
+import type { ExcelColumn } from './excel'
+import { convertRows } from './importRows'
+
+const choices = new Map([['status', new Map<string, unknown>([['启用', 0]])]])
+
+function convert(type: ExcelColumn['type'] | 'choice', text?: string, required = false) {
+  const column: ExcelColumn = { key: 'cell', title: '列', required }
+  const isChoice = type === 'choice'
+  if (isChoice) column.key = 'status'
+  else column.type = type
+  const { rows, errors } = convertRows([{ rowNum: 7, [column.key]: text }], [column], choices)
+  return errors[0]?.message ?? rows[0]!.data[column.key]
+}
+
+describe('a cell', () => {
+  it.each([
+    ['number', '1,234.50', 1234.5],
+    ['number', '-1.5e3', -1500],
+    ['number', '0x10', '列「0x10」不是有效的数字'],
+    ['number', '1e999', '列「1e999」不是有效的数字'],
+    ['int', '12', 12],
+    ['int', '12.5', '列「12.5」不是有效的数字'],
+    ['int', '9007199254740993', '列「9007199254740993」不是有效的数字'],
+    ['date', '2024年3月5日', '2024-03-05'],
+    ['date', '2024/3/5', '2024-03-05'],
+    ['date', '2024.03.05', '2024-03-05'],
+    ['date', '2024-13-40', '2024-13-40'],
+    ['date', '2024-3-5 10:00', '列「2024-3-5 10:00」不是有效的日期'],
+    ['date', '24-3-5', '列「24-3-5」不是有效的日期'],
+    ['bool', 'YES', 1],
+    ['bool', ' Enabled ', 1],
+    ['bool', '停用', 0],
+    ['bool', 'ok', '列请填写 是 或 否'],
+    ['choice', '启用', 0],
+    ['choice', '未知', '列「未知」不存在'],
+    ['text', '001', '001'],
+    [undefined, '1,5', '1,5'],
+  ] as const)('of type %s takes "%s" as %s', (type, text, value) => {
+    expect(convert(type, text)).toBe(value)
+  })
+})
+
+it('leaves empty cells out, or asks for them, and joins the faults of a row', () => {
+  expect(convert('number')).toBeUndefined()
+  expect(convert('number', undefined, true)).toBe('列不能为空')
+  const columns: ExcelColumn[] = [
+    { key: 'code', title: '编码', required: true },
+    { key: 'qty', title: '数量', type: 'number' },
+  ]
+  const rows = [
+    { rowNum: 2, code: 'M1' },
+    { rowNum: 5, qty: 'x' },
+  ]
+  expect(convertRows(rows, columns, new Map())).toEqual({
+    rows: [
+      { rowNum: 2, data: { code: 'M1' } },
+      { rowNum: 5, data: {} },
+    ],
+    errors: [{ rowNum: 5, message: '编码不能为空；数量「x」不是有效的数字' }],
+  })
+})
