@@ -5,6 +5,7 @@ export default mergeConfig(
   viteConfig,
   defineConfig({
     test: {
+      maxWorkers: process.env.CI ? undefined : 3,
       restoreMocks: true,
       unstubGlobals: true,
       projects: [

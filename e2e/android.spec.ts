@@ -29,6 +29,7 @@ async function connectShell(page: Page) {
 
 const heard = (page: Page) => page.evaluate(() => window.shell.heard)
 const lastHeard = async (page: Page) => (await heard(page)).at(-1)
+// oxlint-disable-next-line unicorn/require-post-message-target-origin -- only windows have one
 const say = (page: Page, text: string) => page.evaluate((text) => window.shell.port.postMessage(text), text)
 const pressBack = (page: Page) => page.evaluate(() => window.tavoraAndroidBack!())
 

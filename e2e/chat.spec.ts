@@ -1,27 +1,13 @@
 import type { Page } from '@playwright/test'
 import { hasPage } from '../demo-server/access.ts'
 import { chat, chatOffer } from '../demo-server/modules/system/chat.ts'
+import { instances } from '../demo-server/modules/workflow/engine.ts'
 import { people } from '../demo-server/people.ts'
-import type { useBusinessChatStore } from '../src/stores/businessChat'
 import { expect, test } from './fixtures'
 
 const idOf = (username: string) => people.find((person) => person.username === username)!.id
 const chatButton = (page: Page) => page.getByRole('button', { name: '聊天' })
 const unread = (page: Page) => chatButton(page).locator('sup')
-
-/** Does what the buttons of a record's page do. */
-async function contactColleagues(page: Page) {
-  await page.evaluate(() => {
-    const root = document.querySelector('#app') as unknown as {
-      __vue_app__: { config: { globalProperties: { $pinia: { _s: Map<string, unknown> } } } }
-    }
-    const stores = root.__vue_app__.config.globalProperties.$pinia._s
-    const store = stores.get('businessChat') as ReturnType<typeof useBusinessChatStore>
-    const link = '/scm/sales?chatKind=salesOrder&chatId=42'
-    store.open({ kind: 'salesOrder', id: '42', key: 'salesOrder:42', title: 'SO42 宏达', link, people: [] })
-  })
-  return page.getByRole('dialog')
-}
 
 test.beforeEach(({ demo }) => {
   demo.server.db(chatOffer).open = true
@@ -62,21 +48,23 @@ test('two windows show one count, and the other one takes over when the first is
   await expect(unread(second)).toHaveText(String(count + 2))
 })
 
-test('starts a discussion about a record and finds it again', async ({ page, demo }) => {
+test('discusses a request with the people on it, and finds the discussion again', async ({ page, demo }) => {
   await demo.signIn(page, 'sales')
-  await page.goto('/dashboard')
-  await expect(unread(page)).toBeVisible()
-  const dialog = await contactColleagues(page)
-  const search = dialog.getByPlaceholder('搜索员工')
-  for (const name of ['陆远', '何静']) {
-    await search.fill(name)
-    await dialog.getByRole('checkbox', { name }).check()
-  }
-  await dialog.getByRole('button', { name: '发起讨论' }).click()
-  await expect(page.getByRole('dialog', { name: 'SO42 宏达 · 讨论' })).toBeVisible()
+  const { id } = demo.server.db(instances).rows.find(({ name }) => name === '林晓彤的样品领用')!
+  await page.goto(`/workflow/mine?chatKind=workflow&chatId=${id}`)
+  await page.getByRole('button', { name: '联系同事' }).click()
+  const colleagues = page.getByRole('dialog', { name: '联系同事' }).getByRole('checkbox')
+  const search = page.getByPlaceholder('搜索员工')
+  await search.fill('仓库')
+  await colleagues.first().check()
+  await search.fill('')
+  await colleagues.first().check()
+  await page.getByRole('button', { name: '发起讨论' }).click()
+  const discussion = page.getByRole('dialog', { name: '林晓彤的样品领用 · 讨论' })
+  await expect(discussion).toBeVisible()
 
   await page.reload()
-  await expect(unread(page)).toBeVisible()
-  await (await contactColleagues(page)).getByRole('button', { name: '进入已有讨论' }).click()
-  await expect(page.getByRole('dialog', { name: 'SO42 宏达 · 讨论' })).toBeVisible()
+  await page.getByRole('button', { name: '联系同事' }).click()
+  await page.getByRole('button', { name: '进入已有讨论' }).click()
+  await expect(discussion).toBeVisible()
 })

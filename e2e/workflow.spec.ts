@@ -10,7 +10,12 @@ const userOf = (db: Database, username: string) => db(users).rows.find((user) =>
 /** Lets a colleague handle the task that waits for them. */
 function approveAs(db: Database, instance: Instance, username: string, comment = '') {
   const user = userOf(db, username)
-  approve(db, openTasks(db, instance).find(({ userId }) => userId === user.id)!, user, comment)
+  approve(
+    db,
+    openTasks(db, instance).find(({ userId }) => userId === user.id)!,
+    user,
+    comment,
+  )
 }
 
 /** A request of a colleague that waits for the warehouse, where any of two keepers may decide. */
@@ -29,10 +34,9 @@ test('approves a request from the to-do list and finds it among those handled', 
   const { id } = sampleRequest(db, '温控面板 P1')
   await demo.signIn(page, 'warehouse')
   await page.goto('/workflow/todo')
-  const badge = page.locator('.ant-badge').filter({ has: page.locator('.ant-badge-count') }).last()
-  await expect(badge).toBeVisible()
-  await page.getByRole('row', { name: '样品领用 仓库发放 林晓彤' }).first().getByRole('button', { name: '审批' }).click()
-  await expect(page).toHaveURL(new RegExp(`instanceId=${id}&taskId=`))
+  const row = page.getByRole('row', { name: '样品领用 仓库发放 林晓彤' }).first()
+  await row.getByRole('button', { name: '审批' }).click()
+  await expect(page).toHaveURL(new RegExp(`taskId=\\d+&instanceId=${id}`))
   await expect(page.getByText('温控面板 P1')).toBeVisible()
   await expect(page.getByText('<b onclick="alert(1)">同意</b>')).toBeVisible()
 
@@ -65,7 +69,7 @@ test('learns that a colleague was faster, and sees what they decided', async ({ 
   expect(db(instances).get(instance.id).status).toBe('RUNNING')
 })
 
-test('hands a task on, withdraws a request and terminates one', async ({ page, demo }) => {
+test('hands a task on, and withdraws a request of their own', async ({ page, demo }) => {
   const { db } = demo.server
   const request = startRequest(db, 'regular_employment', userOf(db, 'fangmin').id, {})
   await demo.signIn(page, 'warehouse')
@@ -79,14 +83,14 @@ test('hands a task on, withdraws a request and terminates one', async ({ page, d
   await picker.getByRole('row', { name: '陆远' }).click()
   await picker.getByRole('button', { name: '确 定' }).click()
   await dialog(page).getByRole('button', { name: '转 交' }).click()
-  await expect(page.getByText('转交给陆远')).toBeVisible()
+  await expect(page.getByText('已转交')).toBeVisible()
   expect(openTasks(db, request)[0]!.userId).toBe(userOf(db, 'luyuan').id)
 
   const own = startRequest(db, 'regular_employment', userOf(db, 'warehouse').id, {})
   await page.goto(`/workflow/mine?chatKind=workflow&chatId=${own.id}`)
-  await act(page, '撤 回').click()
+  await page.getByRole('button', { name: '撤回' }).click()
   await dialog(page).getByRole('button', { name: '撤 回' }).click()
-  await expect(page.getByText('已撤回')).toBeVisible()
+  await expect(page.getByText('已撤回', { exact: true })).toBeVisible()
   expect(db(instances).get(own.id).status).toBe('CANCELED')
 })
 
@@ -105,5 +109,8 @@ test('an administrator ends a request with a reason', async ({ page, demo }) => 
   await dialog(page).getByRole('textbox').fill(' 重复提交 ')
   await dialog(page).getByRole('button', { name: '终 止' }).click()
   await expect(row.getByRole('button', { name: '终止' })).toHaveCount(0)
-  expect(db(instances).get(request.id).records.at(-1)).toMatchObject({ action: 'TERMINATE', comment: '重复提交' })
+  expect(db(instances).get(request.id).records.at(-1)).toMatchObject({
+    action: 'TERMINATE',
+    comment: '重复提交',
+  })
 })

@@ -29,6 +29,12 @@ function rulesOf(css: string): string[] {
   return [...rules]
 }
 
+/**
+ * The kit sets the box model by the class attribute. With such rules every change of a class makes the browser work out
+ * the styles of everything below; our own styles set it for all elements instead.
+ */
+const BOX_MODEL = /^[^{]*\[class[^{]*\{box-sizing:border-box;\}$/
+
 /** The component that a rule belongs to; general rules and animations belong to none. */
 function componentOf(rule: string): string | undefined {
   if (rule.startsWith('@keyframes')) return undefined
@@ -36,7 +42,8 @@ function componentOf(rule: string): string | undefined {
 }
 
 function splitStyles(): Record<string, string> {
-  const rules = rulesOf(readFileSync(resolve(root, 'node_modules/antdv-next/dist/antd.css'), 'utf8'))
+  const css = readFileSync(resolve(root, 'node_modules/antdv-next/dist/antd.css'), 'utf8')
+  const rules = rulesOf(css).filter((rule) => !BOX_MODEL.test(rule.trim()))
   const isFirst = (rule: string) => {
     const component = componentOf(rule)
     return component === undefined || FIRST_SCREEN.test(component)

@@ -77,35 +77,38 @@ async function openHistory(page: Page, grant: ChatSessionGrant): Promise<number>
   }, grant)
 }
 
-/** The longest time for which the page was busy without a pause while the burst arrived. */
-async function longestPause(page: Page, sendBurst: () => void): Promise<number> {
-  const pause = page.evaluate(async (expected) => {
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  /** Processor time in microseconds. */
+  tdur?: number
+  args?: { name?: string }
+}
+
+/**
+ * The longest task of the page's thread while the burst arrives. What counts is the processor time that it took, so
+ * that other work on the machine doesn't add to it.
+ */
+async function longestTask(browser: Browser, page: Page, sendBurst: () => void): Promise<number> {
+  await browser.startTracing(page, { categories: ['toplevel'] })
+  const arrived = page.evaluate((expected) => {
     const { client } = (window as unknown as { bench: Bench }).bench
-    let heard = 0
     // The screens listen too.
     client.on('conversationsChanged', () => {})
     client.on('messageChanged', () => {})
-    const arrived = new Promise<void>((resolve) => {
+    let heard = 0
+    return new Promise<void>((resolve) => {
       client.on('incomingMessage', () => ++heard === expected && resolve())
     })
-    let longest = 0
-    let last = performance.now()
-    const { port1, port2 } = new MessageChannel()
-    port1.addEventListener('message', () => {
-      const now = performance.now()
-      longest = Math.max(longest, now - last)
-      last = now
-      port2.postMessage(null)
-    })
-    port1.start()
-    port2.postMessage(null)
-    await arrived
-    port1.close()
-    return longest
   }, BURST)
   await page.waitForTimeout(100)
   sendBurst()
-  return pause
+  await arrived
+  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] }
+  const main = traceEvents.find(({ name, args }) => name === 'thread_name' && args?.name === 'CrRendererMain')
+  const tasks = traceEvents.filter(({ pid, tid }) => pid === main?.pid && tid === main.tid)
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000
 }
 
 export async function measureMessaging(browser: Browser) {
@@ -126,7 +129,7 @@ export async function measureMessaging(browser: Browser) {
     const fetching = await fetchHistory(page, service.createSession(READER, address))
     await page.reload()
     const opening = await openHistory(page, service.createSession(READER, address))
-    const blocking = await longestPause(page, () => {
+    const blocking = await longestTask(browser, page, () => {
       for (let i = 0; i < BURST; i++) service.say(FIRST_WRITER + (i % 50), READER, `加急 ${i + 1}`)
     })
     return [
@@ -137,7 +140,7 @@ export async function measureMessaging(browser: Browser) {
         budget: 20_000,
       },
       { name: 'chat: newest of 500 conversations shown', value: opening, unit: 'ms', budget: 300 },
-      { name: 'chat: longest pause in a burst of 1,000', value: blocking, unit: 'ms', budget: 50 },
+      { name: 'chat: longest task in a burst of 1,000', value: blocking, unit: 'ms', budget: 50 },
     ]
   } finally {
     await page.close()

@@ -8,29 +8,33 @@ import { useChatSession } from './useChatSession'
 
 vi.mock('@/api/system/chat')
 vi.mock('./chat/incomingNotice', () => ({ loadIncomingNotice: async () => () => notice }))
-vi.mock('ostrel', () => ({ createWebImClient: (config: Config) => new FakeClient(config) }))
+vi.mock('ostrel', () => ({ createWebImClient: (config: Config) => fakeClient(config) }))
 
 const notice = { notify: vi.fn(), updateConversations: vi.fn(), dispose: vi.fn() }
 
 type Config = { refreshSession: () => Promise<unknown> }
 
 /** The database of the user's browser: one client at a time has it. */
-let holder: FakeClient | undefined
+let holder: ReturnType<typeof fakeClient> | undefined
 
-class FakeClient {
-  listeners: Record<string, (payload: unknown) => void> = {}
-  constructor(readonly config: Config) {}
-  on(event: string, listener: (payload: unknown) => void) {
-    this.listeners[event] = listener
-    return () => delete this.listeners[event]
+function fakeClient(config: Config) {
+  const listeners: Record<string, (payload: unknown) => void> = {}
+  const client = {
+    config,
+    listeners,
+    on(event: string, listener: (payload: unknown) => void) {
+      listeners[event] = listener
+      return () => delete listeners[event]
+    },
+    async connect(): Promise<void> {
+      if (holder) throw Object.assign(new Error('in use'), { code: 'database_in_use' })
+      holder = client
+    },
+    async dispose(): Promise<void> {
+      if (holder === client) holder = undefined
+    },
   }
-  async connect() {
-    if (holder) throw Object.assign(new Error(), { code: 'database_in_use' })
-    holder = this
-  }
-  async dispose() {
-    if (holder === this) holder = undefined
-  }
+  return client
 }
 
 const grant = {

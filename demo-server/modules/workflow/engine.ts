@@ -190,7 +190,12 @@ function stop(
     const open = openTasks(db, instance)
     note(run, action, action === 'CANCEL' ? instance.flow.name : namesOf(open), user.id, reason)
     const verb = action === 'CANCEL' ? '撤回' : '终止'
-    tell(run, open.map(({ userId }) => userId), `${instance.name}已${verb}，无需审批`, reason)
+    tell(
+      run,
+      open.map(({ userId }) => userId),
+      `${instance.name}已${verb}，无需审批`,
+      reason,
+    )
     finish(run, 'CANCELED')
   })
 }
@@ -239,7 +244,11 @@ function step(db: Database, instance: Instance, time: string, act: (run: Run) =>
     for (const [task, old] of taskIds) Object.assign(task, old)
     const added = tasksOf(db, instance).filter((task) => !taskIds.has(task))
     db(tasks).remove(added.map(({ id }) => id))
-    db(copies).remove(db(copies).rows.slice(copied).map(({ id }) => id))
+    db(copies).remove(
+      db(copies)
+        .rows.slice(copied)
+        .map(({ id }) => id),
+    )
     throw error
   }
   for (const send of run.messages) send()

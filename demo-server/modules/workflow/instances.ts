@@ -10,7 +10,16 @@ import { Forbidden, NotFound } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
 import type { Database } from '../../state.ts'
-import { copies, instances, namesOf, openTasks, tasksOf, terminate, withdraw, type Instance } from './engine.ts'
+import {
+  copies,
+  instances,
+  namesOf,
+  openTasks,
+  tasksOf,
+  terminate,
+  withdraw,
+  type Instance,
+} from './engine.ts'
 import type { Process } from './models.ts'
 import { seedRequests } from './requests.ts'
 import { startable, startRequest } from './start.ts'
@@ -108,20 +117,23 @@ function detail(instance: Instance, { db, user, query }: Call): ApprovalInstance
   const open = openTasks(db, instance)
   const mine = open.filter(({ userId }) => userId === user.id)
   const todo = mine.find(({ id }) => String(id) === query.taskId) ?? mine[0]
-  const waiting = open.map(
-    ({ nodeName, userId }): ApprovalRecord => ({
-      action: 'PENDING',
-      nodeName,
-      userId,
-      userName: userName(db, userId),
-    }),
-  )
-  const { business, form, formData, flow, nodeStatus, processKey, startUserId } = instance
+  const waiting = open.map(({ nodeName, userId }): ApprovalRecord => ({
+    action: 'PENDING',
+    nodeName,
+    userId,
+    userName: userName(db, userId),
+  }))
   return {
     ...row(db, instance),
-    ...{ processKey, startUserId, business, form, formData, flow, nodeStatus },
+    processKey: instance.processKey,
+    startUserId: instance.startUserId,
+    business: instance.business,
+    form: instance.form,
+    formData: instance.formData,
+    flow: instance.flow,
+    nodeStatus: instance.nodeStatus,
     records: [...instance.records, ...waiting],
     todoTaskId: todo ? String(todo.id) : null,
-    cancelable: instance.status === 'RUNNING' && startUserId === user.id,
+    cancelable: instance.status === 'RUNNING' && instance.startUserId === user.id,
   }
 }

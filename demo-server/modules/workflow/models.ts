@@ -1,5 +1,10 @@
 // The processes that administrators design and publish.
-import type { FlowNode, ProcessDesign, ProcessFormField, ProcessModel } from '../../../src/api/workflow/model.ts'
+import type {
+  FlowNode,
+  ProcessDesign,
+  ProcessFormField,
+  ProcessModel,
+} from '../../../src/api/workflow/model.ts'
 import { Refusal } from '../../answers.ts'
 import { moment, now } from '../../clock.ts'
 import { defineModule, loadedModules } from '../../module.ts'
@@ -140,6 +145,6 @@ function checkFlow(flow: FlowNode): void {
     nodes.some(({ type }) => type === 'APPROVER') &&
     new Set(ids).size === ids.length &&
     ids.every((id) => /^[A-Za-z]\w{0,63}$/.test(id))
-  if (!sound) throw new Refusal('流程设计不完整，请检查后重新保存', 'The design is incomplete; check and save it again')
+  if (!sound)
+    throw new Refusal('流程设计不完整，请检查后重新保存', 'The design is incomplete; check and save it again')
 }
-

@@ -1,6 +1,19 @@
 import type { FormFieldType } from '../../../src/enums.ts'
 import type { ProcessFormField } from '../../../src/api/workflow/model.ts'
-import { approver, choose, copy, flow, head, initiator, otherwise, role, rule, together, user, when } from './design.ts'
+import {
+  approver,
+  choose,
+  copy,
+  flow,
+  head,
+  initiator,
+  otherwise,
+  role,
+  rule,
+  together,
+  user,
+  when,
+} from './design.ts'
 import type { ProcessSeed } from './models.ts'
 
 /** A required field has a label that ends in "*". */
@@ -128,11 +141,7 @@ export const requestProcesses: ProcessSeed[] = [
       approver('主管审批', head()),
       choose(
         '印章类别',
-        when(
-          '公章或法人章',
-          [rule('seal', 'IN', '公章,法定代表人章')],
-          approver('总经理审批', role('gm')),
-        ),
+        when('公章或法人章', [rule('seal', 'IN', '公章,法定代表人章')], approver('总经理审批', role('gm'))),
         when('财务专用章', [rule('seal', 'EQ', '财务专用章')], approver('财务审批', user('yuhong'))),
         otherwise(),
       ),
@@ -184,5 +193,11 @@ export const requestProcesses: ProcessSeed[] = [
     ],
     flow: flow(approver('主管审批', head()), copy('抄送行政', role('hr'))),
   },
-  { modelKey: 'supplier_access', name: '供应商准入评审', category: 'QUALITY', icon: 'ShopOutlined', version: null },
+  {
+    modelKey: 'supplier_access',
+    name: '供应商准入评审',
+    category: 'QUALITY',
+    icon: 'ShopOutlined',
+    version: null,
+  },
 ]

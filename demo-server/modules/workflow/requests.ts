@@ -48,6 +48,37 @@ const handsOn =
 
 const requests: Request[] = [
   {
+    process: 'system_access',
+    by: 'tangli',
+    at: [24, '10:05:00'],
+    form: { scope: '来料检验单审核', reason: '蔡文休假期间代为审核。', until: day(-10) },
+    steps: [
+      [[24, '11:20:00'], agrees('caiwen')],
+      [[24, '14:10:00'], agrees('admin')],
+    ],
+  },
+  {
+    process: 'sample_use',
+    by: 'huangzt',
+    at: [22, '09:40:00'],
+    form: { sample: '智能温控器 TC-200', qty: 6, purpose: '展会展示', returnDate: day(-8) },
+    steps: [
+      [[22, '13:25:00'], agrees('zhouming')],
+      [[21, '09:15:00'], agrees('warehouse', '附电源适配器 6 个')],
+      [[20, '16:30:00'], agrees('huangzt')],
+    ],
+  },
+  {
+    process: 'system_access',
+    by: 'fangmin',
+    at: [19, '08:50:00'],
+    form: { scope: '库存成本查询', reason: '盘点时核对差异金额。' },
+    steps: [
+      [[19, '09:30:00'], agrees('warehouse', '盘点需要')],
+      [[19, '10:45:00'], refuses('admin', '成本数据仅对财务开放，盘点差异请找财务核对。')],
+    ],
+  },
+  {
     process: 'office_supplies',
     by: 'warehouse',
     at: [16, '09:20:00'],
@@ -75,7 +106,12 @@ const requests: Request[] = [
     process: 'seal_use',
     by: 'duanyi',
     at: [12, '15:08:00'],
-    form: { document: '智能网关联合开发协议', seal: '合同专用章', copies: 4, purpose: '与合作单位签订联合开发协议。' },
+    form: {
+      document: '智能网关联合开发协议',
+      seal: '合同专用章',
+      copies: 4,
+      purpose: '与合作单位签订联合开发协议。',
+    },
     steps: [
       [[12, '16:20:00'], agrees('guochen')],
       [[11, '09:15:00'], refuses('maoyi', '缺少法务审核意见，请补充后重新提交。')],
@@ -85,7 +121,13 @@ const requests: Request[] = [
     process: 'sample_use',
     by: 'sales',
     at: [11, '08:55:00'],
-    form: { sample: '智能温控器 TC-200', qty: 2, purpose: '客户试用', customer: '南京安居智能家居有限公司', returnDate: day(20) },
+    form: {
+      sample: '智能温控器 TC-200',
+      qty: 2,
+      purpose: '客户试用',
+      customer: '南京安居智能家居有限公司',
+      returnDate: day(20),
+    },
     steps: [
       [[11, '09:30:00'], agrees('chenyue')],
       [[11, '14:05:00'], agrees('warehouse', '已从成品仓发出')],
@@ -107,7 +149,12 @@ const requests: Request[] = [
     by: 'longfei',
     at: [8, '09:00:00'],
     form: { destination: '成都', beginDate: day(-4), days: 2, budget: 3600, reason: '项目现场勘查。' },
-    steps: [[[7, '17:10:00'], (db, instance, time) => withdraw(db, instance, person(db, 'longfei'), '客户改期，另行申请', time)]],
+    steps: [
+      [
+        [7, '17:10:00'],
+        (db, instance, time) => withdraw(db, instance, person(db, 'longfei'), '客户改期，另行申请', time),
+      ],
+    ],
   },
   {
     process: 'business_trip',
@@ -135,7 +182,8 @@ const requests: Request[] = [
       model: 'AOI-860',
       qty: 1,
       amount: 186000,
-      reason: '目前贴片后靠人工目检，每班需两人，漏检率约 0.8%。\n购置后可减少一人，并把漏检率降到 0.1% 以内。',
+      reason:
+        '目前贴片后靠人工目检，每班需两人，漏检率约 0.8%。\n购置后可减少一人，并把漏检率降到 0.1% 以内。',
     },
     steps: [
       [[6, '16:35:00'], agrees('zhengkai', '确有必要，建议同时安排操作培训')],
@@ -200,7 +248,13 @@ const requests: Request[] = [
     process: 'sample_use',
     by: 'wuqian',
     at: [1, '09:10:00'],
-    form: { sample: '智能网关 GW-5', qty: 1, purpose: '客户试用', customer: '广州南粤楼宇科技有限公司', returnDate: day(30) },
+    form: {
+      sample: '智能网关 GW-5',
+      qty: 1,
+      purpose: '客户试用',
+      customer: '广州南粤楼宇科技有限公司',
+      returnDate: day(30),
+    },
     steps: [[[1, '11:30:00'], agrees('huangzt')]],
   },
   {

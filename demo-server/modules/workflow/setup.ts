@@ -21,7 +21,13 @@ export default defineModule({
       page(3004, ['抄送我的', 'Copied to Me'], 'copied', 'MailOutlined'),
       page(3005, ['我的申请', 'My Requests'], 'mine', 'FileTextOutlined'),
       {
-        ...page(3006, ['审批单管理', 'Approval Documents'], 'instance', 'ProfileOutlined', 'wf:instance:list'),
+        ...page(
+          3006,
+          ['审批单管理', 'Approval Documents'],
+          'instance',
+          'ProfileOutlined',
+          'wf:instance:list',
+        ),
         roles: ['gm'],
         buttons: { 'wf:instance:cancel': ['终止流程', 'Terminate processes'] },
       },

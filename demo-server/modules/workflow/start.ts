@@ -67,13 +67,21 @@ export function startApproval(db: Database, submission: Submission): boolean {
   const business = variables.map(({ field, label, type, dictType }) => {
     return { field, label, type, dictType, value: (record as Fields)[field] }
   })
+  // The flow chart names what conditions ask for by the fields of the form.
+  const form = variables.map(({ field, label, type }) => ({
+    field,
+    label,
+    type,
+    required: false,
+    placeholder: '',
+  }))
   const before = { ...record }
   try {
     // A request that needs nobody ends at once, so the document is in approval before it begins.
     Object.assign(record, { status })
     const name = `${document} ${documentNo}`
     const submitted = { name, documentNo, startUserId: userId, business: [...business, ...details] }
-    const { id } = beginInstance(db, { ...run(process), ...submitted, perm, ended }, time)
+    const { id } = beginInstance(db, { ...run(process), ...submitted, form, perm, ended }, time)
     Object.assign(record, { flowInstanceId: id })
     return true
   } catch (error) {

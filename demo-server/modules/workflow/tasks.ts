@@ -12,7 +12,11 @@ export default defineModule({
   routes({ db, get, post }) {
     const approving = { perm: 'wf:task:todo' }
 
-    get<PageResult<ApprovalTask>>('/workflow/task/todo', (call) => list(call, 'OPEN', 'createTime'), approving)
+    get<PageResult<ApprovalTask>>(
+      '/workflow/task/todo',
+      (call) => list(call, 'OPEN', 'createTime'),
+      approving,
+    )
     get<PageResult<ApprovalTask>>('/workflow/task/done', (call) => list(call, 'DONE', 'endTime'))
     get<PageResult<ApprovalCopy>>('/workflow/copy', ({ user, query }) => {
       const mine = db(copies)

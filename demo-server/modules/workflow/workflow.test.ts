@@ -107,7 +107,9 @@ it('keeps requests to those concerned', async () => {
     `POST /workflow/task/${todoTaskId}/approve`,
     'GET /workflow/instance',
   ]) {
-    expect(await call(line, line.startsWith('POST') ? { reason: 'x' } : undefined), line).toMatchObject({ code: 403 })
+    expect(await call(line, line.startsWith('POST') ? { reason: 'x' } : undefined), line).toMatchObject({
+      code: 403,
+    })
   }
   for (const stranger of ['supplier', 'chenyue']) {
     expect((await act('chenyue', id, 'transfer', { userId: idOf(stranger) })).code).toBe(400)
@@ -115,8 +117,14 @@ it('keeps requests to those concerned', async () => {
 
   await signIn('sales')
   expect(await call(`POST /workflow/instance/${id}/cancel`, {})).toMatchObject({ code: 200 })
-  expect(await call(`POST /workflow/instance/${id}/cancel`, {})).toMatchObject({ code: 400, msg: '流程已经结束' })
-  expect(db(messages).rows.at(-1)).toMatchObject({ userId: idOf('chenyue'), title: '林晓彤的转正申请已撤回，无需审批' })
+  expect(await call(`POST /workflow/instance/${id}/cancel`, {})).toMatchObject({
+    code: 400,
+    msg: '流程已经结束',
+  })
+  expect(db(messages).rows.at(-1)).toMatchObject({
+    userId: idOf('chenyue'),
+    title: '林晓彤的转正申请已撤回，无需审批',
+  })
 })
 
 it.each([
@@ -127,7 +135,10 @@ it.each([
 ])('refuses the form %j', async (formData, msg) => {
   const { call, signIn } = await openOffice()
   await signIn('sales')
-  expect(await call('POST /workflow/instance', { modelKey: 'business_trip', formData })).toMatchObject({ code: 400, msg })
+  expect(await call('POST /workflow/instance', { modelKey: 'business_trip', formData })).toMatchObject({
+    code: 400,
+    msg,
+  })
 })
 
 it('runs each request by the version it began with', async () => {
@@ -149,7 +160,9 @@ it('runs each request by the version it began with', async () => {
   await signIn('admin')
   await call(`DELETE /workflow/model/${process.id}`)
   expect(await view('sales', old)).toMatchObject({ status: 'RUNNING', processName: '转正申请' })
-  expect(await call('POST /workflow/instance', { modelKey: 'regular_employment' })).toMatchObject({ code: 404 })
+  expect(await call('POST /workflow/instance', { modelKey: 'regular_employment' })).toMatchObject({
+    code: 404,
+  })
 })
 
 it('protects the processes of business documents', async () => {
@@ -200,7 +213,10 @@ it('moves a business document on, unless the document refuses', async () => {
 it('asks the administrators when nobody else can be asked', async () => {
   const { asked, call, db, signIn, start } = await openOffice()
   const process = db(processes).rows.find(({ modelKey }) => modelKey === 'regular_employment')!
-  process.published!.flow = flow(approver('主管审批', head(9)), { ...approver('确认', head(9)), emptyAction: 'AUTO_PASS' })
+  process.published!.flow = flow(approver('主管审批', head(9)), {
+    ...approver('确认', head(9)),
+    emptyAction: 'AUTO_PASS',
+  })
   const id = await start('luyuan', 'regular_employment', {})
   expect(asked(id)).toEqual(['主管审批 沈嘉禾'])
   await signIn('admin')

@@ -6,10 +6,8 @@ import { useDictStore } from '@/stores/dict'
 import { useUserStore } from '@/stores/user'
 import UserPicker from './UserPicker.vue'
 
-const everyone: UserRecord[] = Array.from({ length: 12 }, (_, index) => ({
-  id: index + 1,
-  nickname: `人${index + 1}`,
-}))
+const person = (id: number): UserRecord => ({ id, nickname: `人${id}` })
+const pages = [[person(1), person(2), person(3)], [person(12)]]
 
 async function openPicker(props: {
   multiple?: boolean
@@ -17,10 +15,7 @@ async function openPicker(props: {
 }) {
   useUserStore().user = { id: 3, username: 'sales' }
   useDictStore().cache.sys_common_status = []
-  const fetcher = vi.fn(async ({ current = 1, size = 10 }: UserQuery) => ({
-    records: everyone.slice((current - 1) * size, current * size),
-    total: everyone.length,
-  }))
+  const fetcher = vi.fn(async ({ current = 1 }: UserQuery) => ({ records: pages[current - 1]!, total: 12 }))
   const wrapper = mount(UserPicker, {
     props: {
       open: true,
@@ -66,7 +61,7 @@ test('keeps what was picked on other pages, and stays open until the caller is d
   expect(localStorage).toHaveLength(0)
   okButton().click()
   await flushPromises()
-  expect(submit).toHaveBeenLastCalledWith([1, 12], [everyone[0], everyone[11]])
+  expect(submit).toHaveBeenLastCalledWith([1, 12], [person(1), person(12)])
   expect(wrapper.props('open')).toBe(false)
   expect(localStorage.getItem('kesto_erp_people_recent:v1:platform%3A3:user')).toMatch(/"12".*"1"/)
 })

@@ -3,7 +3,11 @@ import { expect, test } from 'vitest'
 import type { ProcessFormField } from '@/api/workflow/model'
 import FormView from './FormView.vue'
 
-const field = (key: string, label: string, type: ProcessFormField['type'] = 'INPUT') => ({ field: key, label, type })
+const field = (key: string, label: string, type: ProcessFormField['type'] = 'INPUT') => ({
+  field: key,
+  label,
+  type,
+})
 
 const rowsOf = (props: InstanceType<typeof FormView>['$props']) =>
   mount(FormView, { props })

@@ -19,7 +19,9 @@ const request = (values: Partial<ApprovalInstanceDetail> = {}): ApprovalInstance
   status: 'RUNNING',
   startUserId: 3,
   startTime: '2026-03-01 09:00:00',
-  records: [{ action: 'START', nodeName: '发起人', userName: '林晓彤', comment: '<img src=x onerror=alert(1)>' }],
+  records: [
+    { action: 'START', nodeName: '发起人', userName: '林晓彤', comment: '<img src=x onerror=alert(1)>' },
+  ],
   todoTaskId: '41',
   cancelable: true,
   ...values,

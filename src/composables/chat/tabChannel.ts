@@ -24,7 +24,11 @@ export function openTabChannel(
   try {
     const channel = new BroadcastChannel(`kesto-chat-${userId}`)
     channel.onmessage = ({ data }: MessageEvent<TabMessage | null>) => data && onMessage(data)
-    return { send: (message) => channel.postMessage(message), close: () => channel.close() }
+    return {
+      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- only windows have one
+      send: (message) => channel.postMessage(message),
+      close: () => channel.close(),
+    }
   } catch {
     return undefined
   }

@@ -1,6 +1,6 @@
 import { ApproveMode, AssigneeType, ConditionOperator, FormFieldType } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { recordsOf } from './unsure'
+import { recordsOf } from './untrusted'
 
 export const FlowNodeType = {
   START: 'START',

@@ -25,5 +25,7 @@ const STYLES: Readonly<Record<string, RecordStyle>> = {
 /** How a step of an approval is named and coloured; an unknown one shows its code. */
 export function recordLook(action: string): { label: string; dot: string; tag?: string } {
   const style = Object.hasOwn(STYLES, action) ? STYLES[action] : undefined
-  return style ? { label: translate(style.key), dot: style.dot, tag: style.tag } : { label: action, dot: 'gray' }
+  return style
+    ? { label: translate(style.key), dot: style.dot, tag: style.tag }
+    : { label: action, dot: 'gray' }
 }

@@ -13,7 +13,7 @@ import {
   type ProcessDesign,
   type ProcessFormField,
 } from './design'
-import { isRecord, textOf } from './unsure'
+import { isRecord, textOf } from './untrusted'
 
 type Stored = Record<string, unknown>
 /** Names of the parts that can't be read. */

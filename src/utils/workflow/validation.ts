@@ -10,7 +10,7 @@ import {
   type FlowNode,
   type ProcessFormField,
 } from './design'
-import { isRecord, listOf, recordsOf, textOf } from './unsure'
+import { isRecord, listOf, recordsOf, textOf } from './untrusted'
 
 const ID = /^[A-Za-z][A-Za-z0-9_]{0,63}$/
 const FIELD_KEY = /^[A-Za-z][A-Za-z0-9_]{0,31}$/

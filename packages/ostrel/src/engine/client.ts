@@ -29,7 +29,7 @@ import { deferred, type Deferred } from './promises'
 import { receiveIncoming } from './receive'
 import type { ImConversation, ImGroupLifecycle, ImMessage } from './records'
 import { ImLocalStore } from './store'
-import { flushDeletions, requestSync, syncLifecycles, synchronize } from './sync'
+import { flushDeletions, requestSync, syncLifecycles } from './sync'
 import { isPlainObject, plainObject, type PlainObject } from './values'
 
 export type ImConnectionState =
@@ -394,7 +394,7 @@ export class ImClient {
 
   private resume(): void {
     if (!this.active) return
-    if (this.state === 'connected') this.background(synchronize(this))
+    if (this.state === 'connected') requestSync(this)
     else if (!this.deadline && !this.reconnectAt) this.background(this.begin())
   }
 
@@ -615,7 +615,7 @@ export class ImClient {
     if (isDue(this.deadline)) return this.lost()
     if (this.state !== 'connected') return
 
-    if (isDue(this.lifecycleRetry)) {
+    if (isDue(this.lifecycleRetry) && !this.lifecycleSync) {
       this.lifecycleRetry = 0
       this.background(syncLifecycles(this))
     }

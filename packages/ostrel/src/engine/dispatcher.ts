@@ -26,6 +26,7 @@ import {
   ensureGroup,
   flushDeletions,
   hydrateSingleConversationProfiles,
+  requestLifecycles,
   syncLifecycles,
   syncLifecyclesBeforeGroupRead,
   synchronize,
@@ -397,7 +398,7 @@ const EFFECTS: Record<string, (call: Call, answer: unknown, message?: ImMessage)
   'groups.leave': applyLifecycleAnswer,
   'groups.disband': applyLifecycleAnswer,
   'groupLifecycles.handle': applyLifecycleAnswer,
-  'groups.remove': ({ client }) => client.background(syncLifecycles(client)),
+  'groups.remove': ({ client }) => requestLifecycles(client),
   'groups.applyToJoin': ({ client, wait }) => wait(syncLifecycles(client)),
 
   'attachments.refreshAccess'({ args }, answer) {
@@ -424,7 +425,7 @@ async function applyLifecycleAnswer({ client, args, wait }: Call, answer: unknow
   check(eventId && groupId === required(args.groupId), 'invalid_group_lifecycle_response')
   // Events of other groups may still be missing below this one's version: the synchronisation brings them in order.
   if (await wait(applyGroupLifecycle(client, answer, undefined, false))) await wait(changed(client))
-  client.background(syncLifecycles(client))
+  requestLifecycles(client)
 }
 
 function takeAvatar(client: ImClient, avatar: string | undefined): void {

@@ -9,7 +9,7 @@ import { forgetConfirmed, saveNumbered, sendQueued, settleOutbound } from './out
 import { markReadByPeer } from './pages'
 import { pause } from './promises'
 import type { ImMessage } from './records'
-import { changed, changedDuringBurst, flushDeletions, requestSync, syncLifecycles, synchronize } from './sync'
+import { changed, changedDuringBurst, flushDeletions, requestLifecycles, requestSync } from './sync'
 import { plainObject, textOf, type PlainObject } from './values'
 
 /** Chat messages that arrive in a row are stored together; one by one, a burst would outlast the service's patience. */
@@ -125,8 +125,8 @@ function receiveLogin(client: ImClient, { code }: PlainObject): void {
   if (client.state === 'connected') return
   client.loggedIn()
   sendQueued(client)
-  client.background(synchronize(client))
-  client.background(syncLifecycles(client))
+  requestSync(client)
+  requestLifecycles(client)
   client.background(flushDeletions(client))
 }
 
@@ -142,7 +142,7 @@ async function receiveSignal(client: ImClient, epoch: number, signal: ImSignalFr
   }
   if (signal.route === 'evt.read') await receiveReadReceipt(client, epoch, signal)
   client.emit('controlSignal', signal)
-  if (isLifecycleNotice(signal.content)) client.background(syncLifecycles(client))
+  if (isLifecycleNotice(signal.content)) requestLifecycles(client)
   else if (signal.route !== 'evt.read') requestSync(client)
 }
 

@@ -325,6 +325,12 @@ export function syncLifecycles(client: ImClient): Promise<void> {
   })
 }
 
+/** Like `requestSync`, for an event that concerns a group. */
+export function requestLifecycles(client: ImClient): void {
+  if (client.lifecycleSync) client.lifecycleRetry = client.adapter.now()
+  else client.background(syncLifecycles(client))
+}
+
 async function runLifecycleSync(client: ImClient, epoch: number): Promise<void> {
   const { store } = client.guard(epoch)
   for (let page = 1; ; page++) {

@@ -1,0 +1,169 @@
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { reactive } from 'vue'
+import { listIdentityRoles } from '@/api/workflow/identity'
+import { modal } from '@/ui'
+import {
+  addBranch,
+  createDefaultFlow,
+  createStartNode,
+  insertNodeAfter,
+  type FlowNode,
+} from '@/utils/workflow/design'
+import FlowDesigner from './FlowDesigner.vue'
+
+vi.mock('@/api/workflow/identity')
+
+enableAutoUnmount(afterEach)
+beforeEach(() => {
+  vi.mocked(listIdentityRoles).mockReset().mockResolvedValue([])
+  Element.prototype.scrollIntoView = () => undefined
+})
+
+type Props = InstanceType<typeof FlowDesigner>['$props']
+
+function show(flow: FlowNode, props: Props = {}) {
+  const wrapper = mount(FlowDesigner, {
+    props: { modelValue: flow, ...props },
+    global: { stubs: { UserPicker: true } },
+    attachTo: document.body,
+  })
+  const button = (name: string) =>
+    wrapper.findAll('button').find((each) => (each.attributes('aria-label') ?? each.text()).startsWith(name))!
+  const cards = () =>
+    Object.fromEntries(
+      wrapper.findAll('.flow-card').map((card) => [card.find('.name').text(), card.classes()]),
+    )
+  return { wrapper, button, cards, click: (name: string) => button(name).trigger('click') }
+}
+
+const drawer = () => document.querySelector<HTMLElement>('.ant-drawer-open')
+const drawerButton = (text: string) =>
+  [...drawer()!.querySelectorAll('button')].find((each) => each.textContent!.replace(/\s/g, '') === text)!
+
+/** Start, then a condition with two branches and the default one, an approver in the first, and a copy after it. */
+function branchedFlow() {
+  const start = reactive(createStartNode())
+  const copy = insertNodeAfter(start, 'CC')
+  const fork = insertNodeAfter(start, 'CONDITION')
+  addBranch(fork)
+  const inside = insertNodeAfter(fork.branches![0]!, 'APPROVER')
+  return { start, fork, inside, copy }
+}
+
+describe('editing', () => {
+  it('opens the settings of a new approver, and writes them back without touching what follows', async () => {
+    const flow = reactive(createDefaultFlow())
+    const follower = flow.next
+    const { click } = show(flow)
+
+    await click('新增')
+    await click('审批人')
+    await flushPromises()
+    const name = drawer()!.querySelector('input')!
+    name.value = ' 总经理 '
+    name.dispatchEvent(new Event('input'))
+    drawerButton('确定').click()
+    await flushPromises()
+
+    expect(flow.next).toMatchObject({ type: 'APPROVER', name: '总经理' })
+    expect(flow.next!.next).toBe(follower)
+  })
+
+  it('inserts branches without a question and leaves the drawer closed', async () => {
+    const flow = reactive(createDefaultFlow())
+    const { click, cards } = show(flow)
+
+    await click('新增')
+    await click('条件分支')
+    await click('添加条件')
+
+    expect(Object.keys(cards())).toEqual(['发起人', '条件1', '条件2', '其他情况', '审批人'])
+    expect(drawer()).toBeNull()
+  })
+
+  it('asks before a removal takes nodes along', async () => {
+    const { start, fork, copy } = branchedFlow()
+    const confirm = vi.spyOn(modal, 'confirm').mockReturnValue({ destroy: vi.fn(), update: vi.fn() } as never)
+    const { wrapper } = show(start)
+    const removeBranch = (index: number) =>
+      wrapper
+        .findAll('button')
+        .filter((each) => each.attributes('title') === '删除分支')
+        [index]!.trigger('click')
+
+    await removeBranch(0)
+    expect(confirm.mock.lastCall![0].title).toBe('删除「条件1」？')
+    await removeBranch(1)
+    expect(confirm).toHaveBeenCalledTimes(1)
+    expect(fork.branches!.map(({ name }) => name)).toEqual(['条件1', '其他情况'])
+
+    await removeBranch(0)
+    expect(confirm.mock.lastCall![0].title).toBe('删除整个「条件分支」？')
+    expect(start.next).toBe(fork)
+    confirm.mock.lastCall![0].onOk!()
+    expect(start.next).toBe(copy)
+  })
+
+  it('marks faulty cards as long as they are', async () => {
+    const flow = reactive(createDefaultFlow())
+    const { wrapper, cards } = show(flow)
+    expect(cards()['审批人']).not.toContain('faulty')
+
+    await wrapper.setProps({ showValidation: true })
+    expect(cards()['审批人']).toContain('faulty')
+    flow.next!.assignee!.type = 'INITIATOR'
+    await flushPromises()
+    expect(cards()['审批人']).not.toContain('faulty')
+  })
+
+  it('zooms between half and one and a half', async () => {
+    const { wrapper } = show(createDefaultFlow())
+    const [smaller, value, larger] = wrapper.findAll('.zoom button')
+
+    for (let i = 0; i < 6; i++) await larger!.trigger('click')
+    expect([value!.text(), larger!.element.matches(':disabled')]).toEqual(['150%', true])
+    await value!.trigger('click')
+    for (let i = 0; i < 6; i++) await smaller!.trigger('click')
+    expect([value!.text(), smaller!.element.matches(':disabled')]).toEqual(['50%', true])
+  })
+})
+
+describe('a flow that is only shown', () => {
+  it('has nothing to click but the zoom, and no colours without a status', () => {
+    const { start } = branchedFlow()
+    const { wrapper } = show(start, { readonly: true, nodeStatus: {} })
+
+    expect(wrapper.findAll('button')).toHaveLength(3)
+    expect(wrapper.text()).toContain('条件分支')
+    expect(wrapper.findAll('.done, .pending, .legend')).toEqual([])
+    expect(listIdentityRoles).not.toHaveBeenCalled()
+  })
+
+  it('tells how far a process has come', () => {
+    const { start, inside } = branchedFlow()
+    const { cards, wrapper } = show(start, { readonly: true, nodeStatus: { [inside.id]: 'RUNNING' } })
+
+    const looks = Object.entries(cards()).map(([name, classes]) => `${name} ${classes[1]}`)
+    expect(looks).toEqual([
+      '发起人 done',
+      '条件1 done',
+      '审批人 running',
+      '条件2 pending',
+      '其他情况 pending',
+      '抄送人 pending',
+    ])
+    expect(wrapper.find('.legend').text()).toBe('已完成进行中已拒绝未开始')
+  })
+
+  it('shows what is left of a damaged one, with a word about the rest', () => {
+    const damaged = {
+      ...createDefaultFlow(),
+      next: { type: 'CONDITION', name: '<b>旧</b>', branches: [null], next: 3 },
+    }
+    const { wrapper } = show(damaged as unknown as FlowNode, { readonly: true })
+
+    expect(wrapper.find('[role=alert]').text()).toContain('「<b>旧</b>」的设置')
+    expect(wrapper.find('.canvas').text()).toContain('流程结束')
+  })
+})
