@@ -75,7 +75,11 @@ async function serveClient(app: FastifyInstance, dist: string): Promise<void> {
     cacheControl: false,
     setHeaders(reply, path) {
       const lasting = path.startsWith(join(dist, 'assets'))
-      reply.header('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
+      const isPage = path.endsWith('.html')
+      reply.header(
+        'cache-control',
+        lasting ? 'public, max-age=31536000, immutable' : isPage ? 'no-cache' : 'public, max-age=600',
+      )
     },
   })
   app.setNotFoundHandler((request, reply) => {

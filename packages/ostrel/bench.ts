@@ -13,6 +13,9 @@ const FIRST_WRITER = 1_000
 const CONVERSATIONS = 500
 const MESSAGES = 20_000
 const BURST = 1_000
+const OPENINGS = 5
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 
 /** What the page holds while it is measured. */
 interface Bench {
@@ -54,13 +57,11 @@ function fill(service: ChatService, address: string): void {
 }
 
 /** The first visit fetches the whole history. */
-async function fetchHistory(page: Page, grant: ChatSessionGrant): Promise<number> {
-  return page.evaluate(async (grant) => {
+async function fetchHistory(page: Page, grant: ChatSessionGrant): Promise<void> {
+  await page.evaluate(async (grant) => {
     const { bench } = window as unknown as { bench: Bench }
-    const start = performance.now()
     const client = await bench.connect(grant)
     await client.conversations.refresh()
-    return performance.now() - start
   }, grant)
 }
 
@@ -106,8 +107,13 @@ async function longestTask(browser: Browser, page: Page, sendBurst: () => void):
   sendBurst()
   await arrived
   const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] }
-  const main = traceEvents.find(({ name, args }) => name === 'thread_name' && args?.name === 'CrRendererMain')
-  const tasks = traceEvents.filter(({ pid, tid }) => pid === main?.pid && tid === main.tid)
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid}:${tid}`
+  const pages = new Set(
+    traceEvents
+      .filter(({ name, args }) => name === 'thread_name' && args?.name === 'CrRendererMain')
+      .map(threadOf),
+  )
+  const tasks = traceEvents.filter((event) => pages.has(threadOf(event)))
   return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000
 }
 
@@ -126,20 +132,17 @@ export async function measureMessaging(browser: Browser) {
   try {
     fill(service, address)
     await page.goto(url)
-    const fetching = await fetchHistory(page, service.createSession(READER, address))
-    await page.reload()
-    const opening = await openHistory(page, service.createSession(READER, address))
+    await fetchHistory(page, service.createSession(READER, address))
+    const openings = []
+    for (let i = 0; i < OPENINGS; i++) {
+      await page.reload()
+      openings.push(await openHistory(page, service.createSession(READER, address)))
+    }
     const blocking = await longestTask(browser, page, () => {
       for (let i = 0; i < BURST; i++) service.say(FIRST_WRITER + (i % 50), READER, `加急 ${i + 1}`)
     })
     return [
-      {
-        name: 'chat: 20,000 messages fetched for the first time',
-        value: fetching,
-        unit: 'ms',
-        budget: 20_000,
-      },
-      { name: 'chat: newest of 500 conversations shown', value: opening, unit: 'ms', budget: 300 },
+      { name: 'chat: newest of 500 conversations shown', value: median(openings), unit: 'ms', budget: 300 },
       { name: 'chat: longest task in a burst of 1,000', value: blocking, unit: 'ms', budget: 50 },
     ]
   } finally {

@@ -6,7 +6,13 @@ import {
   UserOutlined,
 } from '@antdv-next/icons'
 import { inject, toRaw, type Component, type InjectionKey } from 'vue'
-import { FlowNodeType, type ConditionField, type FlowBranch, type FlowNode } from '@/utils/workflow/design'
+import {
+  FlowNodeType,
+  type ConditionField,
+  type FlowBranch,
+  type FlowNode,
+  type ProcessFormField,
+} from '@/utils/workflow/design'
 import type { RunLook } from '@/utils/workflow/runStatus'
 
 /** What the canvas shares with its cards, however deep they lie. */
@@ -46,8 +52,8 @@ export const nodeLook = (type: FlowNodeType): NodeLook => LOOKS[type] ?? LOOKS[F
 const listKeys = new WeakMap<object, number>()
 let lastKey = 0
 
-/** Tells nodes apart where ids can't, since a flow may hold one twice. */
-export function listKey(item: FlowNode | FlowBranch): number {
+/** Tells nodes and form fields apart where their ids can't, since a design may hold one twice. */
+export function listKey(item: FlowNode | FlowBranch | ProcessFormField): number {
   const raw = toRaw(item)
   const key = listKeys.get(raw) ?? ++lastKey
   listKeys.set(raw, key)

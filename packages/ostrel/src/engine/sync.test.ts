@@ -137,7 +137,20 @@ it('is tried again after a failure, though nothing else happens', async () => {
   await expect.poll(() => count(CHAT)).toBe(250)
 })
 
-it('looks again when something happens while it runs', async () => {
+it.each([
+  [
+    'the service tells of a change',
+    () => service.socketNow.bring(chatFrame(0, '', { d: { type: 'evt.changed' }, seq: undefined })),
+  ],
+  [
+    'the connection comes back',
+    async () => {
+      service.socketNow.break()
+      await service.pass(1_500)
+    },
+  ],
+  ['the page is shown again', () => service.resume()],
+])('looks again when %s while it runs', async (_, happen) => {
   await service.connect()
   await refresh()
   let answer = () => {}
@@ -147,7 +160,7 @@ it('looks again when something happens while it runs', async () => {
   const running = refresh()
   await settled()
   conversations[CHAT] = 251
-  service.socketNow.bring(chatFrame(0, '', { d: { type: 'evt.changed' }, seq: undefined }))
+  await happen()
   await settled()
   service.script[LIST] = list
   answer()
