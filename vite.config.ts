@@ -4,7 +4,8 @@ import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import { componentResolver } from './scripts/components.ts'
 import { kitStyles } from './scripts/kitStyles.ts'
-import { website } from './scripts/website.ts'
+import { manuals } from './scripts/manuals.ts'
+import { staticFiles } from './scripts/staticFiles.ts'
 
 /**
  * Few chunks, so that nothing waits for waves of small files: what starts the client, the sign-in page, and the kit
@@ -29,7 +30,8 @@ export default defineConfig({
   plugins: [
     vue(),
     kitStyles(),
-    website(),
+    manuals(),
+    staticFiles(),
     Components({ dts: false, dirs: [], resolvers: [{ type: 'component', resolve: componentResolver() }] }),
   ],
   resolve: {

@@ -36,6 +36,7 @@ export interface ResourceOptions<T extends Row, Shown extends object> {
   saved?: (row: T, old: T | undefined, call: Call) => void
   /** Refuses a deletion. */
   removing?: (row: T, call: Call) => void
+  removed?: (row: T, call: Call) => void
   /** Steps of the record's life: `approve` serves POST and PUT `/:id/approve`. */
   actions?: Record<string, (row: T, call: Call) => unknown>
   /** The business type under which changes are noted in the record's history. */
@@ -163,6 +164,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
           const rows = call.ids.map((id) => table.get(id))
           for (const row of rows) options.removing?.(row, call)
           table.remove(call.ids)
+          for (const row of rows) options.removed?.(row, call)
         },
         needs('remove'),
       )

@@ -114,3 +114,100 @@ test('an administrator ends a request with a reason', async ({ page, demo }) => 
     comment: '重复提交',
   })
 })
+
+test('a new process is designed, published and followed to its end', async ({ page, demo, browser }) => {
+  const { db } = demo.server
+  const choose = async (label: string, option: string) => {
+    await page.getByLabel(label, { exact: true }).last().click()
+    await page.locator('.ant-select-item-option', { hasText: option }).last().click()
+  }
+  const addAt = async (place: number, kind: string) => {
+    await act(page, '新增').nth(place).click()
+    await page.locator('.kinds').getByText(kind).click()
+  }
+  const confirm = () => act(page, '确 定').click()
+  const askRole = async (role: string) => {
+    await page.getByLabel('指定角色').check()
+    await choose('选择角色', role)
+    await confirm()
+  }
+
+  await demo.signIn(page, 'admin')
+  await page.goto('/workflow/model')
+  await page.getByRole('button', { name: '新增流程' }).click()
+  await page.getByLabel('流程名称').fill('外协加工')
+  await page.getByLabel('流程标识').fill('outsourcing')
+  await act(page, '保 存').click()
+  const row = page.getByRole('row', { name: '外协加工' })
+  await expect(row).toContainText('未设计')
+  await row.getByRole('button', { name: '设计' }).click()
+
+  await page.getByText('表单设计').click()
+  await page.getByRole('button', { name: '添加字段' }).click()
+  await page.getByLabel('名称', { exact: true }).last().fill('金额')
+  await page.getByLabel('标识', { exact: true }).fill('amount')
+  await choose('类型', '数字')
+  await page.getByLabel('必填').check()
+  await page.getByText('流程设计').click()
+
+  // The head first; expensive work then goes to the warehouse and to the general manager at once.
+  const unsetApprover = page.getByRole('button', { name: '审批人 请设置审批人' })
+  await unsetApprover.click()
+  await page.getByLabel('部门主管').check()
+  await confirm()
+  await addAt(1, '条件分支')
+  await page.getByRole('button', { name: '条件1' }).click()
+  await choose('字段', '金额')
+  await page.getByLabel('值', { exact: true }).fill('1000')
+  await confirm()
+  await addAt(2, '并行分支')
+  await addAt(3, '审批人')
+  await askRole('仓库管理员')
+  await addAt(5, '审批人')
+  await confirm()
+  await act(page, '保存并发布').click()
+  await expect(page.getByText('流程：「审批人」未选择成员')).toBeVisible()
+  await unsetApprover.click()
+  await askRole('总经理')
+  await act(page, '保存并发布').click()
+  await expect(page.getByText('发布成功，当前版本 v1')).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect(row).toContainText('v1')
+
+  const openAs = async (username: string, path: string) => {
+    const own = await browser.newPage()
+    await demo.signIn(own, username)
+    await own.goto(path)
+    return own
+  }
+  const initiator = await openAs('sales', '/workflow/start')
+  const submit = async () => {
+    await initiator.getByRole('button', { name: '外协加工' }).click()
+    await initiator.getByLabel('金额').fill('1000')
+    await act(initiator, '提交审批').click()
+    await expect(initiator.getByText('已提交，可在「我的申请」中查看审批进度').last()).toBeVisible()
+    return db(instances).rows.at(-1)!
+  }
+  const decide = async (username: string, decision: string, comment: string) => {
+    const own = await openAs(username, '/workflow/todo')
+    await own.getByRole('row', { name: '外协加工' }).getByRole('button', { name: '审批' }).click()
+    await act(own, decision).click()
+    await dialog(own).getByRole('textbox').fill(comment)
+    await dialog(own).getByRole('button', { name: decision }).click()
+    await expect(own.getByText(comment)).toBeVisible()
+    await own.close()
+  }
+
+  const refused = await submit()
+  await decide('chenyue', '拒 绝', '请附报价单')
+  const second = await submit()
+  await decide('chenyue', '同 意', '报价合理')
+  await decide('warehouse', '同 意', '材料已备好')
+  expect([refused.status, second.status]).toEqual(['REJECTED', 'RUNNING'])
+  approveAs(db, second, 'luyuan')
+
+  await initiator.getByRole('menuitem', { name: '我的申请' }).click()
+  const rows = initiator.getByRole('row', { name: '外协加工' })
+  await expect(rows.nth(0)).toContainText('已通过')
+  await expect(rows.nth(1)).toContainText('已拒绝')
+})

@@ -2,6 +2,11 @@
 import type { ComponentCustomProperties } from 'vue'
 import type { useUserStore } from '@/stores/user'
 
+declare module '*.md?pdf' {
+  const address: string
+  export default address
+}
+
 declare module 'vue-router' {
   interface RouteMeta {
     title?: string

@@ -56,7 +56,10 @@ export function profile(chat: Chat, viewerId: string, userId: unknown): JsonObje
 
 export function searchPerson(chat: Chat, viewerId: string, query: string): JsonObject | null {
   const found = [...chat.state.users.values()].find(
-    (user) => user.id === query || user.username === query || user.nickname === query,
+    ({ id, username, phone, preferences }) =>
+      id === query ||
+      (username === query && preferences.allowUsernameSearch) ||
+      (phone && phone === query && preferences.allowPhoneSearch),
   )
   return found ? profile(chat, viewerId, found.id) : null
 }

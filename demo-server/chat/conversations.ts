@@ -83,30 +83,20 @@ function participants(chat: Chat, conversation: Conversation): string[] {
 }
 
 /** A control signal: it tells clients to look again and isn't stored. */
-export function signal(
-  chat: Chat,
-  userId: string,
-  route: string,
-  content: JsonObject,
-  except?: object,
-): void {
+export function signal(chat: Chat, userId: string, route: string, content: JsonObject): void {
   const id = nextId(chat.state)
-  chat.push(
-    userId,
-    {
-      v: 2,
-      op: 'msg',
-      f: '0',
-      t: userId,
-      tk: 'user',
-      qos: true,
-      fp: id,
-      cid: id,
-      sm: chat.now(),
-      d: { type: route, content, meta: {} },
-    },
-    except,
-  )
+  chat.push(userId, {
+    v: 2,
+    op: 'msg',
+    f: '0',
+    t: userId,
+    tk: 'user',
+    qos: true,
+    fp: id,
+    cid: id,
+    sm: chat.now(),
+    d: { type: route, content, meta: {} },
+  })
 }
 
 function signalAll(chat: Chat, conversation: Conversation, route: string, content: JsonObject): void {

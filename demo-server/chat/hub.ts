@@ -4,16 +4,15 @@ import type { WebSocket } from '@fastify/websocket'
 import { markRead, post, userOf } from './conversations.ts'
 import { type Faults, unreliable } from './faults.ts'
 import { attachmentsWithAddress } from './media.ts'
-import { type Chat, ChatError, type Frame, type JsonObject } from './types.ts'
+import { type Chat, ChatError, type Frame, type JsonObject, type Session } from './types.ts'
 
 const TICKET_MS = 30_000
 const MAX_ATTEMPTS = 5
 
 interface Connection {
   userId: string
-  /** Where the client reached the service; attachments get addresses below it. */
-  address: string
-  loggedIn: boolean
+  /** Set by the login. */
+  session: Session | null
   send: (frame: Frame) => void
   close: () => void
   /** Timers that send frames again until the client has acknowledged them, by correlation id. */
@@ -44,7 +43,7 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
     return { ticket, expires_at: expiresAt }
   }
 
-  function connect(socket: WebSocket, protocols: string, address: string): void {
+  function connect(socket: WebSocket, protocols: string): void {
     const offered = /im-ticket\.([\w-]{43})/.exec(protocols)?.[1] ?? ''
     const ticket = tickets.get(offered)
     tickets.delete(offered)
@@ -60,8 +59,7 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
     const send = unreliable({ send: (text) => socket.send(text), cut: close }, faults)
     const connection: Connection = {
       userId,
-      address,
-      loggedIn: false,
+      session: null,
       send: (frame) => send(JSON.stringify(frame), faults.toClient?.(frame, userId)),
       close,
       unconfirmed: new Map(),
@@ -85,7 +83,7 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
     const frame = parseFrame(text)
     if (!frame) return
     if (frame.op === 'login') login(connection, frame)
-    else if (!connection.loggedIn) answer(connection, frame, 'err', { isUnlogin: true, errorCode: 401 })
+    else if (!connection.session) answer(connection, frame, 'err', { isUnlogin: true, errorCode: 401 })
     else if (frame.op === 'ping') answer(connection, frame, 'pong', {})
     else if (frame.op === 'ack') confirm(connection, String(frame.fp))
     else if (frame.op === 'logout') connection.close()
@@ -101,7 +99,7 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
   function login(connection: Connection, frame: Frame): void {
     const session = chat.state.sessions.get(String(frame.d.loginToken))
     const valid = session?.userId === connection.userId && session.expiresAt > chat.now()
-    connection.loggedIn = valid
+    connection.session = valid ? session : null
     answer(connection, frame, 'login.ok', { code: valid ? 0 : 401 })
   }
 
@@ -139,19 +137,17 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
 
   /** Passes a signal on; signals aren't stored. */
   function relay(connection: Connection, frame: Frame): void {
-    const targets =
-      frame.tk === 'group'
-        ? [...(chat.state.groups.get(String(frame.t))?.members.keys() ?? [])]
-        : [userOf(chat, frame.t).id]
-    for (const userId of targets) {
-      push(userId, { ...frame, f: connection.userId, sm: chat.now() }, connection)
-    }
+    const { userId } = connection
+    const members = chat.state.groups.get(String(frame.t))?.members
+    if (frame.tk === 'group' && !members?.has(userId)) throw new ChatError('你已不是群成员', 403)
+    const targets = frame.tk === 'group' ? members!.keys() : [userOf(chat, frame.t).id]
+    for (const target of targets) push(target, { ...frame, f: userId, sm: chat.now() }, connection)
   }
 
   function push(userId: string, frame: Frame, except?: object): void {
     for (const connection of connections) {
-      if (connection.userId !== userId || !connection.loggedIn || connection === except) continue
-      const content = attachmentsWithAddress(chat, plainObject(frame.d.content), connection.address)
+      if (connection.userId !== userId || !connection.session || connection === except) continue
+      const content = attachmentsWithAddress(chat, plainObject(frame.d.content), connection.session.address)
       deliver(connection, { ...frame, d: { ...frame.d, content } })
     }
   }

@@ -8,7 +8,7 @@ import { post } from './conversations.ts'
 import type { Faults } from './faults.ts'
 import { createHub } from './hub.ts'
 import { FIRST_ID, nextId } from './ids.ts'
-import { addressOf, registerRoutes } from './routes.ts'
+import { registerRoutes } from './routes.ts'
 import { seedTalks } from './seed.ts'
 import type { Chat, ChatState } from './types.ts'
 import { addPeople, addUser, chatUserId, listContacts, type NewUser } from './users.ts'
@@ -67,14 +67,17 @@ export function chatService(options: ChatServiceOptions = {}) {
   const hub = createHub(chat, faults, resendMs)
   const colleagues = startColleagues(chat, answerMs)
   chat.push = hub.push
-  if (answerMs > 0) Object.assign(chat, colleagues)
+  if (answerMs > 0) {
+    chat.onMessage = colleagues.onMessage
+    chat.onFriendRequest = colleagues.onFriendRequest
+  }
 
   const plugin: FastifyPluginAsync<ChatPluginOptions> = async (app, { reportGap = console.error }) => {
     await app.register(multipart)
     await app.register(websocket)
     registerRoutes(app, chat, hub, faults, reportGap)
     app.get('/ws', { websocket: true }, (socket, request) => {
-      hub.connect(socket, request.headers['sec-websocket-protocol'] ?? '', addressOf(request, app.prefix))
+      hub.connect(socket, request.headers['sec-websocket-protocol'] ?? '')
     })
     app.addHook('preClose', async () => {
       colleagues.stop()
@@ -101,7 +104,7 @@ export function chatService(options: ChatServiceOptions = {}) {
       user.answers = false
       const accessToken = randomBytes(24).toString('hex')
       const expiresAt = now() + sessionMs
-      state.sessions.set(accessToken, { userId: user.id, expiresAt })
+      state.sessions.set(accessToken, { userId: user.id, address, expiresAt })
       return {
         session: {
           userId: user.id,

@@ -7,13 +7,12 @@ import * as groups from './groups.ts'
 import type { Hub } from './hub.ts'
 import { nextId } from './ids.ts'
 import * as media from './media.ts'
-import { type Chat, ChatError, type JsonObject, type StoredFile } from './types.ts'
+import { type Chat, ChatError, type JsonObject, type Session, type StoredFile } from './types.ts'
 
 const UPLOAD_LIMIT = 100 * 1024 * 1024
 
 interface Call {
   userId: string
-  /** Where the client reaches the service, without a slash at the end. */
   address: string
   query: Record<string, string>
   body: JsonObject
@@ -22,10 +21,6 @@ interface Call {
 }
 
 type Answer = (call: Call) => unknown
-
-export function addressOf(request: FastifyRequest, prefix: string): string {
-  return `${request.protocol}://${request.host}${prefix}`
-}
 
 function pageOf(rows: JsonObject[], query: Record<string, string>): JsonObject {
   const size = Math.min(Number(query.pageSize) || 100, 100)
@@ -269,7 +264,13 @@ function mayOpen(chat: Chat, userId: string, { conversationId, clientMsgId, ossI
 
 function sendFile(request: FastifyRequest, reply: FastifyReply, file: StoredFile): FastifyReply {
   const size = file.data.length
-  reply.header('accept-ranges', 'bytes').header('cache-control', 'private, max-age=86400').type(file.mime)
+  reply
+    .header('accept-ranges', 'bytes')
+    .header('cache-control', 'private, max-age=86400')
+    // Whatever people upload must not run as a page of this site.
+    .header('content-security-policy', 'sandbox')
+    .header('x-content-type-options', 'nosniff')
+    .type(file.mime)
   const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? []
   if (first === undefined) return reply.send(file.data)
   const from = Number(first)
@@ -288,7 +289,6 @@ export function registerRoutes(
   faults: Faults,
   reportGap: (text: string) => void,
 ): void {
-  const { prefix } = app
   const { state } = chat
 
   // The client may live on another origin, as it does with a real service.
@@ -322,23 +322,24 @@ export function registerRoutes(
     return reply.code(status).send({ code: status, msg: status < 500 ? '请求无效' : '服务异常，请稍后重试' })
   })
   app.setNotFoundHandler((request, reply) => {
-    reportGap(`nobody serves ${request.method} ${request.url}`)
+    reportGap(`chat service: nobody serves ${request.method} ${request.url}`)
     return reply.code(404).send({ code: 404, msg: `接口不存在：${request.method} ${request.url}` })
   })
 
-  function signedIn(request: FastifyRequest): string {
+  function signedIn(request: FastifyRequest): Session {
     const token = request.headers.authorization?.replace(/^Bearer /, '') ?? ''
     const session = state.sessions.get(token)
     if (!session || session.expiresAt <= chat.now() || session.userId !== request.headers.uid) {
       throw new ChatError('登录已过期', 401, 401)
     }
-    return session.userId
+    return session
   }
 
   const serve = (answer: Answer) => async (request: FastifyRequest) => {
+    const { userId, address } = signedIn(request)
     const data = await answer({
-      userId: signedIn(request),
-      address: addressOf(request, prefix),
+      userId,
+      address,
       query: request.query as Record<string, string>,
       body: (request.body ?? {}) as JsonObject,
       params: request.params as Record<string, string>,

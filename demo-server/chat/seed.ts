@@ -5,6 +5,7 @@ import { type Draft, directConversation, post, viewOf } from './conversations.ts
 import { createGroup, modifyGroup, setAdministrators } from './groups.ts'
 import { nextId } from './ids.ts'
 import { storeFile } from './media.ts'
+import { deliveryNotePicture, stockList } from './seedFiles.ts'
 import type { Chat, ChatState, Conversation, JsonObject } from './types.ts'
 import { chatUserId } from './users.ts'
 
@@ -183,32 +184,16 @@ function momentOf(when: string, now: number): number {
   return midnight - Number(days) * DAY + Number(hours) * HOUR + Number(minutes) * MINUTE
 }
 
-const DELIVERY_NOTE = `<svg xmlns="http://www.w3.org/2000/svg" width="960" height="640" viewBox="0 0 960 640" font-family="sans-serif">
-<rect width="960" height="640" fill="#eef1f5"/><rect x="70" y="50" width="820" height="540" fill="#fff" stroke="#c9d1db"/>
-<text x="480" y="110" font-size="34" text-anchor="middle">销售发货单</text>
-<g font-size="20" fill="#3b4654"><text x="110" y="170">客户：广州南粤楼宇科技有限公司</text><text x="110" y="205">品名：智能温控器</text><text x="110" y="240">数量：120 台</text></g>
-<g stroke="#c9d1db"><path d="M110 280h740M110 330h740M110 380h740M110 430h740M110 280v150M480 280v150M850 280v150"/></g>
-<g fill="#222"><path d="M700 150h120v100h-120z" fill="#fff" stroke="#222" stroke-width="4"/><path d="M712 162h24v24h-24zM784 162h24v24h-24zM712 214h24v24h-24zM748 176h12v48h-12zM768 204h30v10h-30z"/></g>
-<path d="M690 140l140 120M830 140l-140 120" stroke="#d4380d" stroke-width="6" opacity=".7"/></svg>`
-
-const STOCK_LIST = [
-  ['库位', '物料', '单位', '数量'],
-  ['A-01-03', '智能温控器 主板', '片', '420'],
-  ['A-02-01', '显示屏 3.5 寸', '片', '200'],
-  ['B-01-05', '塑胶外壳 白色', '个', '1080'],
-  ['B-03-02', '电源模块 12V', '个', '560'],
-]
-
 function seedFiles(state: ChatState): Record<string, JsonObject> {
   const note = storeFile(state, {
     name: '发货单截图.svg',
     mime: 'image/svg+xml',
-    data: Buffer.from(DELIVERY_NOTE),
+    data: Buffer.from(deliveryNotePicture()),
   })
   const list = storeFile(state, {
     name: 'B区盘点表.csv',
     mime: 'text/csv',
-    data: Buffer.from(`\uFEFF${STOCK_LIST.map((row) => row.join(',')).join('\r\n')}\r\n`),
+    data: Buffer.from(stockList),
   })
   const describe = ({ id, name, mime, data }: typeof note) => ({ ossId: id, name, mime, size: data.length })
   return { deliveryNote: { ...describe(note), width: 960, height: 640 }, stockList: describe(list) }

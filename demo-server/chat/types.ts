@@ -11,6 +11,7 @@ export interface ChatUser {
   roleNames: string[]
   isPartner: boolean
   username: string
+  phone: string
   nickname: string
   sign: string
   avatar: string
@@ -42,6 +43,8 @@ export interface FriendRequest {
 
 export interface Session {
   userId: string
+  /** Where the client reaches the service; attachments get addresses below it. */
+  address: string
   expiresAt: number
 }
 

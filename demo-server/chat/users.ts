@@ -26,6 +26,7 @@ export interface NewUser {
   id: number
   username: string
   nickname: string
+  phone?: string | null
   department?: string
   roleNames?: string[]
   /** Not one of the company's own people: in nobody's directory, and no colleague's friend from the start. */
@@ -36,11 +37,12 @@ export interface NewUser {
 export const chatUserId = (id: number): string => String(FIRST_ID + BigInt(id))
 
 export function addUser(state: ChatState, details: NewUser): ChatUser {
-  const { id, username, nickname, department = '', roleNames = [], isPartner = false } = details
+  const { id, username, nickname, phone, department = '', roleNames = [], isPartner = false } = details
   const user: ChatUser = {
     id: chatUserId(id),
     personId: id,
     username,
+    phone: phone ?? '',
     nickname,
     department,
     roleNames,
@@ -62,9 +64,9 @@ export function addUser(state: ChatState, details: NewUser): ChatUser {
 }
 
 export function addPeople(state: ChatState): void {
-  for (const { id, username, name, deptId, department, roles } of people) {
+  for (const { id, username, name, phone, deptId, department, roles } of people) {
     const roleNames = roles.map(roleName)
-    addUser(state, { id, username, nickname: name, department, roleNames, isPartner: deptId === 0 })
+    addUser(state, { id, username, nickname: name, phone, department, roleNames, isPartner: deptId === 0 })
   }
 }
 

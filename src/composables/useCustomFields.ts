@@ -70,18 +70,12 @@ export function useCustomFields(bizType: string): CustomFields {
   function wrap<Form extends object, Row extends object, Payload, Id extends RecordId>(
     options: FormDrawerOptions<Form, Row, Payload, Id>,
   ): FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id> {
-    // A record whose custom values could not be saved exists already: the next try must not create it again.
-    let createdId: Id | undefined
     // Values that could not be read must not be overwritten with nothing.
     let unread = false
 
     return {
       ...options,
       emptyForm: () => ({ ...options.emptyForm(), cf: {} }),
-      beforeOpen: (row) => {
-        createdId = undefined
-        return options.beforeOpen?.(row)
-      },
       fetch: async (row) => {
         const { id } = row as { id?: RecordId }
         const [record, cf] = await Promise.all([
@@ -99,14 +93,14 @@ export function useCustomFields(bizType: string): CustomFields {
       }),
       create: async ({ payload, cf }) => {
         await checkRequired(cf)
-        if (createdId == null) createdId = (await options.create?.(payload)) as Id | undefined
-        else await options.update?.(createdId, payload)
-        await saveValues(createdId, cf)
-        return createdId
+        return options.create?.(payload)
       },
       update: async (id, { payload, cf }) => {
         await checkRequired(cf)
         await options.update?.(id, payload)
+      },
+      saveRest: async (id, { payload, cf }) => {
+        await options.saveRest?.(id, payload)
         if (!unread || !Object.values(cf).every(isEmpty)) await saveValues(id, cf)
       },
     }

@@ -14,6 +14,8 @@ export interface FormDrawerOptions<Form extends object, Row extends object, Payl
   fetch?: (row: Row) => Promise<object>
   create?: (payload: Payload) => Promise<unknown>
   update?: (id: Id, payload: Payload) => Promise<unknown>
+  /** Saves what belongs to the record but has requests of its own; `create` must answer the id then. */
+  saveRest?: (id: Id, payload: Payload) => Promise<unknown>
   /** Without it the payload is the form without its `id`. */
   toPayload?: (form: Form) => Payload
   onSuccess?: () => unknown
@@ -116,9 +118,18 @@ export function useFormDrawer<
   }
 
   async function save(): Promise<void> {
-    const id = recordId.value
     const payload = options.toPayload ? options.toPayload(form.value) : (withoutId(form.value) as Payload)
-    await (id == null ? options.create?.(payload) : options.update?.(id, payload))
+    let id = recordId.value
+    if (id == null) id = (await options.create?.(payload)) as Id | undefined
+    else await options.update?.(id, payload)
+    if (id == null) return
+    try {
+      await options.saveRest?.(id, payload)
+    } catch (error) {
+      // The record exists by now: the next try must not create it again.
+      form.value = { ...form.value, id }
+      throw error
+    }
   }
 
   async function submit(): Promise<void> {

@@ -22,8 +22,10 @@ export interface TableColumn<Row extends object = object> extends KitColumn {
   dataIndex?: string | string[]
   /** Pixels. */
   width?: number
-  /** The dictionary whose labels stand for the values in exports. */
+  /** The dictionary whose labels stand for the values, as a tag in the table and as text in exports. */
   dict?: string
+  /** A second line in grey, such as the code below the name. */
+  below?(row: Row): string | false | null | undefined
   /** The definition that an administrator's own column comes from. */
   custom?: CustomFieldDef
   children?: TableColumn<Row>[]
@@ -36,9 +38,11 @@ export type TableSize = 'large' | 'middle' | 'small'
 
 type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> : string | number
 
-interface TableOptions<Query> {
+interface TableOptions<Row, Query> {
   /** Turns a copy of the query into the fields that the request carries. */
   params?: (query: Query) => object
+  /** Writes into the rows what another request knows: the list shows before it is there, an export waits for it. */
+  complete?: (rows: Row[]) => Promise<unknown>
 }
 
 export interface Table<Row extends object> {
@@ -57,6 +61,8 @@ export interface Table<Row extends object> {
   rowSelection: { selectedRowKeys: RowKey<Row>[]; onChange: (keys: (string | number)[]) => void }
   load: () => Promise<void>
   search: () => void
+  /** Searches with the query as it was at the start. */
+  reset: () => void
   onTableChange: (page: { current?: number; pageSize?: number }) => void
   exportAll: (columns: TableColumn<Row>[], title?: string) => Promise<void>
 }
@@ -68,9 +74,10 @@ const EXPORT_PAGE_SIZE = 500
 export function useTable<Row extends object, Request extends object, Query extends object>(
   fetchPage: (request: Request) => Promise<PageResult<Row>>,
   query: Query = {} as Query,
-  options: TableOptions<Query> = {},
+  options: TableOptions<Row, Query> = {},
 ): Table<Row> {
   const route = useRoute()
+  const firstQuery = { ...query }
   const list = shallowRef<Row[]>([])
   const loading = ref(false)
   const size = ref<TableSize>('middle')
@@ -110,6 +117,7 @@ export function useTable<Row extends object, Request extends object, Query exten
         pagination.current--
         await load()
       }
+      if (records.length) options.complete?.(list.value).catch(() => undefined)
     } finally {
       if (ticket === newestLoad) loading.value = false
     }
@@ -119,6 +127,12 @@ export function useTable<Row extends object, Request extends object, Query exten
     selectedKeys.value = []
     pagination.current = 1
     void load()
+  }
+
+  function reset(): void {
+    const cleared = Object.fromEntries(Object.keys(query).map((field) => [field, undefined]))
+    Object.assign(query, cleared, firstQuery)
+    search()
   }
 
   function onTableChange(page: { current?: number; pageSize?: number }): void {
@@ -134,6 +148,7 @@ export function useTable<Row extends object, Request extends object, Query exten
     for (let current = 1; current <= EXPORT_PAGES; current++) {
       const page = await fetchPage({ ...fields, current, size: EXPORT_PAGE_SIZE } as Request)
       total = page.total
+      await options.complete?.(page.records)
       rows.push(...page.records)
       if (rows.length >= total || !page.records.length) break
     }
@@ -166,6 +181,7 @@ export function useTable<Row extends object, Request extends object, Query exten
     rowSelection: rowSelection as Table<Row>['rowSelection'],
     load,
     search,
+    reset,
     onTableChange,
     exportAll,
   }

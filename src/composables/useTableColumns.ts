@@ -1,38 +1,33 @@
-import { computed, ref, watch, type ComputedRef, type Ref } from 'vue'
+import { computed, ref, toValue, type ComputedRef, type MaybeRefOrGetter, type WritableComputedRef } from 'vue'
 import { readStorage, writeStorage } from '@/utils/storage'
 import type { TableColumn } from './useTable'
 
 interface TableColumns<Row extends object> {
   /** The identities of the columns that show. */
-  checked: Ref<string[]>
+  checked: WritableComputedRef<string[]>
   visibleColumns: ComputedRef<TableColumn<Row>[]>
 }
 
 /** The columns that the user has chosen for a list; with a table key the browser remembers them. */
 export function useTableColumns<Row extends object>(
-  columns: TableColumn<Row>[],
+  columns: MaybeRefOrGetter<TableColumn<Row>[]>,
   tableKey?: string,
 ): TableColumns<Row> {
-  const keys = columns.map(columnKey)
   const storageKey = tableKey && `table-hidden-columns:${tableKey}`
-  const hidden = storageKey ? storedKeys(storageKey) : []
-  const checked = ref(keys.filter((key) => !hidden.includes(key)))
-  if (storageKey) {
-    // Only what is hidden is stored, so that columns of a later version show.
-    watch(
-      checked,
-      (shown) =>
-        writeStorage(
-          storageKey,
-          keys.filter((key) => !shown.includes(key)),
-        ),
-      { flush: 'sync' },
-    )
-  }
-  return {
-    checked,
-    visibleColumns: computed(() => columns.filter((column) => checked.value.includes(columnKey(column)))),
-  }
+  // Only what is hidden is noted, so that columns of a later version show.
+  const hidden = ref(storageKey ? storedKeys(storageKey) : [])
+  const isVisible = (column: TableColumn<Row>) => !hidden.value.includes(columnKey(column))
+  const visibleColumns = computed(() => toValue(columns).filter(isVisible))
+  const checked = computed({
+    get: () => visibleColumns.value.map(columnKey),
+    set(shown) {
+      const keys = toValue(columns).map(columnKey)
+      const absent = hidden.value.filter((key) => !keys.includes(key))
+      hidden.value = [...absent, ...keys.filter((key) => !shown.includes(key))]
+      if (storageKey) writeStorage(storageKey, hidden.value)
+    },
+  })
+  return { checked, visibleColumns }
 }
 
 export function columnKey({ key, dataIndex }: Pick<TableColumn, 'key' | 'dataIndex'>): string {

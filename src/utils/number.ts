@@ -44,6 +44,16 @@ export function round4(value: number) {
   return Math.round(value * 10000) / 10000
 }
 
+/** Rounds as on paper, halves up: 1.005 is 1.01 although its binary form lies below. */
+export function roundTo(value: number, decimals: number) {
+  return shiftPoint(Math.round(shiftPoint(value, decimals)), -decimals)
+}
+
+function shiftPoint(value: number, places: number) {
+  const [digits, exponent = 0] = String(value).split('e')
+  return Number(`${digits}e${Number(exponent) + places}`)
+}
+
 export function toNumber(value: unknown) {
   return Number(value) || 0
 }

@@ -85,7 +85,6 @@ type NewInstance = Pick<
 > &
   Partial<Instance>
 
-/** Begins a request; `values` are what its conditions ask for. */
 export function beginInstance(db: Database, values: NewInstance, time = now()): Instance {
   const { flow, startUserId } = values
   const instance = db(instances).insert({
@@ -234,15 +233,15 @@ interface Run {
 function step(db: Database, instance: Instance, time: string, act: (run: Run) => void): void {
   const { status, endTime, nodeStatus, records } = instance
   const before = { status, endTime, nodeStatus: { ...nodeStatus }, records: [...records] }
-  const taskIds = new Map(tasksOf(db, instance).map((task) => [task, { ...task }]))
+  const tasksBefore = new Map(tasksOf(db, instance).map((task) => [task, { ...task }]))
   const copied = db(copies).rows.length
   const run: Run = { db, instance, time, messages: [] }
   try {
     act(run)
   } catch (error) {
     Object.assign(instance, before)
-    for (const [task, old] of taskIds) Object.assign(task, old)
-    const added = tasksOf(db, instance).filter((task) => !taskIds.has(task))
+    for (const [task, old] of tasksBefore) Object.assign(task, old)
+    const added = tasksOf(db, instance).filter((task) => !tasksBefore.has(task))
     db(tasks).remove(added.map(({ id }) => id))
     db(copies).remove(
       db(copies)

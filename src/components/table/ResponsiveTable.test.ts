@@ -10,8 +10,10 @@ import {
   shallowRef,
   type VNodeChild,
 } from 'vue'
+import type { DictItem } from '@/api/system/dict'
 import type { TableColumn } from '@/composables/useTable'
 import { testRouter } from '@/composables/testing'
+import { useDictStore } from '@/stores/dict'
 import ResponsiveTable from './ResponsiveTable'
 
 interface Row {
@@ -67,6 +69,29 @@ test('names of colleagues become links unless the page draws the cell or has no 
   })
   expect(own.findAll('a')).toHaveLength(0)
   expect(texts(own)[0]).toEqual(['【张伟】'])
+})
+
+test('dictionary values show their label, and any cell may have a second line', () => {
+  useDictStore().cache.unit = [{ value: 'PCS', label: '个', tagColor: 'blue' }] as DictItem[]
+  const below = ({ id }: Row) => id === 1 && `第 ${id} 行`
+  const table = mountTable(
+    {
+      dataSource: [
+        { id: 1, name: 'PCS' },
+        { id: 2, name: 'PCS' },
+      ],
+      columns: [
+        { dataIndex: 'name', dict: 'unit', below },
+        { dataIndex: 'name', below },
+        { key: 'own', dataIndex: 'name', dict: 'unit', below },
+      ],
+    },
+    ({ column }) => column.key === 'own' && h('b', '自定义'),
+  )
+  expect(texts(table)).toEqual([
+    ['个第 1 行', 'PCS第 1 行', '自定义第 1 行'],
+    ['个', 'PCS', '自定义'],
+  ])
 })
 
 test('only cells with actions are wrapped', () => {

@@ -13,6 +13,7 @@ import {
   type ShallowRef,
   type VNode,
 } from 'vue'
+import DictTag from '@/components/common/DictTag.vue'
 import ColleagueLink from '@/components/people/ColleagueLink.vue'
 import { useElementWidth } from '@/composables/useElementWidth'
 import { useIsMobile } from '@/composables/useIsMobile'
@@ -70,10 +71,11 @@ const ResponsiveTable = defineComponent({
     const renderCell: CellRenderer = (cell) => {
       const given = pageCell({ ...cell, value: cell.text })
       const column = cell.column as ArrangedColumn
-      if (hasRenderableContent(given)) {
-        return column.holdsActions ? h('div', { class: 'row-actions', ...containerHooks }, given) : given
-      }
-      return colleagueLink(column, cell.record as Record<string, unknown>)
+      const isDrawn = hasRenderableContent(given)
+      if (isDrawn && column.holdsActions) return h('div', { class: 'row-actions', ...containerHooks }, given)
+      const content = isDrawn ? given : (dictTag(column, cell.text) ?? colleagueLink(column, cell.record))
+      const below = column.below?.(cell.record)
+      return below ? [content ?? String(cell.text ?? ''), h('div', { class: 'cell-below' }, below)] : content
     }
     provide(CELL_RENDERER, renderCell)
     provide(TABLE_ROWS, toRef(props, 'dataSource'))
@@ -110,7 +112,12 @@ function kitSettings(attrs: Record<string, unknown>): TableProps {
   return Object.fromEntries(Object.entries(attrs).map(([name, value]) => [camelCase(name), value]))
 }
 
-function colleagueLink(column: TableColumn, record: Record<string, unknown>): VNode | undefined {
+function dictTag({ dict, render }: TableColumn, value: unknown): VNode | undefined {
+  return dict && !render ? h(DictTag, { type: dict, value: value as string | number | null }) : undefined
+}
+
+function colleagueLink(column: TableColumn, row: object): VNode | undefined {
+  const record = row as Record<string, unknown>
   const nameField = String(column.dataIndex)
   const userId = record[COLLEAGUE_NAME_COLUMNS[nameField] ?? ''] as string | number | null | undefined
   if (userId == null || column.customRender) return undefined

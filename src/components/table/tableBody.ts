@@ -214,7 +214,7 @@ const TableRow = defineComponent({
   },
 })
 
-/** Follows the kit's newest column, so that its buttons act on what is selected or expanded now. */
+/** Follows the kit's newest column, so that its boxes and buttons act on what is selected or open now. */
 const KitCell = defineComponent({
   name: 'KitCell',
   props: ['position', 'record', 'index'],

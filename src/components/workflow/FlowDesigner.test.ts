@@ -90,7 +90,8 @@ describe('editing', () => {
       wrapper
         .findAll('button')
         .filter((each) => each.attributes('title') === '删除分支')
-        [index]!.trigger('click')
+        .at(index)!
+        .trigger('click')
 
     await removeBranch(0)
     expect(confirm.mock.lastCall![0].title).toBe('删除「条件1」？')

@@ -1,4 +1,8 @@
 export default {
+  partnerSelect: {
+    searchCustomer: 'Search customer code or name',
+    searchSupplier: 'Search supplier code or name',
+  },
   signing: {
     publicTitle: 'Online contract signing',
     loadFailed: 'Could not load the contract. Try again.',

@@ -168,6 +168,22 @@ describe('the session', () => {
     await expect(service.connect()).rejects.toMatchObject({ code: 'authentication_required' })
     expect(service.sockets).toHaveLength(2)
   })
+
+  it('is renewed again when the new token has run out before it was used', async () => {
+    const { reply } = service
+    let sleeps = 2
+    service.reply = (frame) => {
+      if (frame.op !== 'login' || sleeps-- <= 0) return reply(frame)
+      service.time += 8 * 3_600_000
+      return { op: 'login.ok', d: { code: 401 } }
+    }
+    const client = service.newClient({
+      refreshSession: async () => service.session({ expiresAt: service.time + 60_000 }),
+    })
+    await client.connect(service.session())
+    expect(service.socketNow.sent[0].d.loginToken).toBe('token-3')
+    await client.dispose()
+  })
 })
 
 it('a broken listener keeps nothing from the others, and each has its own copy', async () => {

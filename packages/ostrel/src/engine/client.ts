@@ -347,7 +347,9 @@ export class ImClient {
 
   /** A login that is refused although its token is new would be refused again and again. */
   loginRefused(): void {
-    if (this.hasFreshToken) this.requireAuthentication()
+    // The machine may have slept between the renewal and the login.
+    const hasExpired = (this.session?.expiresAt ?? Infinity) <= this.adapter.now()
+    if (this.hasFreshToken && !hasExpired) this.requireAuthentication()
     else this.background(this.authenticate())
   }
 

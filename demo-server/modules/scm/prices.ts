@@ -1,0 +1,229 @@
+import type { PageResult } from '../../../src/api/client.ts'
+import type { SupplierPrice, SupplierPricePayload, SupplierPriceTier } from '../../../src/api/scm/partner.ts'
+import type {
+  CustomerPrice,
+  CustomerPriceExportRow,
+  CustomerPricePayload,
+  DefaultPrice,
+  GoodsPrice,
+  GoodsPriceChange,
+} from '../../../src/api/scm/pricing.ts'
+import type { PriceLevelField } from '../../../src/api/wms/material.ts'
+import type { ImportResult, ImportRow } from '../../../src/utils/importRows.ts'
+import { day } from '../../clock.ts'
+import { Refusal } from '../../answers.ts'
+import { defineModule } from '../../module.ts'
+import { toPage } from '../../resource.ts'
+import { defineTable, type Database, type Row } from '../../state.ts'
+import { matches, materials, type StoredMaterial } from '../wms/catalogue.ts'
+import { customers } from './partners.ts'
+
+type StoredSupplierPrice = Row & SupplierPricePayload
+type StoredCustomerPrice = Row & CustomerPricePayload & { customerId: number }
+
+/** Every bought material has an agreement with its usual supplier. */
+export const supplierPrices = defineTable<StoredSupplierPrice>((db) =>
+  db(materials).rows.flatMap(({ id, supplierId, refCost, units }) => {
+    if (!supplierId || !refCost) return []
+    const price = round(refCost * 1.05)
+    const pack = units[0]?.ratio ?? null
+    return {
+      supplierId,
+      materialId: id,
+      price,
+      taxRate: 13,
+      leadDays: 7 + (supplierId % 3) * 4,
+      minQty: pack,
+      isDefault: 1,
+      remark: null,
+      validFrom: null,
+      validTo: null,
+      tiers: pack && id % 5 === 0 ? [{ minQty: pack * 10, price: round(price * 0.95) }] : [],
+    }
+  }),
+)
+
+/** What key accounts have been promised for the goods they buy most. */
+export const customerPrices = defineTable<StoredCustomerPrice>((db) => {
+  const goods = db(materials).rows.filter(
+    ({ category, wholesalePrice3 }) => category === 'FINISHED' && wholesalePrice3,
+  )
+  return db(customers)
+    .rows.filter(({ level }) => level === 'VIP')
+    .flatMap(({ id: customerId }) =>
+      goods
+        .filter((_, index) => (index + customerId) % 6 === 0)
+        .map(({ id, wholesalePrice3 }) => ({
+          customerId,
+          materialId: id,
+          price: round(wholesalePrice3! * 0.96),
+          taxRate: null,
+          remark: null,
+        })),
+    )
+})
+
+const round = (price: number) => Number(price.toFixed(4))
+
+function textsOf(db: Database, materialId: number) {
+  const { code, name, spec, unit } = db(materials).get(materialId)
+  return { materialCode: code, materialName: name, spec, unit }
+}
+
+function salesPrice(
+  db: Database,
+  customerId: number,
+  material: StoredMaterial,
+): Omit<DefaultPrice, 'materialId'> {
+  const agreed = db(customerPrices).rows.find(
+    (row) => row.customerId === customerId && row.materialId === material.id,
+  )
+  if (agreed) return { price: agreed.price, taxRate: agreed.taxRate, source: 'CUSTOMER_PRICE' }
+  const level = db(customers).find(customerId)?.priceLevel ?? 0
+  const price = level ? material[`wholesalePrice${level}` as PriceLevelField] : null
+  if (price != null) return { price, taxRate: null, source: 'PRICE_LEVEL' }
+  const { retailPrice } = material
+  return { price: retailPrice, taxRate: null, source: retailPrice == null ? null : 'RETAIL' }
+}
+
+function purchasePrice(
+  db: Database,
+  supplierId: number,
+  material: StoredMaterial,
+  qty: number,
+  date: string,
+): Omit<DefaultPrice, 'materialId'> {
+  const agreed = db(supplierPrices).rows.find(
+    (row) =>
+      row.supplierId === supplierId &&
+      row.materialId === material.id &&
+      (row.validFrom ?? '') <= date &&
+      date <= (row.validTo ?? '9'),
+  )
+  if (agreed) {
+    const reached = agreed.tiers.filter((tier) => tier.price != null && (tier.minQty ?? 0) <= qty)
+    const best = reached.toSorted((a, b) => (b.minQty ?? 0) - (a.minQty ?? 0))[0]
+    return { price: best?.price ?? agreed.price, taxRate: agreed.taxRate, source: 'SUPPLIER_PRICE' }
+  }
+  const { refCost } = material
+  return { price: refCost, taxRate: null, source: refCost == null ? null : 'REF_COST' }
+}
+
+export default defineModule({
+  name: 'scm',
+  routes({ db, get, post, put, resource }) {
+    get<DefaultPrice[]>('/scm/pricing/default', ({ query }) => {
+      const partnerId = Number(query.partnerId)
+      const qtys = query.qtys?.split(',') ?? []
+      return (query.materialIds ?? '').split(',').map((id, index) => {
+        const material = db(materials).get(id)
+        const found =
+          query.kind === 'PURCHASE'
+            ? purchasePrice(db, partnerId, material, Number(qtys[index] ?? 1), query.date || day())
+            : salesPrice(db, partnerId, material)
+        return { materialId: material.id, ...found }
+      })
+    })
+
+    get<PageResult<GoodsPrice>>(
+      '/scm/goods-price',
+      ({ query }) => {
+        const { keyword, category, brand, status } = query
+        const found = db(materials).rows.filter(
+          (row) =>
+            !row.isTemplate &&
+            matches(row, keyword) &&
+            (!category || row.category === category) &&
+            (!brand || row.brand === brand) &&
+            (!status || row.status === Number(status)),
+        )
+        return toPage<GoodsPrice>(found, query)
+      },
+      { perm: 'scm:goodsPrice:list' },
+    )
+    put<number, GoodsPriceChange[]>(
+      '/scm/goods-price',
+      ({ body }) => {
+        for (const { id, ...prices } of body) db(materials).update(id, prices)
+        return body.length
+      },
+      { perm: 'scm:goodsPrice:edit' },
+    )
+
+    const ofCustomer = (id: number) => db(customerPrices).rows.filter((row) => row.customerId === id)
+    get<CustomerPrice[]>('/scm/customer/:id/prices', ({ id }) =>
+      ofCustomer(id).map((row) => ({ ...row, ...textsOf(db, row.materialId) })),
+    )
+    put<void, CustomerPricePayload[]>(
+      '/scm/customer/:id/prices',
+      ({ id: customerId, body }) => {
+        db(customerPrices).remove(ofCustomer(customerId).map(({ id }) => id))
+        for (const price of body) db(customerPrices).insert({ ...price, customerId })
+      },
+      { perm: 'scm:customer:edit' },
+    )
+    get<CustomerPriceExportRow[]>('/scm/customer-price/export', ({ query: { customerId, keyword = '' } }) =>
+      db(customerPrices).rows.flatMap((row) => {
+        const { code, name } = db(customers).get(row.customerId)
+        const isWanted = customerId
+          ? row.customerId === Number(customerId)
+          : `${code} ${name}`.includes(keyword)
+        return isWanted
+          ? { ...row, ...textsOf(db, row.materialId), customerCode: code, customerName: name }
+          : []
+      }),
+    )
+    post<ImportResult, { rows: ImportRow[] }>(
+      '/scm/customer-price/import',
+      ({ body: { rows }, say }) => {
+        const found = rows.map(({ rowNum, data }) => ({
+          rowNum,
+          data: data as unknown as CustomerPricePayload,
+          customer: db(customers).rows.find(({ code }) => code === data.customerCode),
+          material: db(materials).rows.find(({ code }) => code === data.materialCode),
+        }))
+        const errors = found
+          .filter(({ customer, material }) => !customer || !material)
+          .map(({ rowNum, customer }) => ({
+            rowNum,
+            message: customer ? say('物料不存在', 'No such material') : say('客户不存在', 'No such customer'),
+          }))
+        if (errors.length) return { imported: 0, errors }
+        for (const { data, customer, material } of found) {
+          const { price, taxRate = null, remark = null } = data
+          const key = { customerId: customer!.id, materialId: material!.id }
+          const old = ofCustomer(key.customerId).find((row) => row.materialId === key.materialId)
+          if (old) Object.assign(old, { price, taxRate, remark })
+          else db(customerPrices).insert({ ...key, price, taxRate, remark })
+        }
+        return { imported: rows.length, errors }
+      },
+      { perm: 'scm:customer:edit' },
+    )
+
+    const showAgreement = (row: StoredSupplierPrice): SupplierPrice => ({
+      ...row,
+      ...textsOf(db, row.materialId),
+    })
+    get<SupplierPrice[]>('/scm/supplier-price/supplier/:id', ({ id }) =>
+      db(supplierPrices)
+        .rows.filter(({ supplierId }) => supplierId === id)
+        .map(showAgreement),
+    )
+    get<SupplierPriceTier[]>('/scm/supplier-price/:id/tiers', ({ id }) => db(supplierPrices).get(id).tiers)
+    resource('/scm/supplier-price', supplierPrices, {
+      perms: { read: 'scm:supplier:list', write: 'scm:supplier:edit' },
+      search: ['materialCode', 'materialName'],
+      show: showAgreement,
+      check(values, old) {
+        const { supplierId, materialId } = { ...old, ...values }
+        const twin = db(supplierPrices).rows.find(
+          (row) => row !== old && row.supplierId === supplierId && row.materialId === materialId,
+        )
+        if (twin) {
+          throw new Refusal('该供应商已有此物料的价格', 'The supplier already has a price for this material')
+        }
+      },
+    })
+  },
+})

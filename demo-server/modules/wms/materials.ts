@@ -1,0 +1,149 @@
+import type {
+  MaterialBarcodeHit,
+  MaterialOption,
+  MaterialRow,
+  MaterialUnit,
+} from '../../../src/api/wms/material.ts'
+import type { ImportResult, ImportRow } from '../../../src/utils/importRows.ts'
+import { Refusal } from '../../answers.ts'
+import { now } from '../../clock.ts'
+import { defineModule } from '../../module.ts'
+import { blankMaterial, matches, materials, type StoredMaterial } from './catalogue.ts'
+import { stock } from './stock.ts'
+
+const labels = {
+  code: ['物料编码', 'Material code'],
+  name: ['物料名称', 'Material name'],
+  spec: ['规格型号', 'Specification'],
+  unit: ['计量单位', 'Unit'],
+  safetyStock: ['安全库存', 'Safety stock'],
+  refCost: ['参考成本价', 'Reference cost'],
+} as const
+
+const shown = ({
+  units: _units,
+  valueIds: _values,
+  supplierId: _supplier,
+  ...row
+}: StoredMaterial): MaterialRow => row
+
+const option = (row: StoredMaterial): MaterialOption => ({
+  id: row.id,
+  code: row.code,
+  name: row.name,
+  spec: row.spec,
+  unit: row.unit,
+  barcode: row.barcode,
+  batchEnabled: row.batchEnabled,
+  serialEnabled: row.serialEnabled,
+  defaultWarehouseId: row.defaultWarehouseId,
+  defaultLocationId: row.defaultLocationId,
+})
+
+export default defineModule({
+  name: 'wms',
+  menus: {
+    '/wms': [
+      {
+        id: 4900,
+        name: ['基础资料', 'Master Data'],
+        icon: 'AppstoreOutlined',
+        pages: [
+          {
+            id: 4901,
+            name: ['物料管理', 'Materials'],
+            path: 'material',
+            component: 'wms/material/index',
+            icon: 'BarcodeOutlined',
+            perms: 'wms:material:list',
+            roles: ['warehouse', 'purchaser', 'planner'],
+            buttons: {
+              'wms:material:add': ['新增物料', 'Add materials'],
+              'wms:material:edit': ['修改物料', 'Edit materials'],
+              'wms:material:remove': ['删除物料', 'Delete materials'],
+              'wms:material:priceLevel': ['设置价格列', 'Name the price columns'],
+            },
+          },
+        ],
+      },
+    ],
+  },
+
+  routes({ db, get, post, put, resource }) {
+    const table = db(materials)
+    const usable = () => table.rows.filter(({ status, isTemplate }) => status === 1 && !isTemplate)
+
+    resource('/wms/material', materials, {
+      perms: 'wms:material',
+      labels,
+      required: ['code', 'name'],
+      unique: ['code'],
+      search: ['code', 'name', 'barcode'],
+      log: 'wms_material',
+      show: shown,
+      check(values, old) {
+        if (!old) Object.assign(values, { ...blankMaterial(), ...values })
+        const tracking = ['batchEnabled', 'serialEnabled'] as const
+        const changed = old && tracking.some((key) => key in values && values[key] !== old[key])
+        if (changed && db(stock).rows.some(({ materialId }) => materialId === old.id)) {
+          throw new Refusal(
+            '已发生库存业务的物料不能修改追踪方式',
+            'The tracking of a material with stock movements cannot be changed',
+          )
+        }
+      },
+      removing({ id, name, isTemplate }) {
+        if (isTemplate && table.rows.some(({ templateId }) => templateId === id)) {
+          throw new Refusal(`款式「${name}」还有 SKU，不能删除`, `The style "${name}" still has SKUs`)
+        }
+        if (db(stock).rows.some(({ materialId, qty }) => materialId === id && qty)) {
+          throw new Refusal(`物料「${name}」还有库存，不能删除`, `"${name}" is still in stock`)
+        }
+      },
+    })
+    get<MaterialOption[]>('/wms/material/options', ({ query }) =>
+      usable()
+        .filter((row) => matches(row, query.keyword))
+        .toSorted((a, b) => a.code.localeCompare(b.code))
+        .slice(0, 50)
+        .map(option),
+    )
+    get<MaterialBarcodeHit | null>('/wms/material/barcode', ({ query: { code } }) => {
+      for (const row of usable()) {
+        if (code && row.barcode === code) return { material: option(row) }
+        const pack = row.units.find(({ barcode }) => code && barcode === code)
+        if (pack) return { material: option(row), unit: pack.unit, ratio: pack.ratio }
+      }
+      return null
+    })
+    post<ImportResult, { rows: ImportRow[] }>(
+      '/wms/material/import',
+      ({ body: { rows }, say }) => {
+        const codes = new Set(table.rows.map(({ code }) => code))
+        const errors = rows.flatMap(({ rowNum, data }) => {
+          const code = String(data.code)
+          const message =
+            codes.has(code) && say(`物料编码 ${code} 已存在`, `Material code ${code} already exists`)
+          codes.add(code)
+          return message ? { rowNum, message } : []
+        })
+        if (errors.length) return { imported: 0, errors }
+        for (const { data } of rows) {
+          const { code, name } = data as Pick<StoredMaterial, 'code' | 'name'>
+          table.insert({ ...blankMaterial(), createTime: now(), ...data, code, name })
+        }
+        return { imported: rows.length, errors }
+      },
+      { perm: 'wms:material:add' },
+    )
+
+    get<MaterialUnit[]>('/wms/material/:id/units', ({ id }) => table.get(id).units)
+    put<void, MaterialUnit[]>(
+      '/wms/material/:id/units',
+      ({ id, body }) => {
+        table.get(id).units = body
+      },
+      { perm: 'wms:material:edit' },
+    )
+  },
+})

@@ -1,0 +1,26 @@
+import { translate } from '@/utils/i18n'
+import { useAction } from './useAction'
+import type { Table } from './useTable'
+
+/** Deletes the given row of a list, or the selected ones, after asking. */
+export function useDeletion<Row extends { id: number }>(
+  { selectedKeys, load }: Table<Row>,
+  request: (ids: number[]) => Promise<unknown>,
+  /** The question; without a row it is about the selected ones, `n` in number. */
+  question: (row: Row | undefined, n: number) => string,
+): (row?: Row) => Promise<unknown> {
+  const selected = () => selectedKeys.value as number[]
+  const run = useAction((ids: number[], _row?: Row) => request(ids), {
+    successKey: 'common.msg.deleteSuccess',
+    confirm: (ids, row) => ({
+      title: question(row, ids.length),
+      okType: 'danger',
+      okText: translate('common.action.delete'),
+    }),
+    reload(_, ids) {
+      selectedKeys.value = selectedKeys.value.filter((id) => !ids.includes(id as number))
+      return load()
+    },
+  })
+  return (row) => run(row ? [row.id] : [...selected()], row)
+}
