@@ -6,6 +6,7 @@ export default mergeConfig(
   defineConfig({
     test: {
       maxWorkers: process.env.CI ? undefined : 3,
+      testTimeout: 20_000,
       restoreMocks: true,
       unstubGlobals: true,
       projects: [

@@ -162,7 +162,8 @@ export const userName = (db: Database, id: number | null | undefined): string =>
 
 /** Where page files are looked for; without the folder (an installed server) every page counts as there. */
 const VIEWS = join(import.meta.dirname, '../src/views')
-export const hasPage = (component: string) => !existsSync(VIEWS) || existsSync(join(VIEWS, `${component}.vue`))
+export const hasPage = (component: string) =>
+  !existsSync(VIEWS) || existsSync(join(VIEWS, `${component}.vue`))
 
 const isGroup = (entry: PageMenu | PageGroup): entry is PageGroup => 'pages' in entry
 

@@ -19,7 +19,12 @@ function archive(name: string, content: Buffer): Buffer {
   entry.writeUInt32LE(content.length, 18)
   entry.writeUInt16LE(name.length, 22)
   const local = Buffer.concat([Buffer.from('PK\x03\x04'), entry, Buffer.from(name), content])
-  const listed = Buffer.concat([Buffer.from('PK\x01\x02\x14\x00'), entry, Buffer.alloc(14), Buffer.from(name)])
+  const listed = Buffer.concat([
+    Buffer.from('PK\x01\x02\x14\x00'),
+    entry,
+    Buffer.alloc(14),
+    Buffer.from(name),
+  ])
   const end = Buffer.alloc(18)
   end.writeUInt16LE(1, 4)
   end.writeUInt16LE(1, 6)
@@ -40,8 +45,6 @@ export async function appPackage(app: FastifyInstance): Promise<void> {
   }
   app.get('/release.json', () => release)
   for (const name of [FILE, 'tavora-release.apk']) {
-    app.get(`/${name}`, (_request, reply) =>
-      reply.type('application/vnd.android.package-archive').send(file),
-    )
+    app.get(`/${name}`, (_request, reply) => reply.type('application/vnd.android.package-archive').send(file))
   }
 }

@@ -30,7 +30,9 @@ export const test = base.extend<{ demo: Demo }, { demoServer: { url: string; ser
       url,
       server,
       async signIn(page, username, { locale = 'zh-CN' } = {}) {
-        const config = (await (await fetch(`${url}/api/auth/config`)).json()) as { data: { demoPassword: string } }
+        const config = (await (await fetch(`${url}/api/auth/config`)).json()) as {
+          data: { demoPassword: string }
+        }
         const answer = await fetch(`${url}/api/auth/login`, {
           method: 'POST',
           headers: { 'content-type': 'application/json' },

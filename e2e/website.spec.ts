@@ -10,7 +10,9 @@ const cases = [
 
 for (const { downloadUrl, linked } of cases) {
   test(`the public pages ${linked ? 'link' : 'never link'} ${downloadUrl}`, async ({ page }) => {
-    await page.route('**/downloads/release.json', (route) => route.fulfill({ json: { ...release, downloadUrl } }))
+    await page.route('**/downloads/release.json', (route) =>
+      route.fulfill({ json: { ...release, downloadUrl } }),
+    )
     const apk = linked ? /\/downloads\/tavora-3\.0\.1\.apk$/ : /\/downloads\/tavora-release\.apk$/
 
     await page.goto('/website/')

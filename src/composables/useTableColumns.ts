@@ -1,4 +1,11 @@
-import { computed, ref, toValue, type ComputedRef, type MaybeRefOrGetter, type WritableComputedRef } from 'vue'
+import {
+  computed,
+  ref,
+  toValue,
+  type ComputedRef,
+  type MaybeRefOrGetter,
+  type WritableComputedRef,
+} from 'vue'
 import { readStorage, writeStorage } from '@/utils/storage'
 import type { TableColumn } from './useTable'
 

@@ -35,7 +35,10 @@ export const DASHBOARD_TAB: TabRecord = {
 
 function isTab(value: unknown): value is TabRecord {
   const tab = value as TabRecord | null
-  return typeof tab === 'object' && [tab?.path, tab?.fullPath, tab?.title].every((text) => typeof text === 'string')
+  return (
+    typeof tab === 'object' &&
+    [tab?.path, tab?.fullPath, tab?.title].every((text) => typeof text === 'string')
+  )
 }
 
 /** Stored tabs that aren't tabs are dropped, so that nonsense in the storage can't stop the layout. */

@@ -40,12 +40,15 @@ describe('opened tabs', () => {
     expect(app.tabs).toHaveLength(4)
   })
 
-  it.each(['not json', '"text"', '[null, 3, {"path": 1}]', '{}', 'null'])('starts with %s in the storage', (text) => {
-    localStorage.setItem('kesto_erp_tabs', text)
-    localStorage.setItem('kesto_erp_settings', text)
-    expect(useAppStore().tabs.map((tab) => tab.path)).toEqual(['/dashboard'])
-    expect(useAppStore().collapsed).toBe(false)
-  })
+  it.each(['not json', '"text"', '[null, 3, {"path": 1}]', '{}', 'null'])(
+    'starts with %s in the storage',
+    (text) => {
+      localStorage.setItem('kesto_erp_tabs', text)
+      localStorage.setItem('kesto_erp_settings', text)
+      expect(useAppStore().tabs.map((tab) => tab.path)).toEqual(['/dashboard'])
+      expect(useAppStore().collapsed).toBe(false)
+    },
+  )
 })
 
 describe('permissions', () => {

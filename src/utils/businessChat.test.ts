@@ -19,9 +19,24 @@ it('names each person once, with all roles', () => {
 })
 
 it.each([
-  ['purchaseOrder', { id: 42, orderNo: 'PO1', name: '螺丝' }, 'PO1 螺丝', '/scm/purchase?chatKind=purchaseOrder&chatId=42'],
-  ['stockDoc', { id: '12345678901234567890' }, '当前单据', '/here?chatKind=stockDoc&chatId=12345678901234567890'],
-  ['crmCustomer', { id: 1, customerId: 5, company: '远帆' }, '远帆', '/crm/customer?chatKind=crmCustomer&chatId=5'],
+  [
+    'purchaseOrder',
+    { id: 42, orderNo: 'PO1', name: '螺丝' },
+    'PO1 螺丝',
+    '/scm/purchase?chatKind=purchaseOrder&chatId=42',
+  ],
+  [
+    'stockDoc',
+    { id: '12345678901234567890' },
+    '当前单据',
+    '/here?chatKind=stockDoc&chatId=12345678901234567890',
+  ],
+  [
+    'crmCustomer',
+    { id: 1, customerId: 5, company: '远帆' },
+    '远帆',
+    '/crm/customer?chatKind=crmCustomer&chatId=5',
+  ],
 ])('describes a %s', (kind, record, title, link) => {
   expect(buildBusinessChatContext(kind, record, route)).toMatchObject({ title, link })
 })

@@ -29,7 +29,7 @@ test.each([
   '<p style="color:red" onclick="alert(1)">文</p>',
   '<form action="/x">文</form>',
   '<input name="a">',
-  '<iframe></iframe>',
+  '<iframe srcdoc="x"></iframe>',
   '[点](javascript:alert(1))',
 ])('%s loses what could do harm', (text) => {
   expect(markdown(text)).not.toMatch(/<(img|script|style|form|input|iframe)|style=|on\w+=|javascript:/i)

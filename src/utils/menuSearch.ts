@@ -52,7 +52,8 @@ export function highlight(title: string, query: string): TitleRun[] {
   const text = title.toLowerCase()
   const hits = Array.from(title, () => false)
   for (const word of wordsOf(query)) {
-    for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) hits.fill(true, at, at + word.length)
+    for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1))
+      hits.fill(true, at, at + word.length)
   }
   const runs: TitleRun[] = []
   for (let i = 0; i < title.length; i += 1) {

@@ -17,6 +17,8 @@ import { quantityOf } from '../wms/stock.ts'
 const VERSION = 'V1.0'
 const BOM_DAYS = 5
 
+const PANEL_PARTS = ['HSG-001', 'RLY-001', 'TRM-001']
+
 /** By material id; most materials follow their bill of materials or their supplier. */
 const plans = defineState((db) => {
   const idOf = (code: string) => db(materials).rows.find((row) => row.code === code)!.id
@@ -59,11 +61,16 @@ const components = defineState((db): Component[] => {
   return rows
     .filter(({ category }) => category === 'FINISHED' || category === 'SEMI')
     .flatMap((product) => {
-      const own = rows.filter(({ code }) => code !== product.code && code.endsWith(`-${product.code}`))
+      const named = rows.filter(({ code }) => code !== product.code && code.endsWith(`-${product.code}`))
+      const own = product.templateId ? rows.filter(({ code }) => PANEL_PARTS.includes(code)) : named
       const mounted = product.code.startsWith('PCBA-')
         ? parts.filter(({ id }) => (id * 7 + product.id) % 9 === 0)
         : []
-      return [...own, ...mounted].map((material) => ({ product, material, qty: own.length ? 1 : (material.id % 4) + 1 }))
+      return [...own, ...mounted].map((material) => ({
+        product,
+        material,
+        qty: own.length ? 1 : (material.id % 4) + 1,
+      }))
     })
 })
 

@@ -98,5 +98,4 @@ export const getMaterialPlan = (id: number) => apiClient.get<MaterialPlanDetail>
 export const updateMaterialPlan = (id: number, body: MaterialPlanPayload) =>
   apiClient.put(`/mes/material/${id}/plan`, body)
 
-export const getKitMaterial = (id: number) =>
-  apiClient.get<WorkOrderDemand[]>(`/mes/kit/materials/${id}`)
+export const getKitMaterial = (id: number) => apiClient.get<WorkOrderDemand[]>(`/mes/kit/materials/${id}`)

@@ -1,5 +1,5 @@
 import { mount } from '@vue/test-utils'
-import { InputNumber, Select, Switch } from 'antdv-next'
+import { Select, Switch } from 'antdv-next'
 import { expect, test } from 'vitest'
 import { reactive } from 'vue'
 import type { CustomFieldDef, CustomFieldValues } from '@/api/system/customField'
@@ -16,14 +16,14 @@ function mountForm(fields: CustomFieldDef[], values: CustomFieldValues = {}, pro
 
 test('numbers and yes-no answers are kept as texts', async () => {
   const { written, form } = mountForm([field('NUMBER'), field('BOOL')], { NUMBER: '0' })
-  const number = form.findComponent(InputNumber)
-  expect(form.find('input').element.value).toBe('0')
+  const number = form.find('input')
+  expect(number.element.value).toBe('0')
   expect(form.find('[role=switch]').attributes('aria-checked')).toBe('false')
-  for (const [given, kept] of [
-    [12.5, '12.5'],
-    [null, ''],
+  for (const [typed, kept] of [
+    ['12.5', '12.5'],
+    ['', ''],
   ] as const) {
-    number.vm.$emit('update:value', given)
+    await number.setValue(typed)
     expect(written.NUMBER).toBe(kept)
   }
   for (const kept of ['true', 'false']) {

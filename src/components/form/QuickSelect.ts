@@ -58,8 +58,16 @@ const QuickSelect = defineComponent({
     expose({ focus, blur: () => select.value?.blur() })
 
     function picture(): VNode {
-      const { class: className, style, id, value, options, placeholder, size, ...given } = attrs as SelectProps &
-        Record<string, unknown>
+      const {
+        class: className,
+        style,
+        id,
+        value,
+        options,
+        placeholder,
+        size,
+        ...given
+      } = attrs as SelectProps & Record<string, unknown>
       const label = labelOf(value, options)
       const isDisabled = given.disabled == null ? formDisabled.value : given.disabled !== false
       const classes = [
@@ -105,19 +113,21 @@ const QuickSelect = defineComponent({
 
 const ARROW = () =>
   h('span', { class: 'anticon' }, [
-    h('svg', { width: '1em', height: '1em', fill: 'currentColor', viewBox: '64 64 896 896', 'aria-hidden': true }, [
-      h('path', {
-        d: 'M884 256h-75c-5.1 0-9.9 2.5-12.9 6.6L512 654.2 227.9 262.6c-3-4.1-7.8-6.6-12.9-6.6h-75c-6.5 0-10.3 7.4-6.5 12.7l352.6 486.1c12.8 17.6 39 17.6 51.7 0l352.6-486.1c3.9-5.3.1-12.7-6.4-12.7z',
-      }),
-    ]),
+    h(
+      'svg',
+      { width: '1em', height: '1em', fill: 'currentColor', viewBox: '64 64 896 896', 'aria-hidden': true },
+      [
+        h('path', {
+          d: 'M884 256h-75c-5.1 0-9.9 2.5-12.9 6.6L512 654.2 227.9 262.6c-3-4.1-7.8-6.6-12.9-6.6h-75c-6.5 0-10.3 7.4-6.5 12.7l352.6 486.1c12.8 17.6 39 17.6 51.7 0l352.6-486.1c3.9-5.3.1-12.7-6.4-12.7z',
+        }),
+      ],
+    ),
   ])
 
 function labelOf(value: unknown, options: SelectProps['options']): string | undefined {
   if (value == null) return undefined
   const option =
-    typeof value === 'object'
-      ? (value as { label?: unknown })
-      : options?.find((each) => each.value === value)
+    typeof value === 'object' ? (value as { label?: unknown }) : options?.find((each) => each.value === value)
   return String(option?.label ?? value)
 }
 

@@ -1,1 +1,6 @@
-export default {}
+export default {
+  inspection: {
+    draft: 'To be confirmed',
+    confirmed: 'Confirmed',
+  },
+}

@@ -1,1 +1,6 @@
-export default {}
+export default {
+  inspection: {
+    draft: '待确认',
+    confirmed: '已确认',
+  },
+}

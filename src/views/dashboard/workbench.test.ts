@@ -41,7 +41,9 @@ it('lists business modules that have pages', () => {
     folder('/hidden', [page('x')], 0),
     page('/top'),
   ]
-  expect(moduleLinks(menus).map(({ path, pages }) => [path, paths(pages)])).toEqual([['/scm', ['/scm/deep/sales']]])
+  expect(moduleLinks(menus).map(({ path, pages }) => [path, paths(pages)])).toEqual([
+    ['/scm', ['/scm/deep/sales']],
+  ])
 })
 
 it.each([
@@ -57,7 +59,10 @@ it.each([
 it('shows an empty amount as zero and counts with their unit', () => {
   const card = { label: '', value: null, key: 'sales' }
   expect(figureOf({ ...card, kind: 'MONEY' })).toMatchObject({ unit: '¥', amount: '0.00' })
-  expect(figureOf({ ...card, key: 'wip', value: '9', kind: 'COUNT' })).toMatchObject({ unit: '张', amount: '9' })
+  expect(figureOf({ ...card, key: 'wip', value: '9', kind: 'COUNT' })).toMatchObject({
+    unit: '张',
+    amount: '9',
+  })
 })
 
 it.each([

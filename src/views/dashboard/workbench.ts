@@ -91,7 +91,11 @@ export function trendOf({ value, previous }: Pick<BusinessCard, 'value' | 'previ
 
 const UNITS: Record<string, string> = { toShip: 'dashboard.card.orderUnit', wip: 'dashboard.card.woUnit' }
 
-export function figureOf({ key, kind, value }: BusinessCard): { amount: string; unit: string; isMoney: boolean } {
+export function figureOf({ key, kind, value }: BusinessCard): {
+  amount: string
+  unit: string
+  isMoney: boolean
+} {
   if (kind === 'MONEY') return { amount: formatMoney(value || 0), unit: '¥', isMoney: true }
   return { amount: String(Number(value || 0)), unit: UNITS[key] ? translate(UNITS[key]) : '', isMoney: false }
 }

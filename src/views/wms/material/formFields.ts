@@ -5,7 +5,9 @@ import { CostMethod, SupplyType } from '@/enums'
 
 /** A material with the way it is planned, as the form edits them together. */
 export interface MaterialFields
-  extends Omit<MaterialPayload, 'category' | 'brand'>, Omit<MaterialPlanPayload, 'supplyType' | 'substitutes'> {
+  extends
+    Omit<MaterialPayload, 'category' | 'brand'>,
+    Omit<MaterialPlanPayload, 'supplyType' | 'substitutes'> {
   id?: number
   category?: string | null
   brand?: string | null

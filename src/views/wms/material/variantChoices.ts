@@ -1,5 +1,8 @@
 /** Counts the combinations of one value per attribute that no variant has yet. */
-export function countNewVariants(choices: number[][], variants: { values: Record<number, number> }[]): number {
+export function countNewVariants(
+  choices: number[][],
+  variants: { values: Record<number, number> }[],
+): number {
   if (!choices.length) return 0
   const all = choices.reduce((product, values) => product * values.length, 1)
   const known = new Set(
