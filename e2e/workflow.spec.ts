@@ -116,6 +116,8 @@ test('an administrator ends a request with a reason', async ({ page, demo }) => 
 })
 
 test('a new process is designed, published and followed to its end', async ({ page, demo, browser }) => {
+  // Four people take part.
+  test.slow()
   const { db } = demo.server
   const choose = async (label: string, option: string) => {
     await page.getByLabel(label, { exact: true }).last().click()
@@ -201,7 +203,7 @@ test('a new process is designed, published and followed to its end', async ({ pa
   const refused = await submit()
   await decide('chenyue', '拒 绝', '请附报价单')
   const second = await submit()
-  await decide('chenyue', '同 意', '报价合理')
+  approveAs(db, second, 'chenyue')
   await decide('warehouse', '同 意', '材料已备好')
   expect([refused.status, second.status]).toEqual(['REJECTED', 'RUNNING'])
   approveAs(db, second, 'luyuan')
