@@ -60,7 +60,7 @@ test('prints barcodes that a scanner reads, two labels for each material', async
   for (const row of [1, 2]) {
     const cells = page.getByRole('row').nth(row)
     await cells.getByRole('checkbox').check()
-    codes.push((await cells.locator('.cell-below').innerText()).split(' · ')[0]!)
+    codes.push((await cells.locator('.cell-below').first().innerText()).split(' · ')[0]!)
   }
   await page.getByRole('button', { name: '打印标签' }).click()
   await page.getByLabel('每个打印').fill('2')

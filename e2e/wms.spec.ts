@@ -1,10 +1,96 @@
 import type { Page } from '@playwright/test'
+import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures'
 
 const field = (page: Page, name: string) => page.getByRole('dialog').getByLabel(name, { exact: true })
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
+
+/** What a hand-held scanner does in the field that has the focus. */
+async function scan(page: Page, code: string) {
+  await page.keyboard.type(code)
+  await page.keyboard.press('Enter')
+}
+
+test('a new material gets a pack and two variants, is found by its barcode, labelled and disabled', async ({
+  page,
+  demo,
+}) => {
+  const materialOf = (code: string) => demo.server.db(materials).rows.find((row) => row.code === code)
+  await demo.signIn(page, 'admin')
+  await page.goto('/wms/material')
+
+  await test.step('a code that is taken is refused, and nothing typed is lost', async () => {
+    await button(page, '新增物料').click()
+    await page.getByLabel('物料编码').fill('GTW-300')
+    await page.getByLabel('物料名称').fill('智能窗帘电机')
+    await page.getByLabel('计量单位').fill('台')
+    await page.getByLabel('条码').fill('6900000000017')
+    await page.getByLabel('零售价').fill('368.5')
+    await button(page, '保 存').click()
+    await expect(page.getByText('物料编码已存在')).toBeVisible()
+    await page.getByLabel('物料编码').fill('CUR-100')
+    await button(page, '保 存').click()
+    await expect(page.getByText('保存成功')).toBeVisible()
+    expect(materialOf('CUR-100')).toMatchObject({ name: '智能窗帘电机', unit: '台', retailPrice: 368.5 })
+  })
+
+  // Its variants stand above it.
+  const material = row(page, 'CUR-100').last()
+  await test.step('the second unit has a barcode of its own', async () => {
+    await material.getByRole('button', { name: '单位' }).click()
+    await button(page, '添加辅助单位').click()
+    await field(page, '辅助单位').fill('箱')
+    await field(page, '换算率').fill('12')
+    await field(page, '条码').fill('6900000000123')
+    await button(page, '保 存').click()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  })
+
+  await test.step('a picker finds it by the barcode of the pack', async () => {
+    await row(page, 'SKP-GD').getByRole('button', { name: '编辑' }).click()
+    await button(page, '添加替代料').click()
+    const picker = page.getByRole('row').getByRole('combobox')
+    await picker.focus()
+    await scan(page, '6900000000123')
+    await expect(page.getByRole('region').getByText('CUR-100 智能窗帘电机')).toBeVisible()
+    await expect(picker).not.toBeFocused()
+    await button(page, '保 存').click()
+    await expect(page.getByRole('button', { name: '添加替代料' })).toHaveCount(0)
+  })
+
+  await test.step('two colours make two variants', async () => {
+    await material.getByRole('button', { name: '多规格' }).click()
+    await page.getByRole('dialog').getByRole('combobox').click()
+    await page.getByTitle('颜色').click()
+    await page.keyboard.press('Escape')
+    await page.getByLabel('白', { exact: true }).check()
+    await page.getByLabel('灰', { exact: true }).check()
+    await expect(page.getByRole('dialog').getByText('将新增 2 个 SKU')).toBeVisible()
+    await button(page, '生成 SKU').click()
+    await expect(page.getByRole('dialog').getByRole('cell', { name: 'CUR-100-GY' })).toBeVisible()
+    await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click()
+    expect(materialOf('CUR-100-WH')).toMatchObject({ unit: '台', variantText: '白' })
+  })
+
+  await test.step('its label carries the barcode', async () => {
+    await material.getByRole('checkbox').check()
+    await button(page, '打印标签 (1)').click()
+    const label = page.frameLocator('iframe[title=标签预览]')
+    await expect(label.getByText('智能窗帘电机')).toBeVisible()
+    await expect(label.getByText('6900000000017')).toBeVisible()
+    await button(page, '打 印').click()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  })
+
+  await test.step('it is disabled', async () => {
+    await material.getByRole('switch').click()
+    await page.getByRole('dialog').getByRole('button', { name: '确 定' }).click()
+    await expect(material.getByRole('switch')).not.toBeChecked()
+    expect(materialOf('CUR-100')!.status).toBe(0)
+  })
+})
 
 test('sets up a consignment warehouse with its first location', async ({ page, demo }) => {
   await demo.signIn(page, 'warehouse')

@@ -1,5 +1,6 @@
 import { chromium, type Browser, type BrowserContext, type CDPSession, type Page } from '@playwright/test'
 import { createServer } from '../demo-server/server.ts'
+import { measureMessaging } from '../packages/ostrel/bench.ts'
 import { buildWhenNeeded } from './build.ts'
 import { findChromium } from './chromium.ts'
 
@@ -12,8 +13,8 @@ export interface Measure {
 }
 
 const RUNS = 5
-/** Two pages with a table each; both are part of every demo account that administers. */
-const LISTS = ['/system/dict', '/messages']
+/** Two pages with a table each. */
+const LISTS = ['/wms/material', '/wms/warehouse']
 
 const median = (values: number[]) => [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]!
 
@@ -70,21 +71,49 @@ async function openFromMenu(page: Page, path: string): Promise<number> {
   )
 }
 
+/** Runs in the page from its start: notes when the sign-in form stands there. */
+function noteForm() {
+  const look = () => {
+    if (document.querySelector('button[type="submit"]')?.getClientRects().length) {
+      ;(window as { formAt?: number }).formAt = performance.now()
+    } else requestAnimationFrame(look)
+  }
+  look()
+}
+
+/** What the page had asked for when the form stood there. */
+function trafficUntilForm() {
+  const { formAt = 0 } = window as { formAt?: number }
+  const entries = performance.getEntries().filter((entry): entry is PerformanceResourceTiming => {
+    return ['navigation', 'resource'].includes(entry.entryType) && entry.startTime < formAt
+  })
+  return {
+    form: formAt,
+    requests: entries.length,
+    bytes: entries.reduce((sum, { transferSize }) => sum + transferSize, 0),
+  }
+}
+
 async function firstVisit(browser: Browser, url: string) {
-  const context = await browser.newContext({ locale: 'zh-CN', viewport: { width: 1440, height: 900 } })
+  const context = await browser.newContext({
+    locale: 'zh-CN',
+    viewport: { width: 1440, height: 900 },
+    extraHTTPHeaders: { 'accept-encoding': 'gzip' },
+  })
   const page = await context.newPage()
+  // tsx marks functions with a helper that the page doesn't know.
+  await page.addInitScript('globalThis.__name = (value) => value')
+  await page.addInitScript(noteForm)
   const { traffic } = await watchTraffic(page)
   await page.goto(url, { waitUntil: 'commit' })
   const submit = page.locator('button[type="submit"]')
   await submit.waitFor()
-  const form = await page.evaluate(() => performance.now())
-  const atForm = { ...traffic }
-  return { context, page, submit, form, atForm, traffic }
+  await page.waitForLoadState('networkidle')
+  return { context, page, submit, traffic, atForm: await page.evaluate(trafficUntilForm) }
 }
 
 async function measureVisit(browser: Browser, url: string) {
-  const { context, page, submit, form, atForm, traffic } = await firstVisit(browser, url)
-  await page.waitForLoadState('networkidle')
+  const { context, page, submit, atForm, traffic } = await firstVisit(browser, url)
   const home = await untilVisible(page, '[data-page="/dashboard"]', () => submit.click())
   await page.waitForLoadState('networkidle')
   const atHome = { ...traffic }
@@ -92,7 +121,7 @@ async function measureVisit(browser: Browser, url: string) {
   const next = await openFromMenu(page, LISTS[1]!)
   const again = await openFromMenu(page, LISTS[0]!)
   await context.close()
-  return { form, atForm, home, atHome, first, next, again }
+  return { atForm, home, atHome, first, next, again }
 }
 
 async function heapAfter(page: Page, cdp: CDPSession, switches: number): Promise<number> {
@@ -104,6 +133,7 @@ async function heapAfter(page: Page, cdp: CDPSession, switches: number): Promise
 
 async function measureHeap(context: BrowserContext, url: string): Promise<{ early: number; late: number }> {
   const page = await context.newPage()
+  await page.addInitScript('globalThis.__name = (value) => value')
   const { cdp } = await watchTraffic(page)
   await page.goto(url)
   await page.locator('button[type="submit"]').click()
@@ -125,7 +155,7 @@ async function measureClient(browser: Browser, url: string): Promise<Measure[]> 
       budget: 260,
     },
     { name: 'sign-in form: requests', value: of((run) => run.atForm.requests), unit: '', budget: 15 },
-    { name: 'sign-in form: ready', value: of((run) => run.form), unit: 'ms', budget: 400 },
+    { name: 'sign-in form: ready', value: of((run) => run.atForm.form), unit: 'ms', budget: 400 },
     {
       name: 'first page: transferred in all',
       value: of((run) => run.atHome.bytes / 1024),
@@ -155,7 +185,7 @@ const server = await createServer({ settings: { demoMode: true } })
 const url = await server.listen({ port: 0, host: '127.0.0.1' })
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {
-  print(await measureClient(browser, url))
+  print([...(await measureClient(browser, url)), ...(await measureMessaging(browser))])
 } finally {
   await browser.close()
   await server.close()

@@ -15,6 +15,8 @@ export function ownComponents(): Map<string, string> {
 /** Tags of the UI kit that show a component of ours instead. */
 const REPLACED: Record<string, string> = {
   ATable: 'ResponsiveTable',
+  ADrawer: 'SideDrawer',
+  ADropdown: 'DropMenu',
   AInputNumber: 'NumberInput',
   ADatePicker: 'ZonedDatePicker',
   ARangePicker: 'ZonedRangePicker',

@@ -41,6 +41,9 @@ function componentOf(rule: string): string | undefined {
   return /\.ant-([a-z]+(?:-(?:css-var|affix|password|number|group|otp|search))?)/.exec(rule)?.[1]
 }
 
+/** In a layer, whatever our own styles say holds, however specific the kit's rules are and whenever they arrive. */
+const inKitLayer = (rules: string[]) => `@layer kit { ${rules.join('')} }`
+
 function splitStyles(): Record<string, string> {
   const css = readFileSync(resolve(root, 'node_modules/antdv-next/dist/antd.css'), 'utf8')
   const rules = rulesOf(css).filter((rule) => !BOX_MODEL.test(rule.trim()))
@@ -49,8 +52,8 @@ function splitStyles(): Record<string, string> {
     return component === undefined || FIRST_SCREEN.test(component)
   }
   return {
-    'virtual:kit-first.css': rules.filter(isFirst).join(''),
-    'virtual:kit-rest.css': rules.filter((rule) => !isFirst(rule)).join(''),
+    'virtual:kit-first.css': `@layer base, kit; ${inKitLayer(rules.filter(isFirst))}`,
+    'virtual:kit-rest.css': inKitLayer(rules.filter((rule) => !isFirst(rule))),
   }
 }
 

@@ -23,6 +23,8 @@ const lastModulePage = reactive(new Map<string, string>())
 export function useModuleNav(): {
   modules: ComputedRef<ModuleEntry[]>
   activeModule: ComputedRef<ModuleEntry | undefined>
+  /** The page that a module opens with: the one shown there last, else its first. */
+  pageOf: (key: string) => string | undefined
   openModule: (key: string) => void
 } {
   const user = useUserStore()
@@ -47,15 +49,17 @@ export function useModuleNav(): {
     { immediate: true },
   )
 
+  function pageOf(key: string): string | undefined {
+    if (key === '/dashboard') return key
+    return lastModulePage.get(key) ?? modules.value.find((module) => module.key === key)?.pages[0]?.path
+  }
+
   function openModule(key: string): void {
-    const target =
-      key === '/dashboard'
-        ? key
-        : (lastModulePage.get(key) ?? modules.value.find((module) => module.key === key)?.pages[0]?.path)
+    const target = pageOf(key)
     if (target && target !== route.path) void router.push(target)
   }
 
-  return { modules, activeModule, openModule }
+  return { modules, activeModule, pageOf, openModule }
 }
 
 function toModule(menu: MenuRecord): ModuleEntry {

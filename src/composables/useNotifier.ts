@@ -16,13 +16,21 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
   const supported = window.isSecureContext && 'Notification' in window
   const browserPermission = ref<BrowserPermission>(supported ? Notification.permission : 'unsupported')
   let audio: AudioContext | undefined
+  let starting: ReturnType<typeof setTimeout> | undefined
   let lastSound = -Infinity
 
-  /** Browsers allow sound only after the user has touched the page. */
+  /**
+   * Browsers allow sound only after the user has touched the page. Starting it can take half a second, which must not
+   * delay what the user has just asked for.
+   */
   function unlockAudio(): void {
+    if (!audio) starting ??= setTimeout(startAudio, 1500)
+    else if (audio.state !== 'running') audio.resume().catch(() => undefined)
+  }
+
+  function startAudio(): void {
     try {
-      audio ??= new AudioContext()
-      if (audio.state !== 'running') audio.resume().catch(() => undefined)
+      audio = new AudioContext()
     } catch {
       // Without sound the client works all the same.
     }
@@ -70,6 +78,7 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
   })
   onScopeDispose(() => {
     for (const gesture of ['click', 'keydown']) removeEventListener(gesture, unlockAudio, true)
+    clearTimeout(starting)
     audio?.close().catch(() => undefined)
   })
 

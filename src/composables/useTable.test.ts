@@ -49,6 +49,34 @@ test('a load sends the page and the mapped query, read afresh each time', async 
   ])
 })
 
+test('a reset searches with the query as it was at the start', async () => {
+  const fetchPage = vi.fn<FetchPage>(async () => page([1]))
+  const query = reactive<{ name?: string; status?: number }>({ status: 1 })
+  const { result: table } = mountComposable(() => useTable(fetchPage, query))
+  Object.assign(query, { name: 'a', status: undefined })
+  table.pagination.current = 4
+  table.reset()
+  expect(fetchPage).toHaveBeenCalledWith({ current: 1, size: 10, name: undefined, status: 1 })
+})
+
+test('rows show before a second request has completed them; an export waits for it', async () => {
+  const second = deferred<void>()
+  const complete = vi.fn(async (found: Row[]) => {
+    await second.promise
+    for (const row of found) row.status = `由 ${row.id}`
+  })
+  const { result: table } = mountComposable(() => useTable(async () => page([1, 2]), {}, { complete }))
+  await table.load()
+  expect(table.list.value).toEqual(rows(1, 2))
+  const exported = table.exportAll([{ key: 'status', title: '状态' }])
+  await flushPromises()
+  expect(exportExcel).not.toHaveBeenCalled()
+  second.resolve()
+  await exported
+  expect(vi.mocked(exportExcel).mock.calls[0]![2]).toEqual([['由 1'], ['由 2']])
+  expect(table.list.value[1]!.status).toBe('由 2')
+})
+
 test('an answer that arrives late is ignored', async () => {
   const answers = [deferred<PageResult<Row>>(), deferred<PageResult<Row>>()]
   const pending = [...answers]

@@ -34,6 +34,9 @@ export interface TableColumn<Row extends object = object> extends KitColumn {
   customRender?(cell: { text: never; value: never; record: Row; index: number }): VNodeChild
 }
 
+/** For a table's row selection: the kit knows the name of its first box in English only. */
+export const selectAllProps = () => ({ 'aria-label': translate('common.table.selectAll') })
+
 export type TableSize = 'large' | 'middle' | 'small'
 
 type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> : string | number
@@ -58,7 +61,11 @@ export interface Table<Row extends object> {
     showTotal: (total: number) => string
   }
   selectedKeys: Ref<RowKey<Row>[]>
-  rowSelection: { selectedRowKeys: RowKey<Row>[]; onChange: (keys: (string | number)[]) => void }
+  rowSelection: {
+    selectedRowKeys: RowKey<Row>[]
+    onChange: (keys: (string | number)[]) => void
+    getTitleCheckboxProps: typeof selectAllProps
+  }
   load: () => Promise<void>
   search: () => void
   /** Searches with the query as it was at the start. */
@@ -66,6 +73,14 @@ export interface Table<Row extends object> {
   onTableChange: (page: { current?: number; pageSize?: number }) => void
   exportAll: (columns: TableColumn<Row>[], title?: string) => Promise<void>
 }
+
+/**
+ * What the first load of a list failed to fill, each with the function that tries again. Tables find it by the rows they are
+ * given, so that no page has to tell them.
+ */
+const unfilled = shallowReactive(new WeakMap<readonly object[], () => Promise<void>>())
+
+export const retryOf = (rows: readonly object[] | undefined) => rows && unfilled.get(rows)
 
 const EXPORT_PAGES = 20
 const EXPORT_PAGE_SIZE = 500
@@ -95,6 +110,7 @@ export function useTable<Row extends object, Request extends object, Query exten
     onChange: (keys: (string | number)[]) => {
       selectedKeys.value = keys as RowKey<Row>[]
     },
+    getTitleCheckboxProps: selectAllProps,
   })
   let newestLoad = 0
 
@@ -118,6 +134,9 @@ export function useTable<Row extends object, Request extends object, Query exten
         await load()
       }
       if (records.length) options.complete?.(list.value).catch(() => undefined)
+    } catch (error) {
+      if (ticket === newestLoad && !list.value.length) unfilled.set(list.value, load)
+      throw error
     } finally {
       if (ticket === newestLoad) loading.value = false
     }
@@ -136,9 +155,15 @@ export function useTable<Row extends object, Request extends object, Query exten
   }
 
   function onTableChange(page: { current?: number; pageSize?: number }): void {
-    pagination.current = page.current ?? pagination.current
-    pagination.pageSize = page.pageSize ?? pagination.pageSize
-    void load()
+    const { current, pageSize } = pagination
+    pagination.current = page.current ?? current
+    pagination.pageSize = page.pageSize ?? pageSize
+    const ticket = newestLoad + 1
+    void load().catch((error: unknown) => {
+      // The rows of the page before are still there, and the pager offers the new one again.
+      if (ticket === newestLoad) Object.assign(pagination, { current, pageSize })
+      throw error
+    })
   }
 
   async function fetchAll(): Promise<{ rows: Row[]; total: number }> {

@@ -5,7 +5,7 @@ import { PHONE_TAB_PATHS } from './phoneTabs'
 /** What covers the page and goes away with the Escape key. */
 const LAYERS = '.ant-modal-wrap, .ant-drawer-open, #osl-chat-drawer'
 /** What a click on itself closes or leaves. */
-const BACK_BUTTONS = 'header .ant-dropdown-open, #subpage-host .back-btn, .osl-mobile-back'
+const BACK_BUTTONS = 'header [aria-haspopup][aria-expanded=true], #subpage-host .back-btn, .osl-mobile-back'
 
 const isInLayout = ({ matched }: Pick<RouteLocationNormalizedLoaded, 'matched'>) =>
   matched[0]?.name === 'Layout'

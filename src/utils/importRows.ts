@@ -1,3 +1,4 @@
+import type { AxiosRequestConfig } from 'axios'
 import type { ExcelColumn, ImportedRow } from './excel'
 import { translate } from './i18n'
 
@@ -19,10 +20,11 @@ export interface ImportResult {
   errors: ImportError[]
 }
 
-/** Sends the rows of a workbook to the server, all at once. */
-export type Importer<Result extends ImportResult = ImportResult> = (body: {
-  rows: ImportRow[]
-}) => Promise<Result>
+/** Sends the rows of a workbook to the server, all at once; request functions hand the settings to the client. */
+export type Importer<Result extends ImportResult = ImportResult> = (
+  body: { rows: ImportRow[] },
+  settings?: Pick<AxiosRequestConfig, 'timeout' | 'onUploadProgress'>,
+) => Promise<Result>
 
 /** By column key: the cell texts that a column accepts and the values they stand for. */
 export type ColumnChoices = ReadonlyMap<string, ReadonlyMap<string, unknown>>

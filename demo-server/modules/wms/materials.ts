@@ -8,6 +8,7 @@ import type { ImportResult, ImportRow } from '../../../src/utils/importRows.ts'
 import { Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
+import { supplierPrices } from '../scm/prices.ts'
 import { blankMaterial, matches, materials, type StoredMaterial } from './catalogue.ts'
 import { stock } from './stock.ts'
 
@@ -16,6 +17,7 @@ const labels = {
   name: ['物料名称', 'Material name'],
   spec: ['规格型号', 'Specification'],
   unit: ['计量单位', 'Unit'],
+  barcode: ['条码', 'Barcode'],
   safetyStock: ['安全库存', 'Safety stock'],
   refCost: ['参考成本价', 'Reference cost'],
 } as const
@@ -77,7 +79,7 @@ export default defineModule({
       perms: 'wms:material',
       labels,
       required: ['code', 'name'],
-      unique: ['code'],
+      unique: ['code', 'barcode'],
       search: ['code', 'name', 'barcode'],
       log: 'wms_material',
       show: shown,
@@ -122,8 +124,9 @@ export default defineModule({
         const codes = new Set(table.rows.map(({ code }) => code))
         const errors = rows.flatMap(({ rowNum, data }) => {
           const code = String(data.code)
-          const message =
-            codes.has(code) && say(`物料编码 ${code} 已存在`, `Material code ${code} already exists`)
+          const message = !/^[\w.-]{1,64}$/.test(code)
+            ? say(`物料编码「${code}」格式不正确`, `The material code "${code}" is not valid`)
+            : codes.has(code) && say(`物料编码 ${code} 已存在`, `Material code ${code} already exists`)
           codes.add(code)
           return message ? { rowNum, message } : []
         })
@@ -141,7 +144,19 @@ export default defineModule({
     put<void, MaterialUnit[]>(
       '/wms/material/:id/units',
       ({ id, body }) => {
-        table.get(id).units = body
+        const material = table.get(id)
+        const agreed = db(supplierPrices).rows.filter(({ materialId }) => materialId === id)
+        const lost = material.units.find(
+          ({ unit, ratio }) =>
+            agreed.some(({ minQty }) => minQty === ratio) && !body.some((kept) => kept.unit === unit),
+        )
+        if (lost) {
+          throw new Refusal(
+            `单位「${lost.unit}」在供货价格中使用，不能删除`,
+            `Supplier prices use the unit "${lost.unit}"`,
+          )
+        }
+        material.units = body
       },
       { perm: 'wms:material:edit' },
     )

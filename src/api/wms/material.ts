@@ -1,6 +1,6 @@
 import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
 import type { CostMethod } from '@/enums'
-import type { ImportResult, ImportRow } from '@/utils/importRows'
+import type { Importer, ImportResult } from '@/utils/importRows'
 
 /** Sales prices per base unit, tax included, by price level: 0 is retail, 1 to 8 are wholesale. */
 export const PRICE_LEVEL_FIELDS = [
@@ -154,8 +154,8 @@ export const deleteMaterials = (ids: number | number[]) => apiClient.delete(`${p
 export const listMaterialOptions = (keyword?: string) =>
   apiClient.get<MaterialOption[]>(`${path}/options`, { params: { keyword: keyword || undefined } })
 
-export const importMaterials = (body: { rows: ImportRow[] }) =>
-  apiClient.post<ImportResult>(`${path}/import`, body)
+export const importMaterials: Importer = (body, settings) =>
+  apiClient.post<ImportResult>(`${path}/import`, body, settings)
 
 export const listMaterialUnits = (id: number) => apiClient.get<MaterialUnit[]>(`${path}/${id}/units`)
 

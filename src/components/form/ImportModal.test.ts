@@ -1,4 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
+import type { AxiosProgressEvent } from 'axios'
 import { beforeEach, expect, test, vi } from 'vitest'
 import writeExcelFile from 'write-excel-file/universal'
 import * as cleanse from '@/api/ai/cleanse'
@@ -7,7 +8,7 @@ import * as dict from '@/api/system/dict'
 import { deferred } from '@/composables/testing'
 import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
-import type { ImportResult } from '@/utils/importRows'
+import type { Importer, ImportResult } from '@/utils/importRows'
 import ImportModal from './ImportModal.vue'
 
 const columns = [
@@ -16,7 +17,7 @@ const columns = [
   { key: 'dept', title: '部门', lookup: async () => new Map([['采购部', 5]]) },
 ]
 
-const importer = vi.fn<(body: object) => Promise<ImportResult>>()
+const importer = vi.fn<Importer>()
 
 async function openDialog(perms: string[] = []) {
   useUserStore().perms = perms
@@ -79,7 +80,7 @@ test('all rows go out at once, and the server has the last word', async () => {
     { rowNum: 2, data: { code: 'M1', status: 0, dept: 5 } },
     { rowNum: 3, data: { code: 'M2', status: 1 } },
   ]
-  expect(importer).toHaveBeenCalledWith({ rows })
+  expect(importer).toHaveBeenCalledWith({ rows }, expect.anything())
   expect(button('导入')).toHaveProperty('disabled', true)
   expect(wrapper.emitted('success')).toBeUndefined()
 
@@ -89,6 +90,9 @@ test('all rows go out at once, and the server has the last word', async () => {
   await vi.waitFor(() => expect(text()).toContain('共 1 行'))
   button('导入').click()
   await flushPromises()
+  importer.mock.lastCall![1]!.onUploadProgress!({ progress: 0.4 } as AxiosProgressEvent)
+  await flushPromises()
+  expect(text()).toContain('正在导入 1 行…40%')
   document.querySelector<HTMLElement>('.ant-modal-close')!.click()
   expect(wrapper.emitted('update:open')).toBeUndefined()
   resolve({ imported: 1, errors: [] })
@@ -168,5 +172,5 @@ test('foreign headers can be mapped, each column once and no required one forgot
   await vi.waitFor(() => expect(text()).toContain('共 1 行'))
   importer.mockResolvedValue({ imported: 1, errors: [] })
   button('导入').click()
-  expect(importer).toHaveBeenCalledWith({ rows: [{ rowNum: 2, data: { code: 'M1', dept: 5 } }] })
+  expect(importer.mock.calls[0]![0]).toEqual({ rows: [{ rowNum: 2, data: { code: 'M1', dept: 5 } }] })
 })

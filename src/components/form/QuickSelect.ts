@@ -6,7 +6,6 @@ import { THEME_CLASS } from '@/theme'
 
 /** What the kit's select offers, though its types don't say so. */
 interface Focusable {
-  $el: HTMLElement
   focus: () => void
   blur: () => void
 }
@@ -28,34 +27,34 @@ const QuickSelect = defineComponent({
     const formItem = useFormItemInputContext()
     let resting: ReturnType<typeof setTimeout> | undefined
 
-    async function becomeReal(): Promise<HTMLElement | undefined> {
+    function becomeReal(): void {
       clearTimeout(resting)
       isReal.value = true
-      await nextTick()
-      return select.value?.$el
     }
 
-    async function focus(): Promise<void> {
-      await becomeReal()
+    /** Answers the real select's input. */
+    async function enter(): Promise<HTMLInputElement> {
+      becomeReal()
+      await nextTick()
       select.value?.focus()
+      return document.activeElement as HTMLInputElement
     }
 
     async function open(): Promise<void> {
-      const element = await becomeReal()
-      element?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))
+      const input = await enter()
+      input.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))
     }
 
     /** Scanners and scripts may write before the select has taken over. */
     async function passOn({ target }: Event): Promise<void> {
       const text = (target as HTMLInputElement).value
-      const input = (await becomeReal())?.querySelector('input')
-      if (!input) return
+      const input = await enter()
       input.value = text
       input.dispatchEvent(new Event('input', { bubbles: true }))
     }
 
     onBeforeUnmount(() => clearTimeout(resting))
-    expose({ focus, blur: () => select.value?.blur() })
+    expose({ focus: enter, blur: () => select.value?.blur() })
 
     function picture(): VNode {
       const {
@@ -99,7 +98,7 @@ const QuickSelect = defineComponent({
             'aria-label': given['aria-label'],
             autocomplete: 'off',
             disabled: isDisabled,
-            onFocus: focus,
+            onFocus: enter,
             onInput: passOn,
           }),
         ]),
@@ -133,4 +132,4 @@ function labelOf(value: unknown, options: SelectProps['options']): string | unde
 
 type KitSelect = InstanceType<typeof Select>
 
-export default QuickSelect as unknown as new () => KitSelect & Omit<Focusable, '$el'>
+export default QuickSelect as unknown as new () => KitSelect & Focusable

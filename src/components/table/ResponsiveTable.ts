@@ -14,10 +14,11 @@ import {
   type VNode,
 } from 'vue'
 import DictTag from '@/components/common/DictTag.vue'
+import LoadFailed from '@/components/common/LoadFailed.vue'
 import ColleagueLink from '@/components/people/ColleagueLink.vue'
 import { useElementWidth } from '@/composables/useElementWidth'
 import { useIsMobile } from '@/composables/useIsMobile'
-import type { TableColumn } from '@/composables/useTable'
+import { retryOf, type TableColumn } from '@/composables/useTable'
 import { hasRenderableContent, useCellSlot, useSteadySlots } from './cellSlot'
 import {
   arrangeColumns,
@@ -86,6 +87,7 @@ const ResponsiveTable = defineComponent({
       const { loading, locale, ...settings } = kitSettings(attrs)
       // A virtual table draws its rows in a way of its own, and only the visible ones.
       const isVirtual = 'virtual' in settings && settings.virtual !== false
+      const retry = retryOf(props.dataSource)
       const isFilling = Boolean(loading) && !props.dataSource?.length
       return h(
         Table,
@@ -94,7 +96,7 @@ const ResponsiveTable = defineComponent({
           ...settings,
           dataSource: props.dataSource,
           loading: loading === true ? LOADING : loading,
-          locale: isFilling ? FILLING : locale,
+          locale: retry ? { emptyText: () => h(LoadFailed, { retry }) } : isFilling ? FILLING : locale,
           columns: arranged.value.columns,
           scroll: arranged.value.scroll,
           bodyCell: renderCell,

@@ -48,6 +48,7 @@ export default {
     bind: 'Bind',
     unbind: 'Unbind',
     logout: 'Log Out',
+    retry: 'Try Again',
   },
   field: {
     name: 'Name',
@@ -97,6 +98,7 @@ export default {
     confirmDeleteN: 'Delete the {n} selected items?',
     selectFirst: 'Please select data first',
     loading: 'Loading…',
+    loadFailed: 'Could not load',
     noData: 'No data',
     unsaved: 'You have unsaved changes. Leave anyway?',
     copied: 'Copied',
@@ -121,6 +123,7 @@ export default {
     index: 'No.',
     density: 'Density',
     columns: 'Columns',
+    selectAll: 'Select all on this page',
     showSearch: 'Show Search',
     hideSearch: 'Hide Search',
   },

@@ -76,6 +76,7 @@ export default {
     dropHint: 'Click or drag an .xlsx file here',
     rows: '{n} rows',
     rowsWithErrors: '{n} rows, {e} with errors',
+    importing: 'Importing {n} rows…',
     success: '{n} rows imported',
     rowNum: 'Row',
     error: 'Error',

@@ -1,4 +1,8 @@
 export default {
+  modules: 'Modules',
+  pages: 'Pages',
+  openPages: 'Open pages',
+  skipToContent: 'Skip to content',
   mobileMenu: 'Open business menu',
   mobileNavigation: 'Bottom navigation',
   mobileWorkbench: 'Workspace',

@@ -48,6 +48,7 @@ export default {
     bind: '绑定',
     unbind: '解除绑定',
     logout: '退出登录',
+    retry: '重试',
   },
   field: {
     name: '名称',
@@ -97,6 +98,7 @@ export default {
     confirmDeleteN: '确定删除选中的 {n} 项？',
     selectFirst: '请先选择数据',
     loading: '加载中…',
+    loadFailed: '加载失败',
     noData: '暂无数据',
     unsaved: '有未保存的修改，确定离开？',
     copied: '已复制',
@@ -121,6 +123,7 @@ export default {
     index: '序号',
     density: '密度',
     columns: '列设置',
+    selectAll: '全选本页',
     showSearch: '显示搜索',
     hideSearch: '隐藏搜索',
   },

@@ -75,6 +75,7 @@ export default {
     dropHint: '点击或拖拽 .xlsx 文件到这里',
     rows: '共 {n} 行',
     rowsWithErrors: '共 {n} 行，{e} 行有错误',
+    importing: '正在导入 {n} 行…',
     success: '成功导入 {n} 行',
     rowNum: '行号',
     error: '错误',

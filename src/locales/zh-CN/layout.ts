@@ -1,4 +1,8 @@
 export default {
+  modules: '业务模块',
+  pages: '功能菜单',
+  openPages: '已打开的页面',
+  skipToContent: '跳到内容',
   mobileMenu: '打开业务菜单',
   mobileNavigation: '底部导航',
   mobileWorkbench: '工作台',

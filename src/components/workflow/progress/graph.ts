@@ -70,7 +70,7 @@ export function straightRoute(from: Place, to: Place, { nodeWidth, nodeHeight }:
   return {
     labelX: (start + to.x) / 2,
     labelY: from.y + nodeHeight / 2 - LABEL_GAP,
-    labelWidth: to.x - start - 8,
+    labelWidth: to.x - start - 6,
   }
 }
 

@@ -140,6 +140,7 @@ function edgesOf(
       via: [{ x: PLACES[APPROVED].x + BOX.nodeWidth * 0.74, y: PLACES[CLOSED].y + BOX.nodeHeight / 2 }],
       labelX: 630,
       labelY: 346,
+      labelWidth: 90,
     },
     {
       ...edge(PARTIAL, CLOSED, 'closeRemainder'),

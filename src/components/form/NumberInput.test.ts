@@ -1,0 +1,66 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import NumberInput from './NumberInput.vue'
+
+function mountInput(props: InstanceType<typeof NumberInput>['$props']) {
+  const wrapper = mount(NumberInput, {
+    props: { ...props, 'onUpdate:value': (value: number | null) => wrapper.setProps({ value }) },
+  })
+  const input = wrapper.get('input')
+  return {
+    input,
+    given: () => wrapper.emitted('update:value')?.map(([value]) => value) ?? [],
+    async write(text: string) {
+      await input.setValue(text)
+      await input.trigger('blur')
+      return input.element.value
+    },
+  }
+}
+
+test.each([
+  [1234.56789, '1234.56789'],
+  ['12.5000', '12.5'],
+  [0, '0'],
+  [null, ''],
+])('%s is shown as %s and stays as it is when the user only passes', async (value, shown) => {
+  const { input, given } = mountInput({ value, precision: 2 })
+  expect(input.element.value).toBe(shown)
+  await input.trigger('focus')
+  await input.trigger('blur')
+  expect(given()).toEqual([])
+})
+
+test.each([
+  ['1.005', 1.01],
+  ['１２。５', 12.5],
+  ['1,234.5', 1234.5],
+  ['-3', 0],
+  ['2000000', 99999],
+  ['', null],
+  ['abc', 7],
+  ['1e999', 7],
+])('typing "%s" gives %s', async (text, expected) => {
+  const { given, write } = mountInput({ value: 7, min: 0, max: 99999, precision: 2 })
+  expect(await write(text)).toBe(String(expected ?? ''))
+  expect([7, ...given()].at(-1)).toBe(expected)
+})
+
+test('a limit waits until the number is complete, and Enter completes it', async () => {
+  const { input, given } = mountInput({ value: 20, min: 10 })
+  await input.setValue('5')
+  expect(given()).toEqual([])
+  await input.setValue('50')
+  expect(given()).toEqual([50])
+  await input.setValue('3')
+  await input.trigger('keydown', { key: 'Enter', ctrlKey: true })
+  expect(given()).toEqual([50, 10])
+})
+
+test('the arrow keys count in steps without binary remainders', async () => {
+  const { input, given } = mountInput({ value: 0.1, step: 0.2, max: 0.4 })
+  await input.trigger('keydown', { key: 'ArrowUp' })
+  await input.trigger('keydown', { key: 'ArrowUp' })
+  await input.trigger('keydown', { key: 'ArrowDown' })
+  expect(given()).toEqual([0.3, 0.4, 0.2])
+})
