@@ -1,4 +1,4 @@
-import { chromium, type Browser, type BrowserContext, type CDPSession, type Page } from '@playwright/test'
+import { chromium, type Browser, type CDPSession, type Page } from '@playwright/test'
 import { createServer } from '../demo-server/server.ts'
 import { measureMessaging } from '../packages/ostrel/bench.ts'
 import { buildWhenNeeded } from './build.ts'
@@ -131,22 +131,31 @@ async function heapAfter(page: Page, cdp: CDPSession, switches: number): Promise
   return usedSize / 2 ** 20
 }
 
-async function measureHeap(context: BrowserContext, url: string): Promise<{ early: number; late: number }> {
-  const page = await context.newPage()
-  await page.addInitScript('globalThis.__name = (value) => value')
-  const { cdp } = await watchTraffic(page)
-  await page.goto(url)
-  await page.locator('button[type="submit"]').click()
-  await page.locator('[data-page="/dashboard"]').waitFor()
-  const early = await heapAfter(page, cdp, 10)
-  return { early, late: await heapAfter(page, cdp, 90) }
+/** Without compiled machine code, whose growth is the engine's own business, a leak of ours stands out. */
+async function measureHeap(url: string): Promise<{ early: number; late: number }> {
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: ['--js-flags=--jitless --no-flush-bytecode'],
+  })
+  try {
+    const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
+    await page.addInitScript('globalThis.__name = (value) => value')
+    const cdp = await page.context().newCDPSession(page)
+    await page.goto(url)
+    await page.locator('button[type="submit"]').click()
+    await page.locator('[data-page="/dashboard"]').waitFor()
+    const early = await heapAfter(page, cdp, 10)
+    return { early, late: await heapAfter(page, cdp, 90) }
+  } finally {
+    await browser.close()
+  }
 }
 
 async function measureClient(browser: Browser, url: string): Promise<Measure[]> {
   const runs: Awaited<ReturnType<typeof measureVisit>>[] = []
   for (let i = 0; i < RUNS; i += 1) runs.push(await measureVisit(browser, url))
   const of = (pick: (run: (typeof runs)[number]) => number) => median(runs.map(pick))
-  const heap = await measureHeap(await browser.newContext({ viewport: { width: 1440, height: 900 } }), url)
+  const heap = await measureHeap(url)
   return [
     {
       name: 'sign-in form: transferred',

@@ -35,7 +35,7 @@ export interface TableColumn<Row extends object = object> extends KitColumn {
 }
 
 /** For a table's row selection: the kit knows the name of its first box in English only. */
-export const selectAllProps = () => ({ 'aria-label': translate('common.table.selectAll') })
+export const selectAllProps = (): object => ({ 'aria-label': translate('common.table.selectAll') })
 
 export type TableSize = 'large' | 'middle' | 'small'
 

@@ -1,6 +1,8 @@
 import {
   cloneVNode,
+  Comment,
   defineComponent,
+  Fragment,
   h,
   nextTick,
   onBeforeUnmount,
@@ -8,6 +10,7 @@ import {
   useModel,
   watch,
   type PropType,
+  type VNode,
 } from 'vue'
 import './dropPanel.css'
 
@@ -15,6 +18,11 @@ const GAP = 4
 const MARGIN = 8
 /** A pointer that only passes opens nothing, and one that strays on its way into the panel closes nothing. */
 const REST = { opening: 100, closing: 200 }
+
+export interface DropPanelHandle {
+  show: (takesFocus: boolean, at?: { x: number; y: number }) => void
+  close: () => void
+}
 
 const FOCUSABLE = ':is(a[href], button, input):not(:disabled)'
 
@@ -145,7 +153,7 @@ const DropPanel = defineComponent({
       listen(false)
     })
 
-    expose({ show, close })
+    expose({ show, close } satisfies DropPanelHandle)
 
     const remember = (drawn: unknown) => {
       const element = (drawn as { $el?: unknown } | null)?.$el ?? drawn
@@ -153,7 +161,7 @@ const DropPanel = defineComponent({
     }
 
     return () => {
-      const [trigger] = slots.default?.() ?? []
+      const trigger = soleElement(slots.default?.())
       const pointer = props.hover && { onPointerenter, onPointerleave }
       return [
         trigger &&
@@ -191,5 +199,11 @@ const DropPanel = defineComponent({
     }
   },
 })
+
+/** Slots that are handed on arrive wrapped. */
+function soleElement(nodes: VNode[] = []): VNode | undefined {
+  const found = nodes.find(({ type }) => type !== Comment)
+  return found?.type === Fragment ? soleElement(found.children as VNode[]) : found
+}
 
 export default DropPanel

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent, h, nextTick, ref } from 'vue'
+import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
 import SubPage from '@/components/common/SubPage.vue'
 import { deferred, testRouter } from '@/composables/testing'
 import { useFormDrawer, type FormDrawer as Drawer } from '@/composables/useFormDrawer'
@@ -82,4 +82,21 @@ test('the sub-page opened last lies on top and closes only through its owner', a
   await nextTick()
   expect(asked).toHaveBeenCalledOnce()
   expect(order()).toHaveLength(2)
+})
+
+test('a sub-page waits with its kept-alive page and leaves the next one free', async () => {
+  document.body.innerHTML = '<main></main><div id="subpage-host"></div>'
+  const main = document.querySelector('main')!
+  const isShown = ref(true)
+  const page = defineComponent(() => () => h(SubPage, { open: true }, () => '单据'))
+  mount(
+    defineComponent(() => () => h(KeepAlive, () => (isShown.value ? h(page) : null))),
+    { global: { plugins: [testRouter()] } },
+  )
+  const covers = () => [main.inert, document.querySelectorAll('#subpage-host > .sub-page').length]
+  await vi.waitFor(() => expect(covers()).toEqual([true, 1]))
+  isShown.value = false
+  await vi.waitFor(() => expect(covers()).toEqual([false, 0]))
+  isShown.value = true
+  await vi.waitFor(() => expect(covers()).toEqual([true, 1]))
 })

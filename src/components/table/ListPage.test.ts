@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, reactive } from 'vue'
+import type { PageResult } from '@/api/client'
 import { batchCustomFieldValues, listCustomFields } from '@/api/system/customField'
 import { testRouter } from '@/composables/testing'
 import { useTable, type TableColumn } from '@/composables/useTable'
@@ -23,7 +24,8 @@ test('a list loads itself, searches, resets, and shows custom fields before the 
     { id: 1, bizType: 'x', fieldKey: 'grade', label: '等级', fieldType: 'TEXT', showInList: 1 },
   ])
   vi.mocked(batchCustomFieldValues).mockResolvedValue({ 7: { grade: 'A+' } })
-  const fetchPage = vi.fn(async (_: object) => ({ records: [{ id: 7, name: '甲' }], total: 1 }))
+  const fetchPage = vi.fn<(request: object) => Promise<PageResult<Row>>>()
+  fetchPage.mockResolvedValue({ records: [{ id: 7, name: '甲' }], total: 1 })
   const query = reactive<{ name?: string }>({})
   const page = mount(
     defineComponent(() => {

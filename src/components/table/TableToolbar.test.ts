@@ -45,10 +45,10 @@ test('the column chooser shows and hides columns', async () => {
   const toolbar = mountToolbar({ columns, checked: ['no', 'remark'] })
   await toolbar.find('[aria-label=列设置]').trigger('click')
   await vi.waitFor(() => expect(document.querySelector('.column-chooser')).toBeTruthy())
-  const boxes = [...document.querySelectorAll<HTMLInputElement>('.ant-popover input')]
+  const boxes = [...document.querySelectorAll<HTMLInputElement>('.drop-panel input')]
   expect(boxes.map((box) => box.checked)).toEqual([false, true, false, true])
   for (const box of boxes) box.click()
-  document.querySelector<HTMLElement>('.ant-popover button')!.click()
+  document.querySelector<HTMLElement>('.drop-panel button')!.click()
   expect(toolbar.emitted('update:checked')).toEqual([
     [['no', 'name', 'remark']],
     [['remark']],

@@ -1,5 +1,5 @@
 /** The lifecycle of one kind of business document. */
-export interface DocumentFlow {
+export interface DocumentFlowDefinition {
   /** The record field that holds the document's number. */
   number?: string
   /** The dictionary that labels the states. */
@@ -26,7 +26,7 @@ export interface DocumentTransition {
 
 export type DocumentRecord = Readonly<Record<string, unknown>>
 
-type FlowOptions = Pick<DocumentFlow, 'evidence' | 'status' | 'labels'>
+type FlowOptions = Pick<DocumentFlowDefinition, 'evidence' | 'status' | 'labels'>
 
 /** The state of every document whose approval is running. */
 export const APPROVING = 'APPROVING'
@@ -41,7 +41,7 @@ export function defineFlow(
   path: string,
   further = '',
   options: FlowOptions = {},
-): DocumentFlow {
+): DocumentFlowDefinition {
   const transitions = [...`${path}, ${further}`.matchAll(/(\w+) ([-~])(\w+)\2> (?=(\w+))/g)].map(
     ([, from, line, action, to]) => ({ from: from!, to: to!, action: action!, alternate: line === '~' }),
   )
@@ -58,7 +58,7 @@ export function defineApprovalFlow(
   path: string,
   further = '',
   options: FlowOptions = {},
-): DocumentFlow {
+): DocumentFlowDefinition {
   const [direct, first] = /^(\w+) \S+ \w+/.exec(path)!
   return defineFlow(
     number,
@@ -70,7 +70,7 @@ export function defineApprovalFlow(
 }
 
 /** A document that only records what has happened. */
-export const defineRecordedFlow = (number: string): DocumentFlow =>
+export const defineRecordedFlow = (number: string): DocumentFlowDefinition =>
   defineFlow(number, undefined, 'DONE', '', {
     status: () => 'DONE',
     labels: { DONE: 'workflow.progress.states.RECORDED' },

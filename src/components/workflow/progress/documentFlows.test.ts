@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest'
 import dictionaries from '@/locales/en-US/dict'
 import { hasMessage } from '@/utils/i18n'
-import type { DocumentFlow } from './documentFlow'
+import type { DocumentFlowDefinition } from './documentFlow'
 import { documentFlows, flowOf } from './documentFlows'
 
 const flows = Object.keys(documentFlows).flatMap((kind) => [
   { kind, flow: flowOf(kind, {})! },
   { kind, flow: flowOf(kind, { inTransit: 1, kind: 'RECEIVABLE' })! },
 ])
-const statesOf = ({ main, transitions }: DocumentFlow) => [
+const statesOf = ({ main, transitions }: DocumentFlowDefinition) => [
   ...new Set([...main, ...transitions.flatMap(({ from, to }) => [from, to])]),
 ]
 
 test('every state has a name and every action a text', () => {
   const dicts: Record<string, object | undefined> = dictionaries
-  const isNamed = ({ dict = '', labels }: DocumentFlow, state: string) =>
+  const isNamed = ({ dict = '', labels }: DocumentFlowDefinition, state: string) =>
     hasMessage(labels?.[state] ?? `workflow.progress.states.${state}`) || state in (dicts[dict] ?? {})
   const unnamed = flows.flatMap(({ kind, flow }) => [
     ...statesOf(flow)

@@ -2,7 +2,7 @@ import {
   defineApprovalFlow,
   defineFlow,
   defineRecordedFlow,
-  type DocumentFlow,
+  type DocumentFlowDefinition,
   type DocumentRecord,
 } from './documentFlow'
 
@@ -11,7 +11,12 @@ const confirmed = { DONE: ['confirmByName', 'confirmTime'] } as const
 const paid = { PAID: ['payByName', 'payTime'] } as const
 
 /** Orders are drawn on a plan of their own. */
-const order: DocumentFlow = { number: 'orderNo', dict: 'scm_order_status', main: [], transitions: [] }
+const order: DocumentFlowDefinition = {
+  number: 'orderNo',
+  dict: 'scm_order_status',
+  main: [],
+  transitions: [],
+}
 
 const statusOrApproved = ({ status }: DocumentRecord) => status || 'APPROVED'
 
@@ -322,13 +327,13 @@ export const documentFlows = {
     'PLANNED -start-> ONGOING -finish-> FINISHED',
     'PLANNED ~cancel~> CANCELED, ONGOING ~cancel~> CANCELED',
   ),
-} satisfies Record<string, DocumentFlow | ((record: DocumentRecord) => DocumentFlow)>
+} satisfies Record<string, DocumentFlowDefinition | ((record: DocumentRecord) => DocumentFlowDefinition)>
 
 export type DocumentKind = keyof typeof documentFlows
 
 export const isOrder = (kind: string) => kind === 'purchaseOrder' || kind === 'salesOrder'
 
-export function flowOf(kind: string, record: DocumentRecord): DocumentFlow | undefined {
+export function flowOf(kind: string, record: DocumentRecord): DocumentFlowDefinition | undefined {
   if (!Object.hasOwn(documentFlows, kind)) return undefined
   const flow = documentFlows[kind as DocumentKind]
   return typeof flow === 'function' ? flow(record) : flow

@@ -1,7 +1,12 @@
 import type { ApprovalInstanceDetail } from '@/api/workflow/instance'
 import { WorkflowStatus } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { APPROVING, type DocumentFlow, type DocumentRecord, type DocumentTransition } from './documentFlow'
+import {
+  APPROVING,
+  type DocumentFlowDefinition,
+  type DocumentRecord,
+  type DocumentTransition,
+} from './documentFlow'
 import {
   laneRoute,
   pendingApprovers,
@@ -47,7 +52,7 @@ const APPROVAL_ENDS: Readonly<Record<string, readonly WorkflowStatus[]>> = {
  * Draws any kind of document: the usual path in a row, the other states in a row below. Ways that skip a state run above
  * the first row, ways back and to the side between the two.
  */
-export function buildDocumentGraph(flow: DocumentFlow, state: DocumentState): DocumentGraph {
+export function buildDocumentGraph(flow: DocumentFlowDefinition, state: DocumentState): DocumentGraph {
   const { places, routes, width, height } = layOut(flow, state.status)
   const recorded = flow.transitions.map((transition) => isRecorded(transition, state))
   const touched = new Set(flow.transitions.flatMap(({ from, to }, i) => (recorded[i] ? [from, to] : [])))
@@ -82,7 +87,7 @@ function isRecorded({ from, to, action }: DocumentTransition, { record, instance
 /** Who brought the document into a state and when; for a running approval, whom it waits for and since when. */
 function evidenceOf(
   id: string,
-  { main, evidence }: DocumentFlow,
+  { main, evidence }: DocumentFlowDefinition,
   { record, instance, history = [] }: DocumentState,
 ): Pick<DocumentGraphNode, 'actor' | 'time'> {
   const waitingFor = id === APPROVING && pendingApprovers(instance)
@@ -105,7 +110,7 @@ const firstText = (...values: unknown[]) => values.find(Boolean) as string | und
 
 type Route = Omit<DocumentGraphEdge, 'id' | 'from' | 'to' | 'label' | 'alternate' | 'recorded'>
 
-function layOut({ main, transitions }: DocumentFlow, status?: string) {
+function layOut({ main, transitions }: DocumentFlowDefinition, status?: string) {
   const stepsOf = ({ from, to }: DocumentTransition) =>
     main.includes(from) && main.includes(to) ? main.indexOf(to) - main.indexOf(from) : 0
   const skips = transitions.filter((transition) => stepsOf(transition) > 1).length
@@ -148,7 +153,10 @@ function layOut({ main, transitions }: DocumentFlow, status?: string) {
 }
 
 /** The states off the usual path, each in the first free column behind the last state that leads there. */
-function sideColumns({ main, transitions }: Pick<DocumentFlow, 'main' | 'transitions'>, status?: string) {
+function sideColumns(
+  { main, transitions }: Pick<DocumentFlowDefinition, 'main' | 'transitions'>,
+  status?: string,
+) {
   const states = transitions.flatMap(({ from, to }) => [from, to])
   // A state that the kind doesn't know is shown, too.
   if (status) states.push(status)

@@ -1,10 +1,10 @@
 import { OrderStatus, SupplierConfirm } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { APPROVING, type DocumentFlow } from './documentFlow'
+import { APPROVING, type DocumentFlowDefinition } from './documentFlow'
 import type { OrderState } from './orderGraph'
 
 /** What happens to a document next, in a sentence. */
-export function nextStep({ transitions }: DocumentFlow, status?: string): string {
+export function nextStepText({ transitions }: DocumentFlowDefinition, status?: string): string {
   if (status === APPROVING) return translate('workflow.progress.waitApproval')
   const actions = transitions
     .filter(({ from, alternate }) => from === status && !alternate)
@@ -34,7 +34,7 @@ const SALES_HINTS: Readonly<Record<OrderStatus, string>> = {
 }
 
 /** An order tells its reader what to do, or whom it waits for when the reader may not do it. */
-export function orderNextStep(
+export function orderNextStepText(
   order: OrderState,
   isSales: boolean,
   hasPerm: (code: string) => boolean,

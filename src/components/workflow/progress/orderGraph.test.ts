@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ApprovalInstanceDetail } from '@/api/workflow/instance'
-import { orderNextStep } from './nextStep'
+import { orderNextStepText } from './nextStep'
 import { buildOrderGraph, type OrderState } from './orderGraph'
 
 const graphOf = (order: OrderState, instance?: Partial<ApprovalInstanceDetail>, isSales = false) => {
@@ -77,5 +77,5 @@ test.each<[OrderState, 'purchase' | 'sales', string[], string]>([
   [{ status: 'APPROVED', supplierConfirm: 'REJECTED' }, 'sales', buyer, '发货时，按订单办理销售出库。'],
   [{}, 'sales', buyer, '请刷新单据，查看最新状态。'],
 ])('next for %o of %s', (order, side, perms, text) => {
-  expect(orderNextStep(order, side === 'sales', (code) => perms.includes(code))).toBe(text)
+  expect(orderNextStepText(order, side === 'sales', (code) => perms.includes(code))).toBe(text)
 })
