@@ -5,6 +5,7 @@ import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import { chunks } from './scripts/chunks.ts'
 import { componentResolver } from './scripts/components.ts'
+import { kitIcons } from './scripts/kitIcons.ts'
 import { kitStyles } from './scripts/kitStyles.ts'
 import { manuals } from './scripts/manuals.ts'
 import { staticFiles } from './scripts/staticFiles.ts'
@@ -20,6 +21,7 @@ const pages = [
 export default defineConfig({
   plugins: [
     vue(),
+    kitIcons(),
     kitStyles(),
     manuals(),
     staticFiles(),

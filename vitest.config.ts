@@ -9,6 +9,10 @@ export default mergeConfig(
       testTimeout: 20_000,
       restoreMocks: true,
       unstubGlobals: true,
+      isolate: false,
+      setupFiles: ['scripts/freshModules.ts'],
+      // Components go before a test's own hooks empty the page.
+      sequence: { setupFiles: 'list', hooks: 'list' },
       projects: [
         {
           extends: true,

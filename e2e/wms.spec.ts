@@ -116,7 +116,7 @@ test('sets up a consignment warehouse with its first location', async ({ page, d
   await row(page, 'WH07').getByRole('button', { name: '库位' }).click()
   await expect(page.getByRole('img', { name: '暂无数据' })).toBeVisible()
   await button(page, '新增库位').click()
-  await expect(page.getByRole('dialog').getByText('南京安居寄售仓（WH07）')).toBeVisible()
+  await expect(page.getByRole('dialog').getByTitle('南京安居寄售仓（WH07）')).toBeVisible()
   await field(page, '库位编码').fill('A-01')
   await button(page, '保 存').click()
   await expect(row(page, 'A-01')).toContainText('存储位')

@@ -49,7 +49,7 @@ test('approves a request from the to-do list and finds it among those handled', 
   await page.goBack()
   await expect(page).toHaveURL(/todo$/)
 
-  await page.getByRole('menuitem', { name: '我已审批' }).click()
+  await page.getByRole('link', { name: '我已审批' }).click()
   await expect(page.getByRole('row').nth(1)).toContainText('样品领用')
 })
 
@@ -116,7 +116,7 @@ test('an administrator ends a request with a reason', async ({ page, demo }) => 
 })
 
 test('a new process is designed, published and followed to its end', async ({ page, demo, browser }) => {
-  // Four people take part.
+  // Three people open the client, each in a browser that has never seen it.
   test.slow()
   const { db } = demo.server
   const choose = async (label: string, option: string) => {
@@ -190,25 +190,23 @@ test('a new process is designed, published and followed to its end', async ({ pa
     await expect(initiator.getByText('已提交，可在「我的申请」中查看审批进度').last()).toBeVisible()
     return db(instances).rows.at(-1)!
   }
-  const decide = async (username: string, decision: string, comment: string) => {
-    const own = await openAs(username, '/workflow/todo')
-    await own.getByRole('row', { name: '外协加工' }).getByRole('button', { name: '审批' }).click()
-    await act(own, decision).click()
-    await dialog(own).getByRole('textbox').fill(comment)
-    await dialog(own).getByRole('button', { name: decision }).click()
-    await expect(own.getByText(comment)).toBeVisible()
-    await own.close()
-  }
 
   const refused = await submit()
-  await decide('chenyue', '拒 绝', '请附报价单')
+  const head = await openAs('chenyue', '/workflow/todo')
+  await head.getByRole('row', { name: '外协加工' }).getByRole('button', { name: '审批' }).click()
+  await act(head, '拒 绝').click()
+  await dialog(head).getByRole('textbox').fill('请附报价单')
+  await dialog(head).getByRole('button', { name: '拒 绝' }).click()
+  await expect(head.getByText('请附报价单')).toBeVisible()
+  await head.close()
+
   const second = await submit()
   approveAs(db, second, 'chenyue')
-  await decide('warehouse', '同 意', '材料已备好')
+  approveAs(db, second, 'warehouse')
   expect([refused.status, second.status]).toEqual(['REJECTED', 'RUNNING'])
   approveAs(db, second, 'luyuan')
 
-  await initiator.getByRole('menuitem', { name: '我的申请' }).click()
+  await initiator.getByRole('link', { name: '我的申请' }).click()
   const rows = initiator.getByRole('row', { name: '外协加工' })
   await expect(rows.nth(0)).toContainText('已通过')
   await expect(rows.nth(1)).toContainText('已拒绝')

@@ -6,6 +6,7 @@ import { loadPageSupport } from '@/router/pageSupport'
 import { useUserStore } from '@/stores/user'
 import { installEllipsisTitles } from '@/utils/ellipsisTitles'
 import { i18n, loadShellMessages } from '@/utils/i18n'
+import { installSelectKeyboard } from '@/utils/selectKeyboard'
 import App from './App.vue'
 import 'virtual:kit-first.css'
 import './styles.css'
@@ -27,6 +28,7 @@ addEventListener('unhandledrejection', (event) => {
   if (isHandled(event.reason)) event.preventDefault()
 })
 installEllipsisTitles()
+installSelectKeyboard()
 // The loading screen stays until there is a page to show in its place.
 await router.isReady().catch(() => undefined)
 app.mount('#app')

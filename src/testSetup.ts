@@ -1,6 +1,15 @@
-import { config } from '@vue/test-utils'
+import { config, disableAutoUnmount, enableAutoUnmount } from '@vue/test-utils'
+import { message } from 'antdv-next'
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach } from 'vitest'
+import { afterEach, beforeEach } from 'vitest'
+
+// The environment is that of the test file before.
+localStorage.clear()
+document.body.innerHTML = ''
+disableAutoUnmount()
+enableAutoUnmount(afterEach)
+// The kit keeps one place for its messages, which must outlast a test that empties the page.
+message.config({ getContainer: () => document.documentElement })
 
 // The language is chosen when the module loads, so the tests' choice comes before it.
 localStorage.setItem('kesto_erp_locale', '"zh-CN"')

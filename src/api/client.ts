@@ -31,9 +31,20 @@ declare module 'axios' {
 
 const TOKEN_KEY = 'kesto_erp_token'
 
-export const getToken = (): string | null => readText(TOKEN_KEY) || null
-export const setToken = (token: string): void => writeText(TOKEN_KEY, token)
-export const removeToken = (): void => removeStorage(TOKEN_KEY)
+/** What the browser refuses to store lasts at least as long as the page; else nobody could sign in. */
+let unstoredToken: string | null = null
+
+export const getToken = (): string | null => unstoredToken ?? (readText(TOKEN_KEY) || null)
+
+export function setToken(token: string): void {
+  writeText(TOKEN_KEY, token)
+  unstoredToken = readText(TOKEN_KEY) === token ? null : token
+}
+
+export function removeToken(): void {
+  unstoredToken = null
+  removeStorage(TOKEN_KEY)
+}
 
 interface HandledError extends Error {
   handled?: boolean

@@ -1,9 +1,6 @@
-import { enableAutoUnmount, mount, type VueWrapper } from '@vue/test-utils'
-import { afterEach } from 'vitest'
+import { mount, type VueWrapper } from '@vue/test-utils'
 import { defineComponent } from 'vue'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
-
-enableAutoUnmount(afterEach)
 
 /** Runs a composable in a component of its own, as a page would. */
 export function mountComposable<T>(

@@ -10,10 +10,18 @@ export function useElementWidth(element: Readonly<Ref<Element | null | undefined
     element,
     (current) => {
       observer.disconnect()
-      if (current) observer.observe(current)
+      if (!current) return
+      // The observer answers only after the first picture, which would be one for no width at all.
+      width.value = contentWidth(current)
+      observer.observe(current)
     },
     { immediate: true, flush: 'post' },
   )
   onScopeDispose(() => observer.disconnect())
   return width
+}
+
+function contentWidth(element: Element): number {
+  const { paddingLeft, paddingRight } = getComputedStyle(element)
+  return Math.max(0, element.clientWidth - (parseFloat(paddingLeft) || 0) - (parseFloat(paddingRight) || 0))
 }

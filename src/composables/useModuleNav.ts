@@ -1,5 +1,5 @@
 import { computed, reactive, watch, type ComputedRef } from 'vue'
-import { useRoute, useRouter } from 'vue-router'
+import { useRoute } from 'vue-router'
 import { useUserStore } from '@/stores/user'
 import {
   flattenMenuPages,
@@ -8,6 +8,7 @@ import {
   type MenuPage,
   type MenuRecord,
 } from '@/utils/menus'
+import { useOpenPage } from './useOpenPage'
 
 export interface ModuleEntry {
   key: string
@@ -29,7 +30,7 @@ export function useModuleNav(): {
 } {
   const user = useUserStore()
   const route = useRoute()
-  const router = useRouter()
+  const openPage = useOpenPage()
 
   const modules = computed(() =>
     withoutMobileMenus(user.menus)
@@ -56,7 +57,7 @@ export function useModuleNav(): {
 
   function openModule(key: string): void {
     const target = pageOf(key)
-    if (target && target !== route.path) void router.push(target)
+    if (target && target !== route.path) openPage(target)
   }
 
   return { modules, activeModule, pageOf, openModule }

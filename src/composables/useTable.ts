@@ -1,4 +1,14 @@
-import { reactive, ref, shallowReactive, shallowRef, type Ref, type ShallowRef, type VNodeChild } from 'vue'
+import {
+  cloneVNode,
+  reactive,
+  ref,
+  shallowReactive,
+  shallowRef,
+  type Ref,
+  type ShallowRef,
+  type VNode,
+  type VNodeChild,
+} from 'vue'
 import { useRoute } from 'vue-router'
 import type { TableColumnType } from 'antdv-next'
 import type { PageResult } from '@/api/client'
@@ -37,6 +47,19 @@ export interface TableColumn<Row extends object = object> extends KitColumn {
 /** For a table's row selection: the kit knows the name of its first box in English only. */
 export const selectAllProps = (): object => ({ 'aria-label': translate('common.table.selectAll') })
 
+const PAGER_NAMES: Record<string, string> = {
+  prev: 'common.table.previousPage',
+  next: 'common.table.nextPage',
+  'jump-prev': 'common.table.previousPages',
+  'jump-next': 'common.table.nextPages',
+}
+
+/** The pager's arrows with names; a page's own number says it. */
+function pagerItem(_page: number, type: string, element: unknown): VNode {
+  const name = PAGER_NAMES[type]
+  return name ? cloneVNode(element as VNode, { 'aria-label': translate(name) }) : (element as VNode)
+}
+
 export type TableSize = 'large' | 'middle' | 'small'
 
 type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> : string | number
@@ -46,6 +69,8 @@ interface TableOptions<Row, Query> {
   params?: (query: Query) => object
   /** Writes into the rows what another request knows: the list shows before it is there, an export waits for it. */
   complete?: (rows: Row[]) => Promise<unknown>
+  /** Attributes of a row's box in the selection: its name, and whether it is disabled. */
+  checkbox?: (row: Row) => object
 }
 
 export interface Table<Row extends object> {
@@ -59,12 +84,14 @@ export interface Table<Row extends object> {
     showSizeChanger: boolean
     showQuickJumper: boolean
     showTotal: (total: number) => string
+    itemRender: typeof pagerItem
   }
   selectedKeys: Ref<RowKey<Row>[]>
   rowSelection: {
     selectedRowKeys: RowKey<Row>[]
     onChange: (keys: (string | number)[]) => void
     getTitleCheckboxProps: typeof selectAllProps
+    getCheckboxProps?: (row: Row) => object
   }
   load: () => Promise<void>
   search: () => void
@@ -103,6 +130,7 @@ export function useTable<Row extends object, Request extends object, Query exten
     showSizeChanger: true,
     showQuickJumper: true,
     showTotal: (total: number) => translate('common.table.total', { total }),
+    itemRender: pagerItem,
   })
   const selectedKeys = shallowRef<RowKey<Row>[]>([])
   const rowSelection = reactive({
@@ -111,6 +139,7 @@ export function useTable<Row extends object, Request extends object, Query exten
       selectedKeys.value = keys as RowKey<Row>[]
     },
     getTitleCheckboxProps: selectAllProps,
+    getCheckboxProps: options.checkbox,
   })
   let newestLoad = 0
 

@@ -3,10 +3,8 @@ import { isReactive, reactive } from 'vue'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { zonedDate } from './date'
 
-const systemZone = process.env.TZ
-
 afterEach(() => {
-  process.env.TZ = systemZone
+  vi.unstubAllEnvs()
   vi.useRealTimers()
 })
 
@@ -32,19 +30,19 @@ describe.each(['UTC', 'America/New_York', 'Australia/Lord_Howe', 'Asia/Shanghai'
       [new Date(1714521600000), undefined, '2024-05-01 08:00:00'],
       [dayjs(1714521600000), undefined, '2024-05-01 08:00:00'],
     ])('reads %s with the format %s', (input, format, shown) => {
-      process.env.TZ = zone
+      vi.stubEnv('TZ', zone)
       expect(zonedDate(input, format).format(full)).toBe(shown)
     })
 
     it('takes now and today from UTC+08:00', () => {
-      process.env.TZ = zone
+      vi.stubEnv('TZ', zone)
       vi.useFakeTimers({ now: new Date('2024-05-01T04:30:00Z') })
       expect(zonedDate().format(full)).toBe('2024-05-01 12:30:00')
       expect(zonedDate().startOf('day').toISOString()).toBe('2024-04-30T16:00:00.000Z')
     })
 
     it('calculates on the wall clock without daylight saving', () => {
-      process.env.TZ = zone
+      vi.stubEnv('TZ', zone)
       const date = zonedDate('2024-03-09 23:00')
       expect(date.add(1, 'day').format(full)).toBe('2024-03-10 23:00:00')
       expect(date.add(4, 'hour').format(full)).toBe('2024-03-10 03:00:00')
@@ -55,7 +53,7 @@ describe.each(['UTC', 'America/New_York', 'Australia/Lord_Howe', 'Asia/Shanghai'
     })
 
     it('compares texts as wall time and numbers as instants', () => {
-      process.env.TZ = zone
+      vi.stubEnv('TZ', zone)
       const nine = zonedDate('2024-05-01 09:00')
       expect(nine.isSame('2024-05-01 09:00')).toBe(true)
       expect(nine.isSame('2024-05-01', 'day')).toBe(true)
@@ -65,7 +63,7 @@ describe.each(['UTC', 'America/New_York', 'Australia/Lord_Howe', 'Asia/Shanghai'
     })
 
     it('leaves the zone as the true instant', () => {
-      process.env.TZ = zone
+      vi.stubEnv('TZ', zone)
       const date = zonedDate('2024-05-01 08:00:00')
       expect(date.valueOf()).toBe(Date.UTC(2024, 4, 1))
       expect(date.unix()).toBe(1714521600)

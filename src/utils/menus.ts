@@ -49,9 +49,12 @@ export function translateMenus(menus: MenuRecord[] | null | undefined): MenuReco
     }))
 }
 
+/** Menus may lead to other sites. */
+export const isExternalLink = (path: string): boolean => /^https?:/.test(path)
+
 export function joinMenuPath(base: string, path: string): string {
   if (!path) return base || '/'
-  return /^(\/|https?:)/.test(path) ? path : `${base.replace(/\/$/, '')}/${path}`
+  return path.startsWith('/') || isExternalLink(path) ? path : `${base.replace(/\/$/, '')}/${path}`
 }
 
 /** Visits every menu with its full path, parents before their children. */

@@ -10,8 +10,8 @@ import { moment, now } from '../../clock.ts'
 import { defineModule, loadedModules } from '../../module.ts'
 import { defineTable, type NewRow, type Row } from '../../state.ts'
 import type { DocumentProcess } from './design.ts'
-import { nodesOf } from './engine.ts'
 import { requestProcesses } from './requestProcesses.ts'
+import { isSoundDesign } from './soundDesign.ts'
 
 export interface Process extends Row {
   modelKey: string
@@ -114,6 +114,9 @@ export default defineModule({
     put<void, ProcessDesign>(
       '/workflow/model/:id/design',
       ({ id, body: { form, flow } }) => {
+        if (!Array.isArray(form) || flow?.type !== 'START') {
+          throw new Refusal('流程设计的格式不正确', 'This is not the design of a process')
+        }
         db(processes).update(id, { form, flow, updateTime: now() })
       },
       { perm: ['wf:model:edit', 'wf:model:deploy'] },
@@ -125,7 +128,12 @@ export default defineModule({
         const process = db(processes).get(id)
         const { form, flow, document } = process
         if (!flow) throw new Refusal('请先设计流程', 'Design the process first')
-        checkFlow(flow)
+        if (!isSoundDesign({ form, flow }, document?.variables)) {
+          throw new Refusal(
+            '流程设计不完整，请检查后重新保存',
+            'The design is incomplete; check and save it again',
+          )
+        }
         const version = (process.version ?? 0) + 1
         const published = structuredClone({ form, flow })
         db(processes).update(id, { version, published, deployTime: now(), ...(document && { status: 1 }) })
@@ -135,16 +143,3 @@ export default defineModule({
     )
   },
 })
-
-/** Requests would get stuck in a flow without these. */
-function checkFlow(flow: FlowNode): void {
-  const nodes = [...nodesOf(flow)].map(([node]) => node)
-  const ids = nodes.flatMap(({ id, branches = [] }) => [id, ...branches.map((branch) => branch.id)])
-  const sound =
-    flow.type === 'START' &&
-    nodes.some(({ type }) => type === 'APPROVER') &&
-    new Set(ids).size === ids.length &&
-    ids.every((id) => /^[A-Za-z]\w{0,63}$/.test(id))
-  if (!sound)
-    throw new Refusal('流程设计不完整，请检查后重新保存', 'The design is incomplete; check and save it again')
-}

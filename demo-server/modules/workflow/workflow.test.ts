@@ -7,7 +7,7 @@ import { userName, users } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { messages } from '../../records.ts'
 import { startServer } from '../../testing.ts'
-import { approver, flow, head, user } from './design.ts'
+import { approver, choose, flow, head, otherwise, rule, together, user, when } from './design.ts'
 import { instances, openTasks } from './engine.ts'
 import { processes } from './models.ts'
 import { startApproval } from './start.ts'
@@ -148,8 +148,6 @@ it('runs each request by the version it began with', async () => {
   await signIn('admin')
   const deploy = () => call<number>(`POST /workflow/model/${process.id}/deploy`)
   const save = (design: object) => call(`PUT /workflow/model/${process.id}/design`, design)
-  await save({ form: [], flow: flow() })
-  expect(await deploy()).toMatchObject({ code: 400 })
   await save({ form: [], flow: flow(approver('总经理审批', user('luyuan'))) })
   expect(await deploy()).toMatchObject({ data: 2 })
 
@@ -163,6 +161,38 @@ it('runs each request by the version it began with', async () => {
   expect(await call('POST /workflow/instance', { modelKey: 'regular_employment' })).toMatchObject({
     code: 404,
   })
+})
+
+it('publishes only what requests can run by, and all that it comes with', async () => {
+  const { call, db, signIn } = await openOffice()
+  await signIn('admin')
+  const deploy = (id: number) => call<number>(`POST /workflow/model/${id}/deploy`)
+  for (const { id, name, flow: designed } of db(processes).rows) {
+    expect(await deploy(id), name).toMatchObject({ code: designed ? 200 : 400 })
+  }
+
+  const { id } = db(processes).rows[0]!
+  const boss = approver('总经理审批', user('luyuan'))
+  const days = { field: 'days', label: '天数', type: 'NUMBER' }
+  const after = (...rules: Parameters<typeof rule>[]) =>
+    flow(boss, choose('天数', when('长假', [rules.map((each) => rule(...each))], boss), otherwise()))
+  for (const [design, code] of [
+    [{ form: [days], flow: after(['days', 'GT', 3]) }, 200],
+    [{ form: [days], flow: after(['days', 'GT', ' ']) }, 400],
+    [{ form: [days], flow: after(['hours', 'GT', 3]) }, 400],
+    [{ form: [days], flow: after() }, 400],
+    [{ form: [], flow: flow() }, 400],
+    [{ form: [], flow: flow({ ...boss, name: ' ' }) }, 400],
+    [{ form: [], flow: flow(approver('主管', user())) }, 400],
+    [{ form: [], flow: flow(boss, together('会审', { 财务: [] })) }, 400],
+    [{ form: [days, days], flow: flow(boss) }, 400],
+    [{ form: [{ ...days, field: 'wfDays' }], flow: flow(boss) }, 400],
+    [{ form: [{ ...days, type: 'SELECT', options: [] }], flow: flow(boss) }, 400],
+  ] as const) {
+    expect(await call(`PUT /workflow/model/${id}/design`, design)).toMatchObject({ code: 200 })
+    expect(await deploy(id), JSON.stringify(design)).toMatchObject({ code })
+  }
+  expect(await call(`PUT /workflow/model/${id}/design`, { form: [] })).toMatchObject({ code: 400 })
 })
 
 it('protects the processes of business documents', async () => {

@@ -57,8 +57,8 @@ export interface SystemConfig {
   tenantEnabled: boolean
   systemName: string
   showDemoAccount: boolean
-  demoAccounts: DemoAccount[]
-  demoPassword: string
+  demoAccounts: DemoAccount[] | null
+  demoPassword: string | null
   watermark: boolean
   captchaMode: 'OFF' | 'ALWAYS' | 'AFTER_FAILURE'
   passwordMinLength: number

@@ -4,14 +4,12 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import ZonedDatePicker from './ZonedDatePicker'
 import { dateOfText, zonedPickerConfig } from './zonedPickers'
 
-const systemZone = process.env.TZ
-
 beforeEach(() => {
-  process.env.TZ = 'America/New_York'
+  vi.stubEnv('TZ', 'America/New_York')
   vi.useFakeTimers({ now: new Date('2024-05-01T03:30:00Z'), toFake: ['Date'] })
 })
 afterEach(() => {
-  process.env.TZ = systemZone
+  vi.unstubAllEnvs()
   vi.useRealTimers()
 })
 

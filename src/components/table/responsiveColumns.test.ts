@@ -25,6 +25,19 @@ test.each([
   expect(scroll?.x).toBe(scrollX)
 })
 
+test('room to spare is for all columns but the one of the buttons', () => {
+  const sized = [name, { ...name, key: 'code', width: 50 }, actions(100)]
+  const widths = (columns: TableColumn[], scroll: object, space = desktop) => {
+    const arranged = arrangeColumns(columns, scroll, space)
+    return [...arranged.columns!.map(({ width }) => width), arranged.scroll?.x]
+  }
+  expect(widths(sized, { x: 300, y: '100%' })).toEqual(['80%', '20%', 100, 350])
+  expect(widths(sized, { x: 800, y: '100%' })).toEqual(['80%', '20%', 100, 800])
+  const flexible = [name, { key: 'values' }, actions(100)]
+  expect(widths(flexible, { x: 800, y: '100%' })).toEqual([200, undefined, 100, 800])
+  expect(widths(sized, { x: 350, y: '100%' }, phone)).toEqual([200, 50, 100, 350])
+})
+
 test('columns in groups are arranged like others', () => {
   const { columns, scroll } = arrangeColumns(
     [{ title: '组', children: [name, actions(100)] }],

@@ -55,8 +55,31 @@ export function arrangeColumns(
     return withKitRender({ ...column, ...sized.settings, holdsActions: true } as TableColumn)
   }
 
-  const arranged = columns.map(arrange)
-  return { columns: arranged, scroll: arrangeScroll(scroll, saved, space.growsWithRows) }
+  const sized = columns.map(arrange)
+  const arranged = { columns: sized, scroll: arrangeScroll(scroll, saved, space.growsWithRows) }
+  return space.isMobile ? arranged : shareRoom(arranged)
+}
+
+/**
+ * Browsers spread a wide table's spare room over all columns, so that the buttons' one would grow, too. Widths in percent
+ * prevent it: they share what those in pixels leave.
+ */
+function shareRoom(arranged: { columns: ArrangedColumn[]; scroll: TableScroll | undefined }) {
+  const { columns, scroll } = arranged
+  const hasFixedLayout = scroll?.y !== undefined || columns.some(({ fixed }) => fixed)
+  const others = columns.filter(({ holdsActions }) => !holdsActions)
+  const isSized = columns.every(({ width, children }) => width !== undefined && !children)
+  if (typeof scroll?.x !== 'number' || !hasFixedLayout || !isSized || others.length === columns.length) {
+    return arranged
+  }
+  const widthOf = (some: ArrangedColumn[]) => some.reduce((sum, { width }) => sum + width!, 0)
+  const share = (width: number) => `${(100 * width) / widthOf(others)}%`
+  return {
+    columns: columns.map((column) =>
+      column.holdsActions ? column : ({ ...column, width: share(column.width!) } as object),
+    ),
+    scroll: { ...scroll, x: Math.max(scroll.x, widthOf(columns)) },
+  }
 }
 
 function isActionColumn({ key, title }: TableColumn): boolean {

@@ -1,5 +1,5 @@
-import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
 import { listIdentityRoles } from '@/api/workflow/identity'
 import { modal } from '@/ui'
@@ -14,7 +14,6 @@ import FlowDesigner from './FlowDesigner.vue'
 
 vi.mock('@/api/workflow/identity')
 
-enableAutoUnmount(afterEach)
 beforeEach(() => {
   vi.mocked(listIdentityRoles).mockReset().mockResolvedValue([])
   Element.prototype.scrollIntoView = () => undefined

@@ -1,12 +1,10 @@
-import { enableAutoUnmount, flushPromises, mount, type DOMWrapper } from '@vue/test-utils'
-import { afterEach, expect, it } from 'vitest'
+import { flushPromises, mount, type DOMWrapper } from '@vue/test-utils'
+import { expect, it } from 'vitest'
 import { reactive } from 'vue'
 import type { ProcessFormField } from '@/utils/workflow/design'
 import FormDesigner from './FormDesigner.vue'
 import FormRender from './FormRender.vue'
 import { emptyFormValues, newFormField } from './processForm'
-
-enableAutoUnmount(afterEach)
 
 const field = (key: string, values: Partial<ProcessFormField> = {}): ProcessFormField => ({
   ...newFormField([]),

@@ -1,5 +1,5 @@
-import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { flushPromises, mount } from '@vue/test-utils'
+import { describe, expect, it, vi } from 'vitest'
 import { message } from '@/ui'
 import {
   createFlowNode,
@@ -12,8 +12,6 @@ import AssigneeEditor from './AssigneeEditor.vue'
 import ConditionEditor from './ConditionEditor.vue'
 import ConditionRuleRow from './ConditionRuleRow.vue'
 import NodeConfigDrawer from './NodeConfigDrawer.vue'
-
-enableAutoUnmount(afterEach)
 
 const UserPicker = { name: 'UserPicker', props: ['submit', 'disabledRow'], template: '<i />' }
 

@@ -91,4 +91,4 @@ export const LABEL_TYPE_MAP = Object.fromEntries(LABEL_TYPES.map((type) => [type
   LabelType
 >
 
-export const isLabelType = (key: string): key is LabelTypeKey => key in LABEL_TYPE_MAP
+export const isLabelType = (key: string): key is LabelTypeKey => Object.hasOwn(LABEL_TYPE_MAP, key)

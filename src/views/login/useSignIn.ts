@@ -68,7 +68,7 @@ export function useSignIn() {
   }
 
   function fillDemoAccount({ username }: DemoAccount): void {
-    Object.assign(form, { username, password: config.demoPassword })
+    Object.assign(form, { username, password: config.demoPassword ?? '' })
     if (config.tenantEnabled) form.tenantName = DEMO_TENANT
   }
 
@@ -112,9 +112,9 @@ export function useSignIn() {
   async function open(): Promise<void> {
     await config.load(true)
     if (config.demoMode && !form.password) {
-      const { demoAccounts } = config
-      const own = demoAccounts.find(({ username, kind }) => [username, kind].includes(form.username))
-      const account = own ?? demoAccounts[0]
+      const accounts = config.demoAccounts ?? []
+      const own = accounts.find(({ username, kind }) => [username, kind].includes(form.username))
+      const account = own ?? accounts[0]
       if (account) fillDemoAccount(account)
     }
     if (asksCaptcha.value) void loadCaptcha()

@@ -167,7 +167,7 @@ export const documentFlows = {
     'UNSETTLED -settleBalance-> SETTLED',
     {
       status({ usedAmount, amount }) {
-        if (Number(usedAmount) <= 0) return 'UNSETTLED'
+        if (Number(usedAmount ?? 0) <= 0) return 'UNSETTLED'
         return Number(usedAmount) >= Number(amount) ? 'SETTLED' : 'PARTIAL'
       },
     },

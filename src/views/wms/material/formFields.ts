@@ -68,7 +68,7 @@ export function materialFields(material: Material): Partial<MaterialFields> {
 export function planFields(plan: MaterialPlanDetail): Partial<MaterialFields> {
   return {
     supplyType: plan.supplyType ?? '',
-    leadDays: plan.leadDays,
+    leadDays: decimal(plan.leadDays),
     minLot: decimal(plan.minLot),
     lotMultiple: decimal(plan.lotMultiple),
     overIssueRate: Number(plan.overIssueRate),

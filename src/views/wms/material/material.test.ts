@@ -148,3 +148,16 @@ test('alternate units: what contradicts itself is named, the rest replaces the l
   ])
   expect(wrapper.emitted('saved')).toHaveLength(1)
 })
+
+test('alternate units that could not be read are not replaced', async () => {
+  vi.mocked(listMaterialUnits).mockRejectedValue(new Error('offline'))
+  const wrapper = mount(MaterialUnitsModal, {
+    props: { open: false, editable: true, material: { id: 4, code: 'M1', name: '螺丝', unit: '个' } },
+    attachTo: document.body,
+    global: { config: { errorHandler: () => undefined } },
+  })
+  await wrapper.setProps({ open: true })
+  await flushPromises()
+  const save = [...document.querySelectorAll<HTMLButtonElement>('[role=dialog] .ant-btn-primary')].at(-1)!
+  expect(save.disabled).toBe(true)
+})

@@ -5,6 +5,7 @@ import {
   deployProcessModel,
   getProcessModel,
   listProcessModels,
+  updateProcessModel,
   type ProcessModel,
 } from '@/api/workflow/model'
 import { testRouter } from '@/composables/testing'
@@ -35,8 +36,8 @@ async function open() {
   const row = (name: string) => page.findAll('tbody tr').find((each) => each.text().includes(name))!
   const choose = async (text: string) => {
     await row('请假').findAll('button').at(-1)!.trigger('click')
-    await vi.waitFor(() => expect(document.querySelector('.ant-dropdown-menu-item')).toBeTruthy())
-    const items = [...document.querySelectorAll<HTMLElement>('.ant-dropdown-menu-item')]
+    await vi.waitFor(() => expect(document.querySelector('[role=menuitem]')).toBeTruthy())
+    const items = [...document.querySelectorAll<HTMLElement>('[role=menuitem]')]
     items.find((item) => item.textContent!.includes(text))!.click()
     await flushPromises()
   }
@@ -62,6 +63,19 @@ it('publishes no stored design that could not be saved today, and leads to the d
   vi.mocked(getProcessModel).mockResolvedValue({ ...leave, flow })
   await choose('发布')
   expect(deployProcessModel).toHaveBeenCalledWith(7)
+})
+
+it('saves that a category was taken away', async () => {
+  vi.mocked(getProcessModel).mockResolvedValue({ ...leave, category: 'HR' })
+  const { page, row } = await open()
+  const edit = row('请假').findAll('button').find((button) => button.text() === '编辑')!
+  await edit.trigger('click')
+  await flushPromises()
+  const form = page.findComponent({ name: 'FormDrawer' })
+  form.findAllComponents({ name: 'ASelect' })[0]!.vm.$emit('update:value', undefined)
+  form.vm.drawer.submit()
+  await vi.waitFor(() => expect(updateProcessModel).toHaveBeenCalled())
+  expect(vi.mocked(updateProcessModel).mock.lastCall).toEqual([7, expect.objectContaining({ category: null })])
 })
 
 it('offers only the design of a built-in process', async () => {
