@@ -1,11 +1,11 @@
 import { createPinia } from 'pinia'
 import { createApp, type Directive } from 'vue'
-import { isHandled } from '@/api/client'
+import { isHandled, markHandled, showRequestError } from '@/api/client'
 import { router } from '@/router'
 import { loadPageSupport } from '@/router/pageSupport'
 import { useUserStore } from '@/stores/user'
 import { installEllipsisTitles } from '@/utils/ellipsisTitles'
-import { i18n, loadShellMessages } from '@/utils/i18n'
+import { i18n, loadShellMessages, translate } from '@/utils/i18n'
 import { installSelectKeyboard } from '@/utils/selectKeyboard'
 import App from './App.vue'
 import 'virtual:kit-first.css'
@@ -26,6 +26,14 @@ app.config.errorHandler = (error, _instance, info) => {
 }
 addEventListener('unhandledrejection', (event) => {
   if (isHandled(event.reason)) event.preventDefault()
+})
+// A page or dialog that can't be fetched is a failed request like any other.
+addEventListener('vite:preloadError', ({ payload }) => {
+  showRequestError(translate('layout.networkError'))
+  markHandled(payload).catch(() => undefined)
+})
+router.onError((error) => {
+  if (!isHandled(error)) console.error(error)
 })
 installEllipsisTitles()
 installSelectKeyboard()

@@ -84,6 +84,16 @@ describe('answers', () => {
   })
 })
 
+it('keeps the token for the page when the browser refuses to store it', () => {
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  api.setToken('abc')
+  expect(api.getToken()).toBe('abc')
+  api.removeToken()
+  expect(api.getToken()).toBeNull()
+})
+
 describe('an expired session', () => {
   it('leads to the login page once, whatever the status and however many calls fail', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout'] })
@@ -97,6 +107,26 @@ describe('an expired session', () => {
     expect(message.warning).toHaveBeenCalledTimes(1)
     expect(shown()).toEqual([])
     expect(assign.mock.calls).toEqual([['/login?redirect=%2Ffin%2Fvoucher%3Fid%3D7']])
+  })
+
+  it('is told again to somebody who stays, without another push to leave', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    answer = json(401, {})
+    for (let attempt = 0; attempt < 2; attempt++) {
+      await api.apiClient.put('/x').catch(() => undefined)
+      vi.runAllTimers()
+    }
+    expect(message.warning).toHaveBeenCalledTimes(2)
+    expect(assign).toHaveBeenCalledTimes(1)
+  })
+
+  it('leaves a sign-in page alone that the router has opened meanwhile', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    answer = json(401, {})
+    await api.apiClient.get('/auth/info').catch(() => undefined)
+    location.pathname = '/login'
+    vi.runAllTimers()
+    expect(assign).not.toHaveBeenCalled()
   })
 
   it('only forgets the token on the login page', async () => {

@@ -66,17 +66,27 @@ export function showRequestError(text: string): void {
 }
 
 let reloginUnderWay = false
+let sentToSignIn = false
+const isSignInPage = () => location.pathname.startsWith('/login')
 
 export function startRelogin(): void {
   if (reloginUnderWay) return
   removeToken()
-  if (location.pathname.startsWith('/login')) return
+  if (isSignInPage()) return
   reloginUnderWay = true
   message.warning({ content: translate('layout.relogin'), key: 'relogin', duration: 1.5 })
+  setTimeout(goToSignIn, 800)
+  // Somebody may stay to keep what a form holds: the next attempt to save it must not fail in silence.
   setTimeout(() => {
-    const here = location.pathname + location.search
-    location.assign(`/login?redirect=${encodeURIComponent(here)}`)
-  }, 800)
+    reloginUnderWay = false
+  }, 5000)
+}
+
+function goToSignIn(): void {
+  // While the application starts, the router has led there by now, and the user may be typing.
+  if (sentToSignIn || isSignInPage()) return
+  sentToSignIn = true
+  location.assign(`/login?redirect=${encodeURIComponent(location.pathname + location.search)}`)
 }
 
 async function unwrap(response: AxiosResponse): Promise<unknown> {

@@ -68,14 +68,19 @@ it('publishes no stored design that could not be saved today, and leads to the d
 it('saves that a category was taken away', async () => {
   vi.mocked(getProcessModel).mockResolvedValue({ ...leave, category: 'HR' })
   const { page, row } = await open()
-  const edit = row('请假').findAll('button').find((button) => button.text() === '编辑')!
+  const edit = row('请假')
+    .findAll('button')
+    .find((button) => button.text() === '编辑')!
   await edit.trigger('click')
   await flushPromises()
   const form = page.findComponent({ name: 'FormDrawer' })
   form.findAllComponents({ name: 'ASelect' })[0]!.vm.$emit('update:value', undefined)
   form.vm.drawer.submit()
   await vi.waitFor(() => expect(updateProcessModel).toHaveBeenCalled())
-  expect(vi.mocked(updateProcessModel).mock.lastCall).toEqual([7, expect.objectContaining({ category: null })])
+  expect(vi.mocked(updateProcessModel).mock.lastCall).toEqual([
+    7,
+    expect.objectContaining({ category: null }),
+  ])
 })
 
 it('offers only the design of a built-in process', async () => {
