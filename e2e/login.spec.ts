@@ -74,6 +74,37 @@ test('comes back to the same place when the session has expired', async ({ page,
   expect(new URL(page.url()).search).toBe('?tab=im')
 })
 
+test('signs in with a browser that stores nothing', async ({ page }) => {
+  const faults = watchConsole(page)
+  await page.addInitScript(() => {
+    const refuse = {
+      get: () => {
+        throw new DOMException('denied', 'SecurityError')
+      },
+    }
+    Object.defineProperties(window, { localStorage: refuse, sessionStorage: refuse })
+  })
+  await page.goto('/wms/location')
+  await fillIn(page, 'warehouse')
+  await submit(page).click()
+  await expect(page.getByRole('row', { name: /A-01-01/ }).first()).toBeVisible()
+  expect(faults).toEqual([])
+})
+
+test('says so when a page cannot be fetched, and opens it later', async ({ page, demo, context }) => {
+  const faults = watchConsole(page)
+  await demo.signIn(page, 'warehouse')
+  await page.goto('/wms/warehouse')
+  await expect(page.getByRole('row').nth(1)).toBeVisible()
+  await context.setOffline(true)
+  await page.getByRole('link', { name: '库位管理' }).click()
+  await expect(page.getByText('网络连接失败')).toBeVisible()
+  await context.setOffline(false)
+  await page.getByRole('link', { name: '库位管理' }).click()
+  await expect(page.getByRole('row', { name: /A-01-01/ }).first()).toBeVisible()
+  expect(faults).toEqual([])
+})
+
 const outages: [string, string, (route: Route) => unknown][] = [
   ['answers with an error', '服务异常（500）', (route) => route.fulfill({ status: 500 })],
   ['cannot be reached', '网络连接失败', (route) => route.abort('connectionrefused')],

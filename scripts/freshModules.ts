@@ -1,11 +1,12 @@
-/**
- * Test files run one after another in the same process, because the browser environment and the libraries take longer to load
- * than most of them take to run. Our own modules start afresh in each, and so does what a file has put in their place.
- */
-const { evaluatedModules } = (globalThis as unknown as RunnerState).__vitest_worker__
-evaluatedModules.clear()
+import type { EvaluatedModules } from 'vite/module-runner'
 
-interface RunnerState {
-  __vitest_worker__: { evaluatedModules: { clear: () => void } }
+declare global {
+  var __vitest_worker__: { evaluatedModules: EvaluatedModules }
 }
-export {}
+
+/*
+ * Test files run one after another in the same process, because the browser environment and the libraries
+ * take longer to load than most of them take to run. Our own modules start afresh in each, and so does what
+ * a file has put in their place.
+ */
+globalThis.__vitest_worker__.evaluatedModules.clear()

@@ -1,6 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp, type Directive } from 'vue'
-import { isHandled, markHandled, showRequestError } from '@/api/client'
+import { loadRouteLocation } from 'vue-router'
+import { getToken, isHandled, markHandled, showRequestError } from '@/api/client'
 import { router } from '@/router'
 import { loadPageSupport } from '@/router/pageSupport'
 import { useUserStore } from '@/stores/user'
@@ -10,6 +11,9 @@ import { installSelectKeyboard } from '@/utils/selectKeyboard'
 import App from './App.vue'
 import 'virtual:kit-first.css'
 import './styles.css'
+
+// The first screen's code comes while the guards still ask the server who is there.
+loadRouteLocation(router.resolve(getToken() ? '/dashboard' : '/login')).catch(() => undefined)
 
 await loadShellMessages()
 

@@ -6,7 +6,7 @@ export const THEME_CLASS = 'tavora'
 const FONT =
   "-apple-system, BlinkMacSystemFont, 'Segoe UI', 'PingFang SC', 'Microsoft YaHei', 'Noto Sans SC', 'Noto Sans CJK SC', sans-serif"
 
-export function kitTheme(dark: boolean): ConfigProviderProps['theme'] {
+export function kitTheme(dark: boolean, isStill = false): ConfigProviderProps['theme'] {
   return {
     algorithm: dark ? theme.darkAlgorithm : theme.defaultAlgorithm,
     hashed: false,
@@ -27,8 +27,8 @@ export function kitTheme(dark: boolean): ConfigProviderProps['theme'] {
       }),
       borderRadius: 6,
       fontFamily: FONT,
-      // Short motions: the kit's durations are multiples of this unit.
-      motionUnit: 0.06,
+      // Short motions, or none for those who ask for less: the kit's durations are multiples of this unit.
+      motionUnit: isStill ? 0 : 0.06,
       wireframe: false,
     },
     components: {

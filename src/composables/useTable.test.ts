@@ -6,7 +6,7 @@ import { getDictData } from '@/api/system/dict'
 import { message } from '@/ui'
 import { exportExcel } from '@/utils/excel'
 import { deferred, mountComposable, testRouter } from './testing'
-import { useTable, type TableColumn } from './useTable'
+import { retryOf, useTable, type TableColumn } from './useTable'
 
 vi.mock('@/utils/excel', () => ({ exportExcel: vi.fn() }))
 vi.mock('@/api/system/dict', () => ({ getDictData: vi.fn() }))
@@ -112,6 +112,21 @@ test('a failed load keeps the rows and tells the caller', async () => {
   await expect(table.load()).rejects.toThrow('down')
   expect(table.list.value).toEqual(rows(1))
   expect(table.loading.value).toBe(false)
+})
+
+test('what a first load failed to fill can be tried again; a page that fails leaves the pager', async () => {
+  const fetchPage = vi.fn<FetchPage>(async () => page([1], 31))
+  const { result: table } = mountComposable(() => useTable(fetchPage))
+  fetchPage.mockRejectedValueOnce(new Error('down'))
+  await expect(table.load()).rejects.toThrow('down')
+  await retryOf(table.list.value)!()
+  expect(table.list.value).toEqual(rows(1))
+  expect(retryOf(table.list.value)).toBeUndefined()
+
+  fetchPage.mockRejectedValueOnce(new Error('down'))
+  await expect(table.onTableChange({ current: 3, pageSize: 20 })).rejects.toThrow('down')
+  expect(table.pagination).toMatchObject({ current: 1, pageSize: 10 })
+  expect(retryOf(table.list.value)).toBeUndefined()
 })
 
 test('a field that the page writes into a row shows at once', async () => {

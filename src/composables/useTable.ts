@@ -97,7 +97,7 @@ export interface Table<Row extends object> {
   search: () => void
   /** Searches with the query as it was at the start. */
   reset: () => void
-  onTableChange: (page: { current?: number; pageSize?: number }) => void
+  onTableChange: (page: { current?: number; pageSize?: number }) => Promise<void>
   exportAll: (columns: TableColumn<Row>[], title?: string) => Promise<void>
 }
 
@@ -183,16 +183,18 @@ export function useTable<Row extends object, Request extends object, Query exten
     search()
   }
 
-  function onTableChange(page: { current?: number; pageSize?: number }): void {
+  async function onTableChange(page: { current?: number; pageSize?: number }): Promise<void> {
     const { current, pageSize } = pagination
     pagination.current = page.current ?? current
     pagination.pageSize = page.pageSize ?? pageSize
     const ticket = newestLoad + 1
-    void load().catch((error: unknown) => {
+    try {
+      await load()
+    } catch (error) {
       // The rows of the page before are still there, and the pager offers the new one again.
       if (ticket === newestLoad) Object.assign(pagination, { current, pageSize })
       throw error
-    })
+    }
   }
 
   async function fetchAll(): Promise<{ rows: Row[]; total: number }> {

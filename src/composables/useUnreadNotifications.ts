@@ -44,7 +44,8 @@ export function useUnreadNotifications(onNew: () => void): {
   /** False when another tab of the same user has already told of the message. */
   function claimNotice(newest: bigint): boolean {
     const key = `kesto_notification_last_${user.user?.id ?? ''}`
-    if (newest <= BigInt(readStorage<string | number>(key, 0))) return false
+    const told = String(readStorage<unknown>(key, 0))
+    if (/^\d+$/.test(told) && newest <= BigInt(told)) return false
     writeStorage(key, String(newest))
     return true
   }

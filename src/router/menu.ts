@@ -11,8 +11,6 @@ export const pageModules: Record<string, PageLoader> = Object.fromEntries(
   Object.entries(files).map(([file, load]) => [file.slice('../views/'.length, -'.vue'.length), load]),
 )
 
-export const loadNotFound = (): Promise<unknown> => pageModules['error/404']!()
-
 export function buildMenuRoutes(menus: readonly MenuRecord[]): RouteRecordRaw[] {
   const routes: RouteRecordRaw[] = []
   walkMenus(menus, (menu, path) => {

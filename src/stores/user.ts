@@ -9,6 +9,7 @@ import {
   type LoginForm,
 } from '@/api/system/auth'
 import { clearCache } from '@/utils/cache'
+import { loadPageMessages } from '@/utils/i18n'
 import { translateMenus, type MenuRecord } from '@/utils/menus'
 import { useAppStore } from './app'
 import { clearBizRuleCache } from './bizRules'
@@ -49,7 +50,8 @@ export const useUserStore = defineStore('user', {
       if (this.user) Object.assign(this.user, changes)
     },
     async loadUser() {
-      const [info, menus] = await Promise.all([getUserInfo(), getUserMenus()])
+      // The menus' names are among the texts that come after the sign-in form.
+      const [info, menus] = await Promise.all([getUserInfo(), getUserMenus(), loadPageMessages()])
       this.$patch((state) => {
         state.user = info.user
         state.chatAvailable = info.chatAvailable === true

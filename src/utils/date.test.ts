@@ -98,10 +98,12 @@ it.each(['', null, 'soon', new Date(NaN)])('gives an invalid date for %s', (inpu
   expect(zonedDate('2024-05-01').isBefore(date)).toBe(false)
 })
 
-it('keeps the language of names through every operation', () => {
-  const date = zonedDate('2024-05-01').locale('zh-cn').add(1, 'day')
+it('names days in the language of the client, or in that of the date through every operation', () => {
+  const date = zonedDate('2024-05-01').add(1, 'day')
   expect(date.format('MMM dddd')).toBe('5月 星期四')
-  expect(zonedDate(date).startOf('week').format('YYYY-MM-DD')).toBe('2024-04-29')
+  expect(date.startOf('week').format('YYYY-MM-DD')).toBe('2024-04-29')
+  const english = zonedDate(date.locale('en')).startOf('week')
+  expect(english.format('MMM dddd')).toBe('Apr Sunday')
 })
 
 it('never changes and needs no proxy', () => {

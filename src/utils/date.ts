@@ -7,10 +7,12 @@ import utc from 'dayjs/plugin/utc'
 import weekday from 'dayjs/plugin/weekday'
 import weekOfYear from 'dayjs/plugin/weekOfYear'
 import weekYear from 'dayjs/plugin/weekYear'
+import { isZhLocale } from './i18n'
 
 for (const plugin of [utc, customParseFormat, advancedFormat, weekday, localeData, weekOfYear, weekYear]) {
   dayjs.extend(plugin)
 }
+dayjs.locale(isZhLocale() ? 'zh-cn' : 'en')
 
 /** For the browser's own locale formatting; everything else goes through `zonedDate`. */
 export const TIME_ZONE = 'Asia/Shanghai'
