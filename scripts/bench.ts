@@ -126,7 +126,8 @@ async function measureVisit(browser: Browser, url: string) {
 
 async function heapAfter(page: Page, cdp: CDPSession, switches: number): Promise<number> {
   for (let i = 0; i < switches; i += 1) await openFromMenu(page, LISTS[i % 2]!)
-  await cdp.send('HeapProfiler.collectGarbage')
+  await page.waitForLoadState('networkidle')
+  for (let i = 0; i < 3; i += 1) await cdp.send('HeapProfiler.collectGarbage')
   const { usedSize } = await cdp.send('Runtime.getHeapUsage')
   return usedSize / 2 ** 20
 }

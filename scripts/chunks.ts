@@ -28,6 +28,12 @@ export function chunks(roots: readonly string[]) {
     return withPages.has(id)
   }
   return [
+    // Two halves of the start are read by the browser at the same time.
+    {
+      name: 'framework',
+      tags: ['$initial' as const],
+      test: /node_modules\/(@vue|vue|vue-router|vue-i18n|@intlify|pinia|axios)\//,
+    },
     // The entry waits for the language's texts; a chunk shared with others would make them wait for themselves.
     {
       name: 'base',
