@@ -219,7 +219,3 @@ const partnerStaff: Person[] = [
 export const people: Person[] = [...staff, ...partnerStaff]
 
 export const roleName = (code: string): string => roles.find((role) => role.code === code)?.name ?? code
-
-export function personById(id: number): Person | undefined {
-  return people.find((person) => person.id === id)
-}

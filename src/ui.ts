@@ -2,7 +2,7 @@ import { message, type Modal } from 'antdv-next'
 
 type Opener = (options: Parameters<typeof Modal.confirm>[0]) => void
 
-/** Dialogs are much code for what no first screen shows, so they come when the first one opens. */
+/** Dialogs are much code for what no first screen shows, so they come right after it. */
 const opener =
   (kind: 'confirm' | 'info' | 'success' | 'warning' | 'error'): Opener =>
   (options) => {
