@@ -177,3 +177,36 @@ test('texts from users stay texts, wherever they are shown', async ({ page, demo
     configure(db, { watermark: false })
   }
 })
+
+for (const colorScheme of ['light', 'dark'] as const) {
+  test(`our styles and the kit's components share one theme: ${colorScheme}`, async ({ page, demo }) => {
+    await page.emulateMedia({ colorScheme, reducedMotion: colorScheme === 'dark' ? 'reduce' : null })
+    await demo.signIn(page, 'admin')
+    await page.goto('/wms/warehouse')
+    await button(page, '删除').first().click()
+    const icon = page.getByRole('dialog').locator('.anticon-exclamation-circle')
+    await expect(icon).toHaveCSS('color', colorScheme === 'dark' ? 'rgb(216, 150, 20)' : 'rgb(250, 173, 20)')
+
+    // The build wrote the root's variables, the kit has just worked out its own. Both are spelled as the browser would.
+    const [ours, kits] = await icon.evaluate((element) => {
+      const { style } = [...document.styleSheets]
+        .flatMap((sheet) => [...sheet.cssRules] as CSSStyleRule[])
+        .find(
+          (rule) => rule.selectorText === '.tavora' && rule.style.getPropertyValue('--ant-color-primary'),
+        )!
+      const probe = document.body.appendChild(document.createElement('i'))
+      const spelled = (value: string) => {
+        const property = ['color', 'box-shadow', 'filter', 'transition', 'font-family', 'flex'].find((name) =>
+          CSS.supports(name, value),
+        )
+        if (!property) return value
+        probe.style.cssText = `${property}: ${value}`
+        return getComputedStyle(probe).getPropertyValue(property)
+      }
+      return [document.documentElement, element].map((holder) =>
+        [...style].map((name) => `${name}: ${spelled(getComputedStyle(holder).getPropertyValue(name))}`),
+      )
+    })
+    expect(ours).toEqual(kits)
+  })
+}

@@ -124,8 +124,15 @@ async function measureVisit(browser: Browser, url: string) {
   return { atForm, home, atHome, first, next, again }
 }
 
+/**
+ * Garbage goes after every switch. Else the engine's weak tables grow by a megabyte to hold it, sooner or later as the
+ * collector pleases, and stay that large.
+ */
 async function heapAfter(page: Page, cdp: CDPSession, switches: number): Promise<number> {
-  for (let i = 0; i < switches; i += 1) await openFromMenu(page, LISTS[i % 2]!)
+  for (let i = 0; i < switches; i += 1) {
+    await openFromMenu(page, LISTS[i % 2]!)
+    await cdp.send('HeapProfiler.collectGarbage')
+  }
   await page.waitForLoadState('networkidle')
   for (let i = 0; i < 3; i += 1) await cdp.send('HeapProfiler.collectGarbage')
   const { usedSize } = await cdp.send('Runtime.getHeapUsage')
@@ -145,6 +152,8 @@ async function measureHeap(url: string): Promise<{ early: number; late: number }
     await page.goto(url)
     await page.locator('button[type="submit"]').click()
     await page.locator('[data-page="/dashboard"]').waitFor()
+    // While the welcome message shows it still counts, and would hide a leak of its size.
+    await page.locator('.ant-message-notice').waitFor({ state: 'detached' })
     const early = await heapAfter(page, cdp, 10)
     return { early, late: await heapAfter(page, cdp, 90) }
   } finally {
@@ -176,7 +185,7 @@ async function measureClient(browser: Browser, url: string): Promise<Measure[]> 
     { name: 'first table page: click to rows', value: of((run) => run.first), unit: 'ms', budget: 500 },
     { name: 'next table page', value: of((run) => run.next), unit: 'ms', budget: 300 },
     { name: 'table page still open', value: of((run) => run.again), unit: 'ms', budget: 100 },
-    { name: 'heap after 100 page switches', value: heap.late, unit: 'MB', budget: heap.early * 1.05 },
+    { name: 'heap after 100 page switches', value: heap.late, unit: 'MB', budget: heap.early * 1.02 },
   ]
 }
 

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { Plugin } from 'vite'
+import { themeVariables } from './themeVariables.ts'
 
 /**
  * The UI kit makes its styles in the browser, component by component, which costs time on every first use. It also
@@ -9,8 +10,20 @@ import type { Plugin } from 'vite'
  * of the build.
  */
 
-const FIRST_SCREEN =
-  /^(btn|form|input|input-css-var|input-affix|input-password|checkbox|wave|spin|message|row|col|move|fade|motion|alert)$/
+const FIRST_SCREEN = /^(message|alert|move|fade|motion)$/
+
+/**
+ * Two functions add the icons' styles again, outside the kit's layer, where they undo the colours that its components
+ * give an icon. One of them works out a whole unused theme first.
+ */
+const ICON_STYLES = /function (useResetIconStyle|useInsertStyles)\([^)]*\) \{/
+
+/** What they add beyond the ready-made styles. */
+const ICON_RULES = [
+  '.anticon[tabindex]{cursor:pointer;}',
+  '.anticon-spin{animation:loadingCircle 1s infinite linear;}',
+  '@keyframes loadingCircle{to{transform:rotate(360deg);}}',
+]
 
 const root = resolve(import.meta.dirname, '..')
 
@@ -38,7 +51,7 @@ const BOX_MODEL = /^[^{]*\[class[^{]*\{box-sizing:border-box;\}$/
 /** The component that a rule belongs to; general rules and animations belong to none. */
 function componentOf(rule: string): string | undefined {
   if (rule.startsWith('@keyframes')) return undefined
-  return /\.ant-([a-z]+(?:-(?:css-var|affix|password|number|group|otp|search))?)/.exec(rule)?.[1]
+  return /\.ant-([a-z]+)/.exec(rule)?.[1]
 }
 
 /** In a layer, whatever our own styles say holds, however specific the kit's rules are and whenever they arrive. */
@@ -52,7 +65,7 @@ function splitStyles(): Record<string, string> {
     return component === undefined || FIRST_SCREEN.test(component)
   }
   return {
-    'virtual:kit-first.css': `@layer base, kit; ${inKitLayer(rules.filter(isFirst))}`,
+    'virtual:kit-first.css': `@layer base, kit; ${themeVariables()} ${inKitLayer([...ICON_RULES, ...rules.filter(isFirst)])}`,
     'virtual:kit-rest.css': inKitLayer(rules.filter((rule) => !isFirst(rule))),
   }
 }
@@ -90,6 +103,8 @@ export function kitStyles(): Plugin {
     resolveId: (id) => (id.startsWith('virtual:kit-') ? `\0${id}` : undefined),
     load: (id) => (id.startsWith('\0virtual:kit-') ? styles[id.slice(1)] : undefined),
     transform(code, id) {
+      if (!id.includes('antdv-next/')) return undefined
+      if (ICON_STYLES.test(code)) return { code: code.replace(ICON_STYLES, '$& return;'), map: null }
       if (!/antdv-next\/dist\/.*\/style/.test(id) || !code.includes('gen')) return undefined
       let result = code
       for (const { start, end } of styleFunctions(this.parse(code)).reverse()) {

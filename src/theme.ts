@@ -1,6 +1,8 @@
-import { theme, type ConfigProviderProps } from 'antdv-next'
+import type { ConfigProviderProps } from 'antdv-next'
+// The build reads this file too, and Node can't load the kit as a whole.
+import theme from 'antdv-next/dist/theme/index'
 
-/** The class on the document's root that carries the kit's CSS variables, so that our own styles can use them. */
+/** The class under which the kit's components find their CSS variables. */
 export const THEME_CLASS = 'tavora'
 
 const FONT =

@@ -1,3 +1,4 @@
+import { markRaw } from 'vue'
 import { createI18n } from 'vue-i18n'
 import zhShell from '@/locales/bundles/zhShell'
 import { readStorage, writeStorage } from './storage'
@@ -40,7 +41,9 @@ type Tables = Record<string, object>
 
 function register(into: Locale, tables: Tables): void {
   const modules = Object.entries(tables).map(([file, table]) => [file.replace(/^.*\/|\.ts$/g, ''), table])
-  i18n.global.mergeLocaleMessage(into, Object.fromEntries(modules))
+  // A table never changes, so its thousands of texts are neither copied nor watched.
+  const all = { ...i18n.global.getLocaleMessage(into), ...Object.fromEntries(modules) }
+  i18n.global.setLocaleMessage(into, markRaw(all))
 }
 
 register('zh-CN', zhShell)
