@@ -27,6 +27,8 @@ export function useSystemBars(port: Readonly<Ref<MessagePort | null>>): void {
   watch([() => app.dark, port, () => route.fullPath], sendColours, { flush: 'post' })
 }
 
+/** The build shortens `#ffffff` to `#fff`, which Android doesn't read as a colour. */
 function colour(variable: string, element: Element = document.documentElement): string {
-  return getComputedStyle(element).getPropertyValue(variable).trim()
+  const value = getComputedStyle(element).getPropertyValue(variable).trim()
+  return value.replace(/^#(\w)(\w)(\w)$/, '#$1$1$2$2$3$3')
 }
