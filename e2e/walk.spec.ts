@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import type { MenuRecord } from '../src/utils/menus'
+import type { MenuRecord } from '../src/utils/layout/menus'
 import { expect, test } from './fixtures'
 
 /** Every page that an account's menus name, and the frame's own pages. */

@@ -1,6 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type { Captcha, LoginForm, LoginResult, SystemConfig, UserInfo } from '../../src/api/system/auth.ts'
-import type { MenuRecord } from '../../src/utils/menus.ts'
+import type { MenuRecord } from '../../src/utils/layout/menus.ts'
 import { menusOf, permsOf, rolesOf, sessions, signIn, users, type MenuRow } from '../access.ts'
 import { Refusal } from '../answers.ts'
 import { defineModule, type Call } from '../module.ts'

@@ -1,5 +1,5 @@
 import { useRouter } from 'vue-router'
-import { isExternalLink } from '@/utils/menus'
+import { isExternalLink } from '@/utils/layout/menus'
 
 /** Opens a page that the menus name; some lead to other sites, which get a window of their own. */
 export function useOpenPage(): (path: string) => void {

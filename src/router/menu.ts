@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import type { RouteRecordRaw } from 'vue-router'
-import { FIELD_WORK_ROOT, walkMenus, type MenuRecord } from '@/utils/menus'
+import { FIELD_WORK_ROOT, walkMenus, type MenuRecord } from '@/utils/layout/menus'
 
 type PageLoader = () => Promise<{ default: Component }>
 

@@ -1,6 +1,6 @@
 import type { RouteRecordRaw } from 'vue-router'
 import { translate } from '@/utils/i18n'
-import { FIELD_WORK_ROOT } from '@/utils/menus'
+import { FIELD_WORK_ROOT } from '@/utils/layout/menus'
 import { pageModules } from './menu'
 
 export const SCREEN_SHARE_PREFIX = '/screen-share/'

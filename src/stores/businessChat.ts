@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { getToken } from '@/api/client'
 import { listChatContacts, type ChatContact } from '@/api/system/chat'
-import type { BusinessChatContext } from '@/utils/businessChat'
+import type { BusinessChatContext } from '@/utils/chat/businessChat'
 import { translate } from '@/utils/i18n'
 import { personName } from '@/utils/person'
 import { readStorage, writeStorage } from '@/utils/storage'

@@ -10,7 +10,7 @@ import {
 } from '@/api/system/auth'
 import { clearCache } from '@/utils/cache'
 import { loadPageMessages } from '@/utils/i18n'
-import { translateMenus, type MenuRecord } from '@/utils/menus'
+import { translateMenus, type MenuRecord } from '@/utils/layout/menus'
 import { useAppStore } from './app'
 import { clearBizRuleCache } from './bizRules'
 import { useDictStore } from './dict'

@@ -1,5 +1,5 @@
 import type { AxiosRequestConfig } from 'axios'
-import type { MenuRecord } from '@/utils/menus'
+import type { MenuRecord } from '@/utils/layout/menus'
 import { apiClient, type ApiEnvelope } from '../client'
 
 export type { MenuRecord }

@@ -1,5 +1,5 @@
 import type { ImConversation, ImMessage, ImWebClient } from 'ostrel'
-import type { useNotifier } from '../useNotifier'
+import type { useNotifier } from '@/composables/layout/useNotifier'
 
 export type ChatNotifier = Pick<ReturnType<typeof useNotifier>, 'ring' | 'showBanner'>
 

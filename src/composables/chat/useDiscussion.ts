@@ -7,7 +7,7 @@ import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { personName } from '@/utils/person'
 import { readText, writeText } from '@/utils/storage'
-import { CHAT_SESSION_KEY } from '../useChatSession'
+import { CHAT_SESSION_KEY } from './useChatSession'
 import { useIntentCheck } from './useIntentCheck'
 
 export type GroupConversation = Pick<

@@ -1,7 +1,7 @@
 import { inject } from 'vue'
 import { getToken } from '@/api/client'
 import { useBusinessChatStore, type ChatIntent } from '@/stores/businessChat'
-import { CHAT_SESSION_KEY } from '../useChatSession'
+import { CHAT_SESSION_KEY } from './useChatSession'
 
 /**
  * `const isCurrent = begin()` before a piece of work; afterwards `isCurrent()` tells whether the user still waits for

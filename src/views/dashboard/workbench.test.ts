@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { MenuRecord } from '@/utils/menus'
+import type { MenuRecord } from '@/utils/layout/menus'
 import { cardColumns, figureOf, moduleLinks, quickActions, trendOf } from './workbench'
 
 const page = (path: string, visible = 1): MenuRecord => ({ id: 9000, name: path, path, type: 'C', visible })

@@ -7,7 +7,7 @@ import {
   withoutMobileMenus,
   type MenuPage,
   type MenuRecord,
-} from '@/utils/menus'
+} from '@/utils/layout/menus'
 import { formatMoney } from '@/utils/number'
 
 export interface QuickAction extends MenuPage {

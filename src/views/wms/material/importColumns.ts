@@ -1,4 +1,4 @@
-import type { NamedPriceLevel } from '@/composables/usePriceLevels'
+import type { NamedPriceLevel } from '@/composables/wms/usePriceLevels'
 import type { ExcelColumn } from '@/utils/excel'
 import { translate } from '@/utils/i18n'
 

@@ -1,7 +1,7 @@
 import type { MaterialPlan } from '@/api/mes/material'
 import { SupplyType } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { formatQty } from '@/utils/wms'
+import { formatQty } from '@/utils/wms/helpers'
 
 /** What a plan sets, a text each. */
 export function planRules(plan: MaterialPlan): string[] {

@@ -2,7 +2,7 @@ import type { FormItemProps } from 'antdv-next'
 import { useConfigStore } from '@/stores/config'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { complexityRule, fitsPolicy, randomPassword } from '@/utils/password'
+import { complexityRule, fitsPolicy, randomPassword } from '@/utils/system/password'
 
 /** Rules for the field of a new password; what the server asks is read anew at every check. */
 export function getPasswordRules(

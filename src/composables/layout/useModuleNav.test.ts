@@ -1,8 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { useUserStore } from '@/stores/user'
-import type { MenuRecord } from '@/utils/menus'
-import { mountComposable, testRouter } from './testing'
+import type { MenuRecord } from '@/utils/layout/menus'
+import { mountComposable, testRouter } from '@/composables/testing'
 import { useModuleNav } from './useModuleNav'
 
 const menu = (id: number, path: string, children?: MenuRecord[]): MenuRecord => ({

@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { mountComposable, testRouter } from './testing'
+import { mountComposable, testRouter } from '@/composables/testing'
 import { useChatDocumentLink } from './useChatDocumentLink'
 import { useChatKeywordSearch } from './useChatKeywordSearch'
 

@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { listPriceLevels, type PriceLevel } from '@/api/scm/pricing'
-import { deferred } from './testing'
+import { deferred } from '@/composables/testing'
 import { loadPriceLevels, usePriceLevels } from './usePriceLevels'
 
 vi.mock('@/api/scm/pricing')

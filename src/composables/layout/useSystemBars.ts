@@ -1,7 +1,7 @@
 import { onMounted, watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
 import { useAppStore } from '@/stores/app'
-import { useIsMobile } from './useIsMobile'
+import { useIsMobile } from '@/composables/useIsMobile'
 
 /** Tells the Android app the colours of its status and navigation bars, so that they continue the page. */
 export function useSystemBars(port: Readonly<Ref<MessagePort | null>>): void {

@@ -13,8 +13,8 @@ import { useRoute } from 'vue-router'
 import { getToken } from '@/api/client'
 import { openChatSession } from '@/api/system/chat'
 import { useUserStore } from '@/stores/user'
-import { loadIncomingNotice, type ChatNotifier } from './chat/incomingNotice'
-import { openTabChannel, type TabChannel, type TabMessage } from './chat/tabChannel'
+import { loadIncomingNotice, type ChatNotifier } from './incomingNotice'
+import { openTabChannel, type TabChannel, type TabMessage } from './tabChannel'
 
 export interface ChatSession {
   /** Set while this tab is connected. */

@@ -7,8 +7,8 @@ import {
   withoutMobileMenus,
   type MenuPage,
   type MenuRecord,
-} from '@/utils/menus'
-import { useOpenPage } from './useOpenPage'
+} from '@/utils/layout/menus'
+import { useOpenPage } from '@/composables/useOpenPage'
 
 export interface ModuleEntry {
   key: string

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { useUserStore } from '@/stores/user'
-import { mountComposable } from './testing'
+import { mountComposable } from '@/composables/testing'
 import { usePeopleScope } from './usePeopleScope'
 
 const KEY = 'kesto_erp_people_recent:v1:1%3A3:user'

@@ -1,8 +1,8 @@
 import { onScopeDispose, provide, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
-import { handleAndroidBack } from '@/utils/androidBack'
-import { parseAppUpdateReady, type AppVersion } from '@/utils/appShell'
-import { createWifiBridge } from '@/utils/attendanceWifi'
+import { handleAndroidBack } from '@/utils/layout/androidBack'
+import { parseAppUpdateReady, type AppVersion } from '@/utils/layout/appShell'
+import { createWifiBridge } from '@/utils/hr/attendanceWifi'
 import { useSystemBars } from './useSystemBars'
 
 declare global {

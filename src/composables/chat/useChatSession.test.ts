@@ -3,11 +3,11 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { openChatSession, type ChatSessionGrant } from '@/api/system/chat'
 import { useUserStore } from '@/stores/user'
-import { mountComposable } from './testing'
+import { mountComposable } from '@/composables/testing'
 import { useChatSession } from './useChatSession'
 
 vi.mock('@/api/system/chat')
-vi.mock('./chat/incomingNotice', () => ({ loadIncomingNotice: async () => () => notice }))
+vi.mock('./incomingNotice', () => ({ loadIncomingNotice: async () => () => notice }))
 vi.mock('ostrel', () => ({ createWebImClient: (config: Config) => fakeClient(config) }))
 
 const notice = { notify: vi.fn(), updateConversations: vi.fn(), dispose: vi.fn() }

@@ -2,7 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { setToken } from '@/api/client'
 import { listSystemMessages, type SystemMessage } from '@/api/system/message'
-import { mountComposable } from './testing'
+import { mountComposable } from '@/composables/testing'
 import { useUnreadNotifications } from './useUnreadNotifications'
 
 vi.mock('@/api/system/message')

@@ -1,5 +1,5 @@
 import type { ImPlatform } from '@/enums'
-import { translate } from './i18n'
+import { translate } from '@/utils/i18n'
 
 export interface ImPlatformInfo {
   value: string

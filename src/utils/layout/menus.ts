@@ -1,4 +1,4 @@
-import { translateOr } from './i18n'
+import { translateOr } from '@/utils/i18n'
 
 /** One node of the signed-in user's menu tree. */
 export interface MenuRecord {

@@ -12,7 +12,7 @@ import {
   splitSerials,
   STOCK_DOC_KINDS,
   type StockDocKind,
-} from './wms'
+} from './helpers'
 
 afterEach(() => void vi.useRealTimers())
 

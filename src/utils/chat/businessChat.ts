@@ -1,4 +1,4 @@
-import { translate } from './i18n'
+import { translate } from '@/utils/i18n'
 
 export interface RecordPerson {
   id: string

@@ -1,7 +1,7 @@
 import { StockDocStatus, StockInType, StockOutType } from '@/enums'
-import { zonedDate, type DateInput } from './date'
-import { currentLocale, translate } from './i18n'
-import { formatDecimal, toNumber } from './number'
+import { zonedDate, type DateInput } from '@/utils/date'
+import { currentLocale, translate } from '@/utils/i18n'
+import { formatDecimal, toNumber } from '@/utils/number'
 
 export type StockDocKind = 'in' | 'out' | 'transfer'
 
