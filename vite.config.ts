@@ -1,31 +1,32 @@
 import vue from '@vitejs/plugin-vue'
-import { readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import { chunks } from './scripts/chunks.ts'
 import { componentResolver } from './scripts/components.ts'
+import { kitAccess } from './scripts/kitAccess.ts'
 import { kitIcons } from './scripts/kitIcons.ts'
+import { kitImports } from './scripts/kitImports.ts'
 import { kitStyles } from './scripts/kitStyles.ts'
+import { kitTokens } from './scripts/kitTokens.ts'
 import { manuals } from './scripts/manuals.ts'
+import { pageFiles } from './scripts/pageFiles.ts'
 import { staticFiles } from './scripts/staticFiles.ts'
-
-/** The frame and every page: what they import is shared between pages. */
-const pages = [
-  'src/components/layout/BasicLayout.vue',
-  ...readdirSync(resolve(import.meta.dirname, 'src/views'), { recursive: true, encoding: 'utf8' })
-    .filter((file) => /(^|\/)index\.vue$/.test(file))
-    .map((file) => `src/views/${file}`),
-].map((file) => resolve(import.meta.dirname, file))
+import { texts } from './scripts/texts.ts'
 
 export default defineConfig({
   plugins: [
     vue(),
     kitIcons(),
+    kitAccess(),
     kitStyles(),
+    kitTokens(),
     manuals(),
     staticFiles(),
     Components({ dts: false, dirs: [], resolvers: [{ type: 'component', resolve: componentResolver() }] }),
+    kitImports(),
+    texts(),
+    pageFiles(),
   ],
   resolve: {
     alias: {
@@ -35,9 +36,9 @@ export default defineConfig({
     },
   },
   build: {
-    target: 'es2022',
+    target: ['chrome109', 'safari16'],
     reportCompressedSize: false,
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { output: { codeSplitting: { groups: chunks(pages) } } },
+    rolldownOptions: { preserveEntrySignatures: false, output: { codeSplitting: { groups: chunks() } } },
   },
 })

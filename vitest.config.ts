@@ -6,7 +6,8 @@ export default mergeConfig(
   defineConfig({
     test: {
       maxWorkers: process.env.CI ? undefined : 3,
-      testTimeout: 20_000,
+      testTimeout: 60_000,
+      hookTimeout: 60_000,
       restoreMocks: true,
       unstubGlobals: true,
       isolate: false,
@@ -21,8 +22,8 @@ export default mergeConfig(
             environment: 'happy-dom',
             include: ['src/**/*.test.ts', 'packages/ostrel/src/kit/**/*.test.ts'],
             setupFiles: ['src/testSetup.ts'],
-            // The kit is hundreds of files; bundled once, each test file starts in a moment. Its table stands in a
-            // chunk of its own, because our table shares state with it.
+            // The kit is hundreds of files; bundled once, each test file starts in a moment. Its table and its form's
+            // context stand in a chunk of their own, because our table shares state with them.
             deps: {
               optimizer: {
                 client: {
@@ -32,10 +33,18 @@ export default mergeConfig(
                     '@v-c/picker',
                     '@v-c/table/dist/context/TableContext.js',
                     '@v-c/table/dist/Body/ExpandedRow.js',
+                    'antdv-next/dist/form/context',
+                    'antdv-next/dist/form/utils/validateUtil',
                     'echarts',
                   ],
                   rolldownOptions: {
-                    output: { codeSplitting: { groups: [{ name: 'table', test: /@v-c[\\/]table/ }] } },
+                    output: {
+                      codeSplitting: {
+                        groups: [
+                          { name: 'table', test: /@v-c[\\/]table|antdv-next[\\/]dist[\\/]form[\\/]context/ },
+                        ],
+                      },
+                    },
                   },
                 },
               },

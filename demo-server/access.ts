@@ -160,6 +160,28 @@ export function showUser(db: Database, user: User) {
 export const userName = (db: Database, id: number | null | undefined): string =>
   db(users).find(id)?.nickname ?? ''
 
+/** Who does something, and where: a request's `call` is one. */
+export interface Actor {
+  db: Database
+  user: User
+}
+
+/** Somebody by user name or id, for what happens outside their own request. */
+export function actor(db: Database, who: string | number): Actor {
+  const user = db(users).rows.find(({ id, username }) => id === who || username === who)
+  if (!user) throw new Error(`There is no user ${who}`)
+  return { db, user }
+}
+
+/** What a new record says of its making. */
+export const madeBy = ({ user }: Actor) => ({
+  createBy: user.id,
+  createByName: user.nickname,
+  createTime: now(),
+})
+
+export type Made = ReturnType<typeof madeBy>
+
 /** Where page files are looked for; without the folder (an installed server) every page counts as there. */
 const VIEWS = join(import.meta.dirname, '../src/views')
 export const hasPage = (component: string) =>

@@ -5,7 +5,8 @@ import { ADMIN_ROLE, PERM_ALL, permsOf, rolesOf, sessions, users, type User } fr
 import { FileAnswer, Forbidden, Refusal } from './answers.ts'
 import type { Api, Call, Fields, Module, RouteOptions, Upload } from './module.ts'
 import { createResource } from './resource.ts'
-import type { Database } from './state.ts'
+import { asRequest, type Database } from './state.ts'
+import { keep } from './undo.ts'
 
 interface ApiOptions {
   db: Database
@@ -59,7 +60,14 @@ export async function serveApi(app: FastifyInstance, { db, modules, reportGap }:
       (path, handler, options = {}) => {
         app[method](path, async (request, reply) => {
           const call = openCall(db, request, reply, options, module)
-          const answer: unknown = await handler(call as Call<never>)
+          // Read first, so that the handler's work isn't interrupted by other requests.
+          const upload = request.isMultipart() ? await readParts(request) : undefined
+          if (upload) call.upload = () => Promise.resolve(upload)
+          const work = () => {
+            keep(call.user)
+            return handler(call as Call<never>)
+          }
+          const answer: unknown = await (method === 'get' ? work() : asRequest(db, work))
           if (answer === reply || reply.sent) return reply
           if (answer instanceof FileAnswer) return sendFile(reply, answer)
           return { code: 200, msg: 'success', data: answer ?? null }

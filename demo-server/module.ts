@@ -1,8 +1,11 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { User } from './access.ts'
 import type { Text } from './answers.ts'
+import type { Story } from './history.ts'
 import type { DocumentProcess } from './modules/workflow/design.ts'
+import type { CodeRule } from './numbers.ts'
 import type { Resource } from './resource.ts'
+import type { Listener } from './signals.ts'
 import { defineState, type Database } from './state.ts'
 
 /**
@@ -33,11 +36,22 @@ export interface Module {
   rules?: BizRule[]
   /** What its documents are submitted to, by `startApproval` of `modules/workflow/start.ts`. */
   processes?: DocumentProcess[]
+  /** How its documents are numbered, by the key that `nextNo` takes (see `numbers.ts`). */
+  codeRules?: Record<string, CodeRule>
+  /** What it does when something happens in another module (see `signals.ts`). */
+  listeners?: Listener[]
   /** Runs once the server is ready, for seeds that need the module's own behaviour or span several tables. */
   seed?: (db: Database) => void
+  /** Its documents of the last fourteen months; played after every `seed` (see `history.ts`). */
+  history?: (story: Story) => void
   routes?: (api: Api) => void
   /** What the module adds to the home page of whoever asks. */
   dashboard?: (call: Call) => { todos?: DashboardTodo[]; figures?: DashboardFigure[] }
+  /**
+   * For the page walk, by page file: the address of a page that needs a value in it, or something made ready first.
+   * `{ 'screen/index': () => '/screen/sales' }`
+   */
+  addresses?: Record<string, (db: Database) => string>
   /** Suppliers and dealers may use the module too; without it they are refused whatever their permissions. */
   partners?: boolean
 }
@@ -56,6 +70,8 @@ export interface PageMenu {
   perms?: string
   /** Who has the page beside the administrator, by role key (see `people.ts`); `staff` is everyone in the company. */
   roles?: string[]
+  /** The page file is still to come; without this the page walk takes `component` for misspelt. */
+  awaited?: boolean
   /** Not in the menus, but opened from links. */
   hidden?: boolean
   /** Permissions of single buttons. */
@@ -187,4 +203,4 @@ export interface Api {
 }
 
 /** The modules of this server; filled at its start. */
-export const loadedModules = defineState<Module[]>(() => [])
+export const loadedModules = defineState<Module[]>(() => [], { lasting: true })

@@ -8,7 +8,7 @@ type Key<T> = keyof T & string
 
 export interface ResourceOptions<T extends Row, Shown extends object> {
   /** "fin:currency": fin:currency:list to read, :add, :edit and :remove to change. */
-  perms?: string | { read?: string; write: string }
+  perms?: string | { read?: string | string[]; write: string }
   /** Pickers on other pages read it too, so every signed-in user may. */
   shared?: boolean
   /** Names of the fields, for messages and the change history. */
@@ -21,6 +21,8 @@ export interface ResourceOptions<T extends Row, Shown extends object> {
   date?: Key<NoInfer<Shown>>
   /** Filters that are no field of the record. */
   filters?: Record<string, (row: NoInfer<Shown>, value: string, call: Call) => boolean>
+  /** The values of filters that the request leaves out. */
+  defaults?: Record<string, string>
   /** Lists start with the newest record unless sorted otherwise. */
   sort?: (a: NoInfer<Shown>, b: NoInfer<Shown>) => number
   /** False for a plain list instead of pages. */
@@ -81,7 +83,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
 
     function listed(call: Call): Shown[] {
       const all = table.rows.map((row) => show(row, call))
-      const tests = Object.entries(call.query).flatMap(([key, value]) => {
+      const tests = Object.entries({ ...options.defaults, ...call.query }).flatMap(([key, value]) => {
         if (value === undefined || value === '' || key === 'current' || key === 'size') return []
         const test = filterFor(key, value, all, options, call)
         if (!test) reportGap(`GET ${path}: nothing filters by "${key}"`)

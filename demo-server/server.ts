@@ -4,6 +4,8 @@ import fastifyStatic from '@fastify/static'
 import createFastify, { type FastifyInstance } from 'fastify'
 import { serveApi } from './api.ts'
 import { appPackage } from './appPackage.ts'
+import { openBooks } from './books/opening.ts'
+import { seedHistory } from './history.ts'
 import { loadModules } from './loadModules.ts'
 import { CHAT_PREFIX, chat } from './modules/system/chat.ts'
 import { loadedModules } from './module.ts'
@@ -54,7 +56,9 @@ export async function createServer(options: ServerOptions = {}): Promise<DemoSer
     }
     await app.register(serveApi, { prefix: '/api', db, modules, reportGap })
     await app.register(db(chat).plugin, { prefix: CHAT_PREFIX, reportGap })
+    openBooks(db)
     for (const module of modules) module.seed?.(db)
+    seedHistory(db, modules, reportGap)
   }
   await app.register(appPackage, { prefix: '/downloads' })
   if (dist && existsSync(join(dist, 'index.html'))) await serveClient(app, resolve(dist))

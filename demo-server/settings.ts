@@ -25,6 +25,9 @@ export const demoPassword = process.env.DEMO_PASSWORD || 'Tavora123'
 export const demoAccounts: { username: string; label: Text }[] = [
   { username: 'admin', label: ['系统管理员', 'Administrator'] },
   { username: 'sales', label: ['销售', 'Salesperson'] },
+  { username: 'buyer', label: ['采购员', 'Buyer'] },
+  { username: 'planner', label: ['生产计划员', 'Production planner'] },
+  { username: 'accountant', label: ['会计', 'Accountant'] },
   { username: 'warehouse', label: ['仓库管理员', 'Warehouse keeper'] },
   { username: 'supplier', label: ['供应商', 'Supplier'] },
   { username: 'dealer', label: ['经销商', 'Dealer'] },

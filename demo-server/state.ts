@@ -1,5 +1,6 @@
-import { moment } from './clock.ts'
 import { NotFound } from './answers.ts'
+import { atTime, moment } from './clock.ts'
+import { forGood, keep, onUndo, undoable, undoableRequest } from './undo.ts'
 
 /**
  * What one running server remembers. A module declares its state once; each server makes its own copy the first time
@@ -7,25 +8,59 @@ import { NotFound } from './answers.ts'
  */
 export interface State<T> {
   create: (db: Database) => T
+  /** A refused request doesn't take it back: failed sign-ins, logs. */
+  lasting?: boolean
 }
 
-export type Database = <T>(state: State<T>) => T
+export interface Database {
+  <T>(state: State<T>): T
+  /** Everything made so far that a refusal takes back. */
+  undoable: () => unknown[]
+}
 
-export const defineState = <T>(create: (db: Database) => T): State<T> => ({ create })
+export const defineState = <T>(create: (db: Database) => T, { lasting = false } = {}): State<T> => ({
+  create,
+  lasting,
+})
 
 export function createDatabase(): Database {
   const made = new Map<State<unknown>, unknown>()
   const making = new Set<State<unknown>>()
-  const db: Database = (state) => {
+  function open<T>(state: State<T>): T {
     if (!made.has(state)) {
       if (making.has(state))
         throw new Error('Two seeds need each other: let one of them fill in the ids in `seed`')
       making.add(state)
-      made.set(state, state.create(db))
+      // The seeds are the same whoever asks first, be it a refused request or an event of last year.
+      const value = forGood(() => atTime(null, () => state.create(db)))
+      made.set(state, value)
+      if (!state.lasting) keep([value])
     }
-    return made.get(state) as ReturnType<typeof state.create>
+    return made.get(state) as T
   }
+  const db: Database = Object.assign(open, {
+    undoable: () => [...made].filter(([state]) => !state.lasting).map(([, value]) => value),
+  })
   return db
+}
+
+/** A request's work: if it throws, nothing has changed. Tables look after themselves; other state is kept here. */
+export const asRequest = <T>(db: Database, work: () => T | Promise<T>): Promise<T> =>
+  undoableRequest(() => {
+    keep(db.undoable())
+    return work()
+  })
+
+/** The same for a part of a request whose refusal is caught, such as one row of an import. */
+export const atomically = <T>(db: Database, work: () => T): T =>
+  undoable(() => {
+    keep(db.undoable())
+    return work()
+  })
+
+/** Before running code that holds rows from an earlier request, which no table would notice. */
+export function keepAllTables(db: Database): void {
+  for (const value of db.undoable()) if (value instanceof Table) keep(value.rows)
 }
 
 export interface Row {
@@ -38,24 +73,41 @@ type ServerFields = 'id' | 'createTime'
 export type NewRow<T> = Omit<T, ServerFields> & Partial<Pick<T, ServerFields & keyof T>>
 
 export class Table<T extends Row> {
-  readonly rows: T[] = []
+  private readonly list: T[] = []
+  private readonly byId = new Map<number, T>()
   private lastId = 0
 
   constructor(seeds: NewRow<T>[] = []) {
     seeds.forEach((seed, index) => this.insert({ createTime: moment(index - seeds.length), ...seed }))
   }
 
+  /** Rows may be changed in place; they come and go by `insert` and `remove`. */
+  get rows(): T[] {
+    keep(this.list)
+    return this.list
+  }
+
   insert(values: NewRow<T>): T {
-    const id = (values as Partial<Row>).id ?? this.lastId + 1
-    if (this.find(id)) throw new Error(`The id ${id} is taken: ${JSON.stringify(values)}`)
-    this.lastId = Math.max(this.lastId, id)
+    const { list, byId, lastId } = this
+    const id = (values as Partial<Row>).id ?? lastId + 1
+    if (byId.has(id)) throw new Error(`The id ${id} is taken: ${JSON.stringify(values)}`)
     const row = { ...values, id } as unknown as T
-    this.rows.push(row)
+    this.lastId = Math.max(lastId, id)
+    list.push(row)
+    byId.set(id, row)
+    onUndo(() => {
+      const index = list.lastIndexOf(row)
+      if (index >= 0) list.splice(index, 1)
+      byId.delete(id)
+      this.lastId = lastId
+    })
     return row
   }
 
   find(id: number | string | null | undefined): T | undefined {
-    return id == null ? undefined : this.rows.find((row) => row.id === Number(id))
+    const row = id == null ? undefined : this.byId.get(Number(id))
+    if (row) keep(row)
+    return row
   }
 
   /** The record, or an answer that tells the user it is gone. */
@@ -70,8 +122,11 @@ export class Table<T extends Row> {
   }
 
   remove(ids: readonly (number | string)[]): void {
-    const gone = new Set(ids.map(Number))
-    this.rows.splice(0, this.rows.length, ...this.rows.filter((row) => !gone.has(row.id)))
+    const { rows, byId } = this
+    const gone = new Set(ids.flatMap((id) => byId.get(Number(id)) ?? []))
+    rows.splice(0, rows.length, ...rows.filter((row) => !gone.has(row)))
+    for (const { id } of gone) byId.delete(id)
+    onUndo(() => gone.forEach((row) => byId.set(row.id, row)))
   }
 }
 

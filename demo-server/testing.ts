@@ -1,6 +1,7 @@
 import type { InjectOptions } from 'fastify'
 import { onTestFinished } from 'vitest'
 import type { LoginResult } from '../src/api/system/auth.ts'
+import { setClock } from './clock.ts'
 import { createServer, type ServerOptions } from './server.ts'
 import { demoPassword } from './settings.ts'
 
@@ -11,8 +12,13 @@ export interface Answer<T> {
   data: T
 }
 
-/** A server for one test. `call('GET /path', body)` speaks for whoever signed in last. */
-export async function startServer(options: ServerOptions = {}) {
+/**
+ * A server for one test. `call('GET /path', body)` speaks for whoever signed in last. `now` sets the clock before the
+ * seeds are made; it is put right after the test.
+ */
+export async function startServer({ now, ...options }: ServerOptions & { now?: string } = {}) {
+  if (now) setClock(now)
+  onTestFinished(() => setClock(null))
   const server = await createServer({ dist: null, log: () => {}, ...options })
   onTestFinished(() => server.close())
   let token = ''

@@ -1,9 +1,9 @@
 import { test as base, type Page } from '@playwright/test'
-import { createServer } from '../demo-server/server.ts'
+import { setClock } from '../demo-server/clock.ts'
+import { createServer, type DemoServer } from '../demo-server/server.ts'
+import { selection } from '../scripts/selection.ts'
 
 export { expect } from '@playwright/test'
-
-type DemoServer = Awaited<ReturnType<typeof createServer>>
 
 interface Demo {
   url: string
@@ -12,20 +12,18 @@ interface Demo {
   signIn: (page: Page, username: string, options?: { locale?: 'zh-CN' | 'en-US' }) => Promise<void>
 }
 
-/** Each browser worker has a demo server of its own, so that journeys don't disturb each other. */
-export const test = base.extend<{ demo: Demo }, { demoServer: { url: string; server: DemoServer } }>({
-  demoServer: [
-    // oxlint-disable-next-line no-empty-pattern -- Playwright reads the fixture's needs from this pattern
-    async ({}, use) => {
-      const server = await createServer()
-      const url = await server.listen({ port: 0, host: '127.0.0.1' })
-      await use({ url, server })
-      await server.close()
-    },
-    { scope: 'worker' },
-  ],
+/** Each journey has a demo server of its own with fresh seeds, so that none depends on what another did. */
+export const test = base.extend<{ demo: Demo; demoServer: DemoServer }>({
+  // oxlint-disable-next-line no-empty-pattern -- Playwright reads the fixture's needs from this pattern
+  demoServer: async ({}, use) => {
+    const server = await createServer({ dist: selection.dist })
+    server.url = await server.listen({ port: 0, host: '127.0.0.1' })
+    await use(server)
+    await server.close()
+  },
   baseURL: async ({ demoServer }, use) => use(demoServer.url),
-  demo: async ({ demoServer: { url, server } }, use) => {
+  demo: async ({ demoServer: server }, use) => {
+    const { url } = server
     await use({
       url,
       server,
@@ -41,6 +39,7 @@ export const test = base.extend<{ demo: Demo }, { demoServer: { url: string; ser
         const { data } = (await answer.json()) as { data: { token: string } }
         await page.addInitScript(
           ([token, language]) => {
+            if (location.protocol === 'about:' || window !== top) return
             if (sessionStorage.getItem('signed-in')) return
             sessionStorage.setItem('signed-in', '1')
             localStorage.setItem('kesto_erp_token', token!)
@@ -50,5 +49,6 @@ export const test = base.extend<{ demo: Demo }, { demoServer: { url: string; ser
         )
       },
     })
+    setClock(null)
   },
 })

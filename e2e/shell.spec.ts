@@ -19,11 +19,11 @@ test('nothing typed is lost without a question, whichever way the user leaves', 
   const ways: Record<string, () => Promise<void>> = {
     'another page': () => page.getByRole('navigation').getByRole('link', { name: '库位管理' }).click(),
     'the back button of the browser': async () => void (await page.evaluate(() => history.back())),
-    'closing the tab': () => button(page, '关闭 物料管理').click(),
+    'closing the tab': () => page.getByTitle('关闭 物料管理').click(),
     'reloading the page': () => button(page, '刷新当前页').click(),
     'closing the form': () => button(page, '返回').click(),
     'signing out': async () => {
-      await button(page, '沈嘉禾').hover()
+      await page.getByRole('banner').getByTitle('沈嘉禾').hover()
       await page.getByRole('menuitem', { name: '退出登录' }).click()
       await button(page, /^退\s?出$/).click()
     },
@@ -126,7 +126,7 @@ test('everything in the frame works by keyboard, and Escape closes only what is 
   await press('Escape')
   await expect(button(page, '消息')).toBeFocused()
 
-  await button(page, '沈嘉禾').focus()
+  await page.getByRole('banner').getByTitle('沈嘉禾').focus()
   await press('Enter', 'ArrowDown')
   await expect(page.getByRole('menuitem', { name: '我的消息' })).toBeFocused()
   await press('Escape')
@@ -185,28 +185,13 @@ for (const colorScheme of ['light', 'dark'] as const) {
     await page.goto('/wms/warehouse')
     await button(page, '删除').first().click()
     const icon = page.getByRole('dialog').locator('.anticon-exclamation-circle')
-    await expect(icon).toHaveCSS('color', colorScheme === 'dark' ? 'rgb(216, 150, 20)' : 'rgb(250, 173, 20)')
+    await expect(icon).toHaveCSS('color', colorScheme === 'dark' ? 'rgb(232, 179, 57)' : 'rgb(173, 79, 8)')
 
-    // The build wrote the root's variables, the kit has just worked out its own. Both are spelled as the browser would.
-    const [ours, kits] = await icon.evaluate((element) => {
-      const { style } = [...document.styleSheets]
-        .flatMap((sheet) => [...sheet.cssRules] as CSSStyleRule[])
-        .find(
-          (rule) => rule.selectorText === '.tavora' && rule.style.getPropertyValue('--ant-color-primary'),
-        )!
-      const probe = document.body.appendChild(document.createElement('i'))
-      const spelled = (value: string) => {
-        const property = ['color', 'box-shadow', 'filter', 'transition', 'font-family', 'flex'].find((name) =>
-          CSS.supports(name, value),
-        )
-        if (!property) return value
-        probe.style.cssText = `${property}: ${value}`
-        return getComputedStyle(probe).getPropertyValue(property)
-      }
-      return [document.documentElement, element].map((holder) =>
-        [...style].map((name) => `${name}: ${spelled(getComputedStyle(holder).getPropertyValue(name))}`),
-      )
-    })
-    expect(ours).toEqual(kits)
+    // Text on a solid colour turns dark in the dark, except where the theme keeps it white.
+    await expect(button(page, '新增仓库')).toHaveCSS(
+      'color',
+      colorScheme === 'dark' ? 'rgb(11, 18, 32)' : 'rgb(255, 255, 255)',
+    )
+    await expect(page.getByRole('banner').locator('.ant-avatar')).toHaveCSS('color', 'rgb(255, 255, 255)')
   })
 }

@@ -1,77 +1,71 @@
-import type { Page } from '@playwright/test'
-import type { MenuRecord } from '../src/utils/layout/menus'
+import { demoAccounts } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures'
+import { menusWithoutPage, pagesOf, pagesWithoutWay, type PageEntry } from './walk/pages.ts'
+import { Walker, type Tour } from './walk/walker.ts'
 
-/** Every page that an account's menus name, and the frame's own pages. */
-async function pagesOf(url: string, username: string): Promise<string[]> {
-  const call = async <T>(path: string, init?: RequestInit) =>
-    ((await (await fetch(`${url}/api${path}`, init)).json()) as { data: T }).data
-  const { demoPassword } = await call<{ demoPassword: string }>('/auth/config')
-  const { token } = await call<{ token: string }>('/auth/login', {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ username, password: demoPassword }),
-  })
-  const menus = await call<MenuRecord[]>('/auth/menus', { headers: { authorization: `Bearer ${token}` } })
-  const paths: string[] = []
-  const visit = (list: MenuRecord[], base: string) => {
-    for (const { path, type, component, children } of list) {
-      const full = path.startsWith('/') ? path : `${base}/${path}`
-      if (type === 'C' && component) paths.push(full)
-      visit(children ?? [], full)
-    }
-  }
-  visit(menus, '')
-  return ['/profile', '/messages', '/manuals', '/m', ...paths]
-}
+const others = demoAccounts.map(({ username }) => username).filter((username) => username !== 'admin')
 
-/** Goes to a page inside the running client, as a click on a link would. */
-async function open(page: Page, path: string): Promise<void> {
-  await page.evaluate((to) => {
-    history.pushState({ ...history.state, current: to }, '', to)
-    dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
-  }, path)
-  await page.waitForURL(`**${path}*`)
-  await page.waitForLoadState('networkidle')
-}
-
-/** A message key on the screen is a text that is missing. */
-const MISSING_TEXT =
-  /\b(?:ai|bi|chat|cloud|common|components|crm|dashboard|dealer|dict|fin|hr|jxc|layout|login|manuals|menu|mes|message|mobile|monitor|pm|portal|pricing|print|profile|qms|route|scm|screen|system|wms|workflow)(?:\.[a-z][A-Za-z0-9]*)+\b/g
-
-const accounts = ['admin', 'sales', 'warehouse', 'supplier', 'dealer']
-const views = [
-  { name: 'desktop', viewport: { width: 1440, height: 900 } },
-  { name: 'phone', viewport: { width: 390, height: 844 } },
+const tours: Tour[] = [
+  { name: 'desktop', username: 'admin', axe: 'steps' },
+  { name: 'phone', username: 'admin', isPhone: true, axe: 'pages' },
+  { name: 'visitor desktop', axe: 'steps' },
+  { name: 'visitor phone', isPhone: true, axe: 'pages' },
+  ...others.map((username) => ({ name: username, username })),
 ]
 
-for (const username of accounts) {
-  for (const locale of ['zh-CN', 'en-US'] as const) {
-    for (const { name, viewport } of views) {
-      test(`${username} opens every page: ${locale}, ${name}`, async ({ page, demo }) => {
-        test.setTimeout(180_000)
-        const faults: string[] = []
-        let at = '/'
-        const note = (fault: string) => faults.push(`${at}: ${fault}`)
-        page.on('console', (message) => message.type() === 'error' && note(message.text()))
-        page.on('pageerror', (error) => note(String(error)))
-        page.on('response', (response) => {
-          if (response.status() >= 400) note(`${response.status()} ${response.url()}`)
-        })
+const menusOfOthers = others.map((username) => ({ username, pages: pagesOf(username) }))
 
-        await page.setViewportSize(viewport)
-        await demo.signIn(page, username, { locale })
-        await page.goto('/')
-        await page.waitForLoadState('networkidle')
-        for (at of await pagesOf(demo.url, username)) {
-          await open(page, at)
-          const text = await page.locator('body').innerText()
-          for (const key of text.match(MISSING_TEXT) ?? []) note(`missing text ${key}`)
-          if (/^\s*$/.test(text)) note('empty page')
-        }
-        expect(faults).toEqual([])
-        expect(demo.server.unhandled).toEqual([])
+/** Of the other accounts, the first that has a page opens its tabs and forms, and so shows whether its rights suffice. */
+function isThorough({ username, axe }: Tour, { route }: PageEntry): boolean {
+  const first = menusOfOthers.find(({ pages }) => pages.some((entry) => entry.route === route))
+  return Boolean(axe) || first?.username === username
+}
+
+/** Enough to be worth starting the client for, and few enough to share a large module among the workers. */
+const PAGES_PER_TEST = 8
+
+/** The administrator's pages go by module; another account has few in each, and they go together. */
+function portions({ username, axe }: Tour): [title: string, pages: PageEntry[]][] {
+  const groups = new Map<string, PageEntry[]>()
+  const counts = new Map<string, number>()
+  for (const entry of pagesOf(username)) {
+    const module = entry.route.startsWith('Menu') ? entry.file.split('/')[0]! : 'outside the menus'
+    const group = axe ? module : 'own pages'
+    const count = counts.get(group) ?? 0
+    counts.set(group, count + 1)
+    const title = `${group} ${Math.floor(count / (axe ? PAGES_PER_TEST : 2 * PAGES_PER_TEST)) + 1}`
+    groups.set(title, [...(groups.get(title) ?? []), entry])
+  }
+  return [...groups]
+}
+
+test('every menu has its page, and every page a way to it', () => {
+  expect([...menusWithoutPage(), ...pagesWithoutWay()]).toEqual([])
+})
+
+test.use({ screenshot: 'off' })
+
+for (const tour of tours) {
+  test.describe(tour.name, () => {
+    if (tour.isPhone) {
+      test.use({
+        viewport: { width: 360, height: 740 },
+        hasTouch: true,
+        colorScheme: 'dark',
+        locale: 'en-US',
       })
     }
-  }
+    for (const [title, pages] of portions(tour)) {
+      test(title, async ({ page, demo }) => {
+        test.setTimeout(120_000 * pages.length)
+        if (tour.username)
+          await demo.signIn(page, tour.username, { locale: tour.isPhone ? 'en-US' : 'zh-CN' })
+        const walker = new Walker(page, demo.server, tour)
+        for (const entry of pages) await walker.walk(entry, isThorough(tour, entry))
+        // Without a stack, the report holds the faults and nothing else.
+        if (walker.faults.length)
+          throw Object.assign(new Error(`\n${walker.faults.join('\n')}`), { stack: '' })
+      })
+    }
+  })
 }

@@ -96,7 +96,7 @@ test('hands a task on, and withdraws a request of their own', async ({ page, dem
 
 test('an administrator ends a request with a reason', async ({ page, demo }) => {
   const { db } = demo.server
-  const request = startRequest(db, 'regular_employment', userOf(db, 'songyu').id, {})
+  const request = startRequest(db, 'regular_employment', userOf(db, 'planner').id, {})
   await demo.signIn(page, 'admin')
   await page.goto('/workflow/instance')
   await page.getByLabel('标题').fill('宋雨')

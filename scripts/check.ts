@@ -1,51 +1,159 @@
 import { spawn } from 'node:child_process'
-import { cpus } from 'node:os'
+import { readdirSync, rmSync } from 'node:fs'
+import { availableParallelism, freemem, loadavg } from 'node:os'
+import { join, relative, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
 import { findChromium } from './chromium.ts'
+import { belongsTo, type Selection } from './selection.ts'
 
-interface Check {
-  name: string
-  command: string
-  env?: Record<string, string>
+const STEPS = ['format', 'lint', 'types', 'unit', 'journeys', 'walk']
+const USAGE = `npm test -- [module …] [options]
+
+  module           wms, or a part of one such as scm/order; leaves out the type check, which knows no modules
+  --only a,b       these steps alone: ${STEPS.join(', ')}
+  --skip a,b       all steps but these
+  --page a,b       walks only the pages with one of these words in their file's path
+  --shots folder   saves a screenshot of each page, tab, form and detail of the walk
+  --grep text      only the journeys and walks with this in their title, such as phone
+  --workers n      browsers at a time; by itself as many as the machine has room for`
+
+const text = { type: 'string' } as const
+const { values: options, positionals: modules } = parseArgs({
+  allowPositionals: true,
+  options: {
+    only: text,
+    skip: text,
+    page: text,
+    shots: text,
+    grep: text,
+    workers: text,
+    help: { type: 'boolean' },
+  },
+})
+const list = (value?: string) => value?.split(',') ?? []
+
+function refuse(reason: string): never {
+  console.log(`${reason}\n\n${USAGE}`)
+  process.exit(options.help ? 0 : 2)
+}
+
+if (options.help) refuse('Runs the checks.')
+const unknownStep = [...list(options.only), ...list(options.skip)].find((step) => !STEPS.includes(step))
+if (unknownStep) refuse(`There is no step "${unknownStep}".`)
+
+const usualSteps = modules.length ? STEPS.filter((step) => step !== 'types') : STEPS
+const steps = (options.only ? list(options.only) : usualSteps).filter(
+  (step) => !list(options.skip).includes(step),
+)
+
+const sources = ['src', 'demo-server', 'e2e', 'packages', 'scripts', 'website']
+  .flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)),
+  )
+  .map((file) => file.replaceAll('\\', '/'))
+  .filter((file) => /\.(ts|vue|css|html)$/.test(file) && !file.includes('node_modules'))
+const unknownModule = modules.find((module) => !sources.some((file) => belongsTo(module, file)))
+if (unknownModule) refuse(`No file belongs to "${unknownModule}".`)
+const files = sources.filter((file) => !modules.length || modules.some((module) => belongsTo(module, file)))
+
+/** A part of the checks has a build and results of its own, so that several can run in one checkout. */
+const isPart = process.argv.length > 2
+const runName = isPart ? `${modules.join('-').replaceAll('/', '-') || 'part'}-${process.pid}` : 'all'
+const results = `test-results/${runName}`
+const selection: Selection = {
+  modules,
+  pages: list(options.page),
+  shots: options.shots && resolve(process.env.INIT_CWD ?? '.', options.shots),
+  dist: isPart ? resolve('.cache/checks', runName) : undefined,
 }
 
 const failed: string[] = []
 let done = 0
 
 /** Runs one check and prints its output in one piece. */
-function run({ name, command, env }: Check): Promise<void> {
+function run(name: string, program: string, args: string[], env = {}): Promise<boolean> {
   const started = Date.now()
-  const child = spawn(command, { shell: true, env: { ...process.env, FORCE_COLOR: '0', ...env } })
+  const child = spawn(`${program} ${args.map((arg) => `"${arg}"`).join(' ')}`, {
+    shell: true,
+    env: {
+      ...process.env,
+      FORCE_COLOR: '0',
+      CHECK_SELECTION: JSON.stringify(selection),
+      ...env,
+    },
+  })
   const output: Buffer[] = []
   child.stdout.on('data', (data: Buffer) => output.push(data))
   child.stderr.on('data', (data: Buffer) => output.push(data))
-  return new Promise((resolve) => {
+  return new Promise((finish) => {
     child.on('close', (code) => {
       const seconds = ((Date.now() - started) / 1000).toFixed(1)
+      const passed = code === 0
       done += 1
-      if (code) failed.push(name)
-      const text = Buffer.concat(output).toString()
-      const shown = code ? text : text.trim().split('\n').slice(-6).join('\n')
-      console.log(`\n${code ? '✗' : '✓'} ${name} (${seconds} s)\n${shown}`)
-      resolve()
+      if (!passed) failed.push(name)
+      const all = Buffer.concat(output).toString().trim()
+      const shown = passed ? all.split('\n').slice(-5).join('\n') : all
+      console.log(`\n${passed ? '✓' : '✗'} ${name} (${seconds} s)\n${shown}`.trimEnd())
+      finish(passed)
     })
   })
 }
 
-await run({ name: 'component types', command: 'tsx scripts/component-types.ts' })
-await Promise.all([
-  run({ name: 'format', command: 'prettier --check --log-level warn .' }),
-  run({ name: 'lint', command: 'oxlint --deny-warnings' }),
-  run({ name: 'types', command: 'vue-tsc --noEmit' }),
-  run({ name: 'build', command: 'tsx scripts/build.ts' }),
+/** Cores that other work leaves free, as far as the memory goes at about a gigabyte for each. */
+function room(): number {
+  const cores = Math.round(availableParallelism() - Math.min(loadavg()[0]!, availableParallelism() / 2))
+  const isCrowded = loadavg()[0]! > availableParallelism()
+  const memory = process.platform === 'darwin' ? Infinity : Math.floor(freemem() / 2 ** 30)
+  return Math.max(1, Math.min(isPart ? (isCrowded ? 2 : 3) : 6, cores, memory))
+}
+const workers = options.workers ?? String(room())
+
+const wants = (step: string) => steps.includes(step)
+const ownFiles = (pattern: RegExp) => files.filter((file) => pattern.test(file))
+const targets = (pattern: RegExp) => (modules.length ? ownFiles(pattern) : ['.'])
+
+const specs = [
+  ...(wants('journeys') ? ownFiles(/\.spec\.ts$/).filter((file) => file !== 'e2e/walk.spec.ts') : []),
+  ...(wants('walk') ? ['e2e/walk.spec.ts'] : []),
+]
+
+function build(): Promise<boolean> {
+  if (!selection.dist) return run('build', 'tsx', ['scripts/build.ts'])
+  process.on('exit', () => rmSync(selection.dist!, { recursive: true, force: true }))
+  process.on('SIGINT', () => process.exit(130))
+  // Not minified, so that an error names the function that threw it.
+  const folder = relative('.', selection.dist)
+  return run('build', 'vite', ['build', '--outDir', folder, '--minify', 'false', '--logLevel', 'error'])
+}
+
+function unitTests(): Promise<boolean> {
+  const spanningModules = ['demo-server/routes.test.ts', 'src/locales/locales.test.ts']
+  const tests = modules.length ? [...ownFiles(/\.test\.ts$/), ...spanningModules] : []
+  return run('unit tests', 'vitest', ['run', '--maxWorkers', workers, ...tests], {
+    NO_COLOR: '1',
+    FORCE_COLOR: undefined,
+  })
+}
+
+async function browserTests(): Promise<void> {
+  const name = ['journeys', 'walk'].filter(wants).join(' and ')
+  const grep = options.grep ? ['--grep', options.grep] : []
+  const args = ['test', ...specs, ...grep, '--workers', workers, '--output', results, '--reporter', 'dot']
+  const passed = await run(name, 'playwright', args, { CHROMIUM_PATH: findChromium() })
+  if (passed) rmSync(results, { recursive: true, force: true })
+}
+
+// The type check takes longest and needs one core only, so it goes on beside the rest.
+const types = wants('types') && run('types', 'npm', ['run', '--silent', 'types'])
+const [isBuilt] = await Promise.all([
+  specs.length > 0 && build(),
+  wants('format') && run('format', 'prettier', ['--check', '--log-level', 'warn', ...targets(/./)]),
+  wants('lint') && run('lint', 'oxlint', ['--deny-warnings', ...targets(/\.(ts|vue)$/)]),
 ])
-await run({ name: 'unit tests', command: 'vitest run' })
-const workers = String(Math.max(1, Math.min(6, cpus().length - 2)))
-await run({
-  name: 'journeys',
-  command: `playwright test --workers ${workers}`,
-  env: { CHROMIUM_PATH: findChromium() },
-})
+if (wants('unit')) await unitTests()
+if (isBuilt) await browserTests()
+await types
 
 if (failed.length) console.log(`\nFailed: ${failed.join(', ')}`)
 console.log(`\nChecks: ${done - failed.length} passed, ${failed.length} failed`)
-process.exit(failed.length ? 1 : 0)
+process.exit(failed.length || !done ? 1 : 0)

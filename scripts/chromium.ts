@@ -23,6 +23,23 @@ function attempt(command: string, ...args: string[]): void {
   }
 }
 
+/**
+ * Of several such switches Chromium takes the last, so Playwright's own list is repeated here. The last two are the
+ * address bar's pop-ups, which would start two more renderers for every context.
+ */
+const DISABLED_FEATURES = `AvoidUnnecessaryBeforeUnloadCheckSync DestroyProfileOnBrowserClose HttpsUpgrades
+  HttpsFirstBalancedModeAutoEnable LensOverlay MediaRouter PaintHolding SuppressFullscreenFromUnfocusedView
+  ThirdPartyStoragePartitioning AvoidCorsURLLoaderRestartOnRedirect TcpPortRandomizationWin OptimizationHints
+  NetworkTimeServiceQuerying AimEnabled PreconnectToSearch WebUIOmniboxPopup WebUIOmniboxAimPopup`
+
+export const CHROMIUM_ARGS = [
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--no-first-run',
+  `--disable-features=${DISABLED_FEATURES.split(/\s+/).join(',')}`,
+]
+
 /** The browser for journeys and measurements: from CHROMIUM_PATH, the PATH, Playwright's own, or newly installed. */
 export function findChromium(): string {
   const found = process.env.CHROMIUM_PATH || onPath() || bundled()

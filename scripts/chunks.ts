@@ -1,32 +1,69 @@
+import { readdirSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { normalizePath } from 'vite'
+
 interface ModuleGraph {
   getModuleInfo(id: string): { importedIds: readonly string[] } | null
 }
 
-const KIT =
-  /node_modules\/(antdv-next|@v-c|@antdv-next\/cssinjs)\/|src\/(api|composables|stores|utils|components\/(common|form|layout|people|table))\//
-const PAGE = /src\/views\/(.+)\/[^/]+$/
+const source = normalizePath(resolve(import.meta.dirname, '../src'))
 
-/** Modules that come with the frame or a page without being asked for later. */
-function loadedWithPages(graph: ModuleGraph, from: string, found: Set<string>): Set<string> {
-  if (found.has(from)) return found
-  found.add(from)
-  for (const id of graph.getModuleInfo(from)?.importedIds ?? []) loadedWithPages(graph, id, found)
+/** What shows after signing in. */
+const FRAME = ['components/layout/BasicLayout.vue', 'views/dashboard/index.vue', 'modalKit.ts']
+
+/** What shows without the frame. */
+const OUTSIDE = {
+  im: ['views/login/ImCallback.vue', 'views/login/ImEntry.vue'],
+  sign: ['views/contract-sign/index.vue'],
+  share: ['views/cloud/PublicShare.vue'],
+  screen: ['views/screen/share.vue'],
+}
+
+/** What this share of all pages loads is the kit, so it doesn't grow with their number. */
+const KIT_SHARE = 1 / 3
+
+const ICON = /@antdv-next\/icons\/dist\/icons\/|@ant-design\/icons-svg\//
+
+/** The files with all that they import without asking for it later. */
+function loadedWith(graph: ModuleGraph, files: string[]): Set<string> {
+  const found = new Set(files.map((file) => `${source}/${file}`))
+  for (const id of found) for (const next of graph.getModuleInfo(id)?.importedIds ?? []) found.add(next)
   return found
 }
 
-/**
- * Few chunks, so that nothing waits for waves of small files: what starts the client, the sign-in page, and the kit
- * with which every other page is made. Pages and what loads on first use stay on their own.
- */
-export function chunks(roots: readonly string[]) {
-  let withPages: Set<string> | undefined
-  const isKit = (id: string, graph: ModuleGraph) => {
-    if (!withPages) {
-      withPages = new Set()
-      for (const root of roots) loadedWithPages(graph, root, withPages)
-    }
-    return withPages.has(id)
+function sharedChunks(graph: ModuleGraph): (id: string) => string | null {
+  const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).map(normalizePath)
+  const pages = files.filter((file) => /^views\/.*\/index\.vue$/.test(file))
+  const users = new Map<string, number>()
+  for (const page of pages) {
+    for (const id of loadedWith(graph, [page])) users.set(id, (users.get(id) ?? 0) + 1)
   }
+  const login = loadedWith(graph, ['views/login/index.vue'])
+  const frame = loadedWith(graph, FRAME)
+  const outside = Object.entries(OUTSIDE).map(([name, own]) => ({ name, ids: loadedWith(graph, own) }))
+
+  function layerOf(id: string): string | undefined {
+    const count = users.get(id) ?? 0
+    if (frame.has(id)) return 'frame'
+    if (count >= pages.length * KIT_SHARE) return 'kit'
+    return count && ICON.test(id) ? 'kit' : undefined
+  }
+
+  return (id) => {
+    const shownOutside = outside.filter(({ ids }) => ids.has(id)).map(({ name }) => name)
+    if (login.has(id)) return frame.has(id) || shownOutside.length || users.get(id)! > 1 ? 'entrance' : null
+    const layer = layerOf(id)
+    // What a page outside the frame shows of a layer is cut from it, and is all that this page loads of it.
+    return layer ? [layer, ...shownOutside].join('-') : null
+  }
+}
+
+/**
+ * Layers, each of which builds on those before it: what starts the client, what the sign-in page shares, the frame with the home
+ * page, and the kit. Everything else goes with exactly the pages that import it.
+ */
+export function chunks() {
+  let shared: ReturnType<typeof sharedChunks> | undefined
   return [
     // Two halves of the start are read by the browser at the same time.
     {
@@ -34,15 +71,16 @@ export function chunks(roots: readonly string[]) {
       tags: ['$initial' as const],
       test: /node_modules\/(@vue|vue|vue-router|vue-i18n|@intlify|pinia|axios)\//,
     },
-    // The entry waits for the language's texts; a chunk shared with others would make them wait for themselves.
+    // The entry waits for the first page, so nothing that a page imports may stand in it.
     {
       name: 'base',
       tags: ['$initial' as const],
       test: (id: string) => !/index\.html|src\/main\.ts/.test(id),
     },
-    { name: 'login', test: /src\/views\/login\/(?!Im)/ },
-    { name: (id: string, graph: ModuleGraph) => (isKit(id, graph) ? 'kit' : null), test: KIT },
-    // A page with its private parts, which the menus' page map would otherwise cut into a file each.
-    { name: (id: string) => PAGE.exec(id)?.[1]?.replaceAll('/', '-') ?? null, test: PAGE },
+    {
+      debugName: 'layers',
+      name: (id: string, graph: ModuleGraph) => (shared ??= sharedChunks(graph))(id),
+      includeDependenciesRecursively: false,
+    },
   ]
 }

@@ -16,6 +16,7 @@ export function ownComponents(): Map<string, string> {
 const REPLACED: Record<string, string> = {
   ATable: 'ResponsiveTable',
   ADrawer: 'SideDrawer',
+  AModal: 'GuardedModal',
   ADropdown: 'DropMenu',
   AInputNumber: 'NumberInput',
   ADatePicker: 'ZonedDatePicker',

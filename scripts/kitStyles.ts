@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { Plugin } from 'vite'
 import { themeVariables } from './themeVariables.ts'
@@ -24,6 +24,26 @@ const ICON_RULES = [
   '.anticon-spin{animation:loadingCircle 1s infinite linear;}',
   '@keyframes loadingCircle{to{transform:rotate(360deg);}}',
 ]
+
+/** Components that nothing else in the kit builds on. Their styles are built only when our code names them. */
+const OPTIONAL: Record<string, string[]> = {
+  anchor: ['Anchor'],
+  border: ['BorderBeam'],
+  carousel: ['Carousel'],
+  cascader: ['Cascader'],
+  color: ['ColorPicker'],
+  float: ['FloatButton', 'BackTop'],
+  layout: ['Layout'],
+  masonry: ['Masonry'],
+  mentions: ['Mentions'],
+  notification: ['notification'],
+  qrcode: ['QRCode'],
+  slider: ['Slider', 'ColorPicker'],
+  splitter: ['Splitter'],
+  tour: ['Tour'],
+  transfer: ['Transfer'],
+  typography: ['Typography'],
+}
 
 const root = resolve(import.meta.dirname, '..')
 
@@ -57,9 +77,28 @@ function componentOf(rule: string): string | undefined {
 /** In a layer, whatever our own styles say holds, however specific the kit's rules are and whenever they arrive. */
 const inKitLayer = (rules: string[]) => `@layer kit { ${rules.join('')} }`
 
-function splitStyles(): Record<string, string> {
+function unusedComponents(): string[] {
+  const code = ['src', 'packages/ostrel/src'].flatMap((folder) =>
+    readdirSync(resolve(root, folder), { recursive: true, encoding: 'utf8' })
+      .filter((file) => /(?<!\.test|\.d)\.(ts|vue)$/.test(file))
+      .map((file) => readFileSync(resolve(root, folder, file), 'utf8')),
+  )
+  const mentions = /<a-[\w-]+|<A[A-Z]\w+|(?<![\w-])ant-[a-z-]+|\{[^{}]*\} from 'antdv-next'/g
+  const named = code
+    .flatMap((file) => file.match(mentions) ?? [])
+    .join(' ')
+    .replaceAll('-', '')
+    .toLowerCase()
+  return Object.keys(OPTIONAL).filter(
+    (component) => !OPTIONAL[component]!.some((name) => named.includes(name.toLowerCase())),
+  )
+}
+
+function splitStyles(unused: string[]): Record<string, string> {
   const css = readFileSync(resolve(root, 'node_modules/antdv-next/dist/antd.css'), 'utf8')
-  const rules = rulesOf(css).filter((rule) => !BOX_MODEL.test(rule.trim()))
+  const rules = rulesOf(css).filter(
+    (rule) => !BOX_MODEL.test(rule.trim()) && !unused.includes(componentOf(rule) ?? ''),
+  )
   const isFirst = (rule: string) => {
     const component = componentOf(rule)
     return component === undefined || FIRST_SCREEN.test(component)
@@ -98,7 +137,7 @@ export function kitStyles(): Plugin {
     name: 'kit-styles',
     enforce: 'pre',
     buildStart() {
-      styles = splitStyles()
+      styles = splitStyles(this.environment.mode === 'build' ? unusedComponents() : [])
     },
     resolveId: (id) => (id.startsWith('virtual:kit-') ? `\0${id}` : undefined),
     load: (id) => (id.startsWith('\0virtual:kit-') ? styles[id.slice(1)] : undefined),

@@ -1,21 +1,21 @@
+import './builtIns'
 import { createPinia } from 'pinia'
 import { createApp, type Directive } from 'vue'
-import { loadRouteLocation } from 'vue-router'
-import { getToken, isHandled, markHandled, showRequestError } from '@/api/client'
+import { isHandled } from '@/api/client'
 import { router } from '@/router'
-import { loadPageSupport } from '@/router/pageSupport'
+import { followNewReleases } from '@/router/newRelease'
+import { loadFirstScreen, loadPageSupport } from '@/router/pageSupport'
+import { installPrefetch } from '@/router/prefetch'
 import { useUserStore } from '@/stores/user'
 import { installEllipsisTitles } from '@/utils/ellipsisTitles'
-import { i18n, loadShellMessages, translate } from '@/utils/i18n'
+import { i18n } from '@/utils/i18n'
 import { installSelectKeyboard } from '@/utils/selectKeyboard'
 import App from './App.vue'
 import 'virtual:kit-first.css'
 import './styles.css'
 
 // The first screen's code comes while the guards still ask the server who is there.
-loadRouteLocation(router.resolve(getToken() ? '/dashboard' : '/login')).catch(() => undefined)
-
-await loadShellMessages()
+loadFirstScreen(router)
 
 const perm: Directive<HTMLElement, string | string[] | undefined> = {
   mounted: (element, { value }) => {
@@ -31,16 +31,13 @@ app.config.errorHandler = (error, _instance, info) => {
 addEventListener('unhandledrejection', (event) => {
   if (isHandled(event.reason)) event.preventDefault()
 })
-// A page or dialog that can't be fetched is a failed request like any other.
-addEventListener('vite:preloadError', ({ payload }) => {
-  showRequestError(translate('layout.networkError'))
-  markHandled(payload).catch(() => undefined)
-})
+followNewReleases(router)
 router.onError((error) => {
   if (!isHandled(error)) console.error(error)
 })
 installEllipsisTitles()
 installSelectKeyboard()
+if (import.meta.env.PROD) installPrefetch(router)
 // The loading screen stays until there is a page to show in its place.
 await router.isReady().catch(() => undefined)
 app.mount('#app')

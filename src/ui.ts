@@ -1,17 +1,36 @@
-import { message, type Modal } from 'antdv-next'
+import { message } from 'antdv-next'
+import type { DialogKind, DialogSettings } from '@/modalKit'
 
-type Opener = (options: Parameters<typeof Modal.confirm>[0]) => void
+/** How each question asked on this page is taken back. */
+const questions = new Set<() => void>()
 
 /** Dialogs are much code for what no first screen shows, so they come right after it. */
 const opener =
-  (kind: 'confirm' | 'info' | 'success' | 'warning' | 'error'): Opener =>
-  (options) => {
+  (kind: DialogKind) =>
+  (settings: DialogSettings): void => {
+    let close: (() => void) | undefined
+    const withdraw = () => close?.()
+    const afterClose = () => {
+      questions.delete(withdraw)
+      settings.afterClose?.()
+    }
+    questions.add(withdraw)
     import('@/modalKit').then(
-      ({ Modal }) => Modal[kind](options),
+      ({ showDialog }) => {
+        if (kind !== 'confirm') showDialog(kind, { ...settings, afterClose })
+        else if (questions.has(withdraw)) close = showDialog(kind, { ...settings, afterClose })
+        else settings.onCancel?.()
+      },
       // Without the dialog nobody can agree.
-      () => options.onCancel?.(),
+      () => settings.onCancel?.(),
     )
   }
+
+/** A question belongs to what was on screen when it was asked. */
+export function withdrawQuestions(): void {
+  for (const withdraw of questions) withdraw()
+  questions.clear()
+}
 
 /** The kit's feedback functions; the root component gives them the theme and the language. */
 const modal = {

@@ -52,15 +52,15 @@ const TALKS: Talk[] = [
     unread: { admin: 1, sales: 1, warehouse: 2 },
   },
   {
-    between: ['zhouming', 'sales', 'admin', 'songyu', 'zhengkai', 'warehouse', 'caiwen', 'hejing', 'chenyue'],
+    between: ['zhouming', 'sales', 'admin', 'planner', 'zhengkai', 'warehouse', 'caiwen', 'buyer', 'chenyue'],
     group: {
       name: '订单交付协调',
       introduction: '每天同步在制订单、缺料和发货。',
       administrators: ['sales'],
     },
     lines: [
-      ['2d 09:05', 'songyu', '杭州云栖的温控器订单排在周三上线，目前缺显示屏 200 片。'],
-      ['2d 09:11', 'hejing', '显示屏厦门明视今天发货，物流说明天上午到。'],
+      ['2d 09:05', 'planner', '杭州云栖的温控器订单排在周三上线，目前缺显示屏 200 片。'],
+      ['2d 09:11', 'buyer', '显示屏厦门明视今天发货，物流说明天上午到。'],
       ['2d 09:12', 'warehouse', '好，到货我直接安排来料检。'],
       ['1d 10:02', 'warehouse', '显示屏已到，200 片，已送检。'],
       ['1d 11:40', 'caiwen', '来料检验合格，可以入库。'],
@@ -79,15 +79,15 @@ const TALKS: Talk[] = [
     unread: { admin: 2, zhouming: 2 },
   },
   {
-    between: ['admin', 'sales', 'warehouse', 'yuhong', 'songyu', 'hejing', 'caiwen', 'qiulan'],
+    between: ['admin', 'sales', 'warehouse', 'yuhong', 'planner', 'buyer', 'caiwen', 'qiulan'],
     group: { name: '系统上线支持群', introduction: '各部门关键用户，有问题在这里反馈。' },
     lines: [
       ['5d 14:10', 'yuhong', '应收对账单导出来的金额列是文本，求和不了。'],
       ['5d 14:25', 'admin', '已经修好，重新导出一次就可以。'],
       ['5d 14:31', 'yuhong', '好了，谢谢！'],
-      ['2d 15:20', 'hejing', '采购合同能不能直接从请购单带过来？'],
+      ['2d 15:20', 'buyer', '采购合同能不能直接从请购单带过来？'],
       ['2d 15:28', 'admin', '可以，在请购单详情里点“生成采购订单”，会把明细和需求日期一起带过去。'],
-      ['2d 15:29', 'hejing', '找到了，方便多了。'],
+      ['2d 15:29', 'buyer', '找到了，方便多了。'],
     ],
   },
   {
@@ -132,12 +132,12 @@ const TALKS: Talk[] = [
     ],
   },
   {
-    between: ['sales', 'songyu'],
+    between: ['sales', 'planner'],
     lines: [
       ['2d 13:30', 'sales', '南京安居那张加急单，周五能出货吗？'],
-      ['2d 13:42', 'songyu', '贴片周三晚上出，装配两天，周五下午可以发。'],
+      ['2d 13:42', 'planner', '贴片周三晚上出，装配两天，周五下午可以发。'],
       ['2d 13:43', 'sales', '那我回复客户周五。'],
-      ['26m', 'songyu', '外壳要晚半天到，发货可能挪到周六上午，先跟你说一声。'],
+      ['26m', 'planner', '外壳要晚半天到，发货可能挪到周六上午，先跟你说一声。'],
     ],
     unread: { sales: 1 },
   },
@@ -151,20 +151,20 @@ const TALKS: Talk[] = [
     ],
   },
   {
-    between: ['warehouse', 'hejing'],
+    between: ['warehouse', 'buyer'],
     lines: [
       ['1d 15:30', 'warehouse', '东莞锐铭送来的外壳少了两箱，送货单是 20 箱，实收 18 箱。'],
-      ['1d 15:36', 'hejing', '先按实收入库，我让供应商补发。'],
+      ['1d 15:36', 'buyer', '先按实收入库，我让供应商补发。'],
       ['1d 15:37', 'warehouse', '好，差异已经写在备注里。'],
-      ['18m', 'hejing', '补发的两箱今天下午到，麻烦留意一下。'],
+      ['18m', 'buyer', '补发的两箱今天下午到，麻烦留意一下。'],
     ],
     unread: { warehouse: 1 },
   },
   {
-    between: ['supplier', 'hejing'],
+    between: ['supplier', 'buyer'],
     lines: [
       ['2d 11:00', 'supplier', '何经理，主控芯片下月起交期改为六周，请提前下单。'],
-      ['2d 11:20', 'hejing', '收到，我们这周把下季度的需求给你。'],
+      ['2d 11:20', 'buyer', '收到，我们这周把下季度的需求给你。'],
     ],
   },
   {

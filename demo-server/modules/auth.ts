@@ -10,9 +10,9 @@ import { publicConfig, TENANT_NAME } from '../settings.ts'
 import { defineState, type Database } from '../state.ts'
 import { chatOffer } from './system/chat.ts'
 
-const captchas = defineState(() => new Map<string, string>())
+const captchas = defineState(() => new Map<string, string>(), { lasting: true })
 /** User names whose last sign-in failed. */
-const failures = defineState(() => new Set<string>())
+const failures = defineState(() => new Set<string>(), { lasting: true })
 
 export default defineModule({
   name: 'auth',

@@ -138,3 +138,30 @@ describe('an expired session', () => {
     expect(message.warning).not.toHaveBeenCalled()
   })
 })
+
+describe('a token that another tab has stored', () => {
+  it.each([true, false])('is sent only if it is the shown user’s own (%s)', async (isOwn) => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    const owns = vi.fn(async () => isOwn)
+    api.sendOnlyAs({ token: 'mine', owns })
+    localStorage.setItem('kesto_erp_token', 'other')
+    seen = {}
+    answer = json(200, { code: 200 })
+    const outcomes = await Promise.allSettled([api.apiClient.post('/x'), api.apiClient.post('/y')])
+    vi.runAllTimers()
+    expect(outcomes.map(({ status }) => status)).toEqual(Array(2).fill(isOwn ? 'fulfilled' : 'rejected'))
+    expect(seen.authorization).toBe(isOwn ? 'Bearer other' : undefined)
+    expect(owns.mock.calls).toEqual([['other']])
+    expect(assign.mock.calls).toEqual(isOwn ? [] : [['/']])
+  })
+
+  it('outlives the late refusal of the one before', async () => {
+    api.setToken('old')
+    answer = (request, response) => {
+      localStorage.setItem('kesto_erp_token', 'new')
+      json(401, {})(request, response)
+    }
+    await api.apiClient.get('/x').catch(() => undefined)
+    expect(api.getToken()).toBe('new')
+  })
+})

@@ -26,6 +26,8 @@ declare module 'axios' {
   interface AxiosRequestConfig {
     /** Shows no message when the call fails; an expired session still leads to the login page. */
     silent?: boolean
+    /** Sent in place of the page's own. */
+    token?: string | null
   }
 }
 
@@ -89,6 +91,42 @@ function goToSignIn(): void {
   location.assign(`/login?redirect=${encodeURIComponent(location.pathname + location.search)}`)
 }
 
+interface ShownUser {
+  token: string | null
+  owns: (token: string) => Promise<boolean>
+}
+
+let shownUser: ShownUser | undefined
+let ownerCheck: { token: string; isSameUser: Promise<boolean> } | undefined
+let sentHome = false
+
+/** All tabs share the stored token: from now on another one than this is sent only if the shown user `owns` it too. */
+export function sendOnlyAs(user: ShownUser | undefined): void {
+  shownUser = user
+  ownerCheck = undefined
+}
+
+/** Somebody who signs in again in another tab can go on with a form in this one; nobody else can. */
+async function checkOwner(token: string, user: ShownUser, silent?: boolean): Promise<void> {
+  if (ownerCheck?.token !== token) ownerCheck = { token, isSameUser: user.owns(token) }
+  const isSameUser = await ownerCheck.isSameUser.catch((error: Error) => {
+    ownerCheck = undefined
+    if (!silent) showRequestError(translate('layout.requestFailed'))
+    return markHandled(error)
+  })
+  if (isSameUser) return
+  if (!silent || !sentHome) showRequestError(translate('layout.otherUser'))
+  if (!sentHome) setTimeout(() => location.assign('/'), 1500)
+  sentHome = true
+  await markHandled(new Error('Another user has signed in'))
+}
+
+/** The end of an earlier session must not end the one that has begun since. */
+function endSession({ token, silent }: AxiosRequestConfig = {}): void {
+  if (!getToken() || getToken() === token) startRelogin()
+  else if (!silent) showRequestError(translate('layout.requestFailed'))
+}
+
 async function unwrap(response: AxiosResponse): Promise<unknown> {
   let body = response.data as unknown
   if (response.config.responseType === 'blob') {
@@ -98,7 +136,7 @@ async function unwrap(response: AxiosResponse): Promise<unknown> {
   }
   const { code, msg, data } = (body ?? {}) as Partial<ApiEnvelope>
   if (code === 200) return data
-  if (code === 401) startRelogin()
+  if (code === 401) endSession(response.config)
   else if (!response.config.silent) showRequestError(msg || translate('layout.requestFailed'))
   return markHandled(new Error(msg ?? ''))
 }
@@ -114,7 +152,7 @@ function failureText({ code, response }: AxiosError<Partial<ApiEnvelope> | undef
 }
 
 function reportFailure(error: AxiosError<Partial<ApiEnvelope> | undefined>): Promise<never> {
-  if (error.response?.status === 401) startRelogin()
+  if (error.response?.status === 401) endSession(error.config)
   else if (!error.config?.silent) showRequestError(failureText(error))
   return markHandled(error)
 }
@@ -122,14 +160,17 @@ function reportFailure(error: AxiosError<Partial<ApiEnvelope> | undefined>): Pro
 const http = axios.create({ baseURL: '/api', timeout: 15_000 })
 
 http.interceptors.request.use((config) => {
-  const token = getToken()
-  if (token) config.headers.set('Authorization', `Bearer ${token}`)
+  if (config.token) config.headers.set('Authorization', `Bearer ${config.token}`)
   config.headers.set('Accept-Language', currentLocale())
   return config
 })
 
 async function request<T>(config: AxiosRequestConfig): Promise<T> {
-  const response = await http.request(config).catch(reportFailure)
+  const token = config.token ?? getToken()
+  if (token && !config.token && shownUser && token !== shownUser.token) {
+    await checkOwner(token, shownUser, config.silent)
+  }
+  const response = await http.request({ ...config, token }).catch(reportFailure)
   return (await unwrap(response)) as T
 }
 

@@ -80,3 +80,28 @@ test('cancelling runs nothing', async () => {
   expect(await result).toBeUndefined()
   expect(call).not.toHaveBeenCalled()
 })
+
+test('a repeated call joins the first, also just after a fast answer; another row has its own', async () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0)
+  const call = vi.fn(async (row: { id: number }, _click?: Event) => row.id)
+  const run = useAction(call)
+  const results = [1, 1, 2].map((id) => run({ id }, new Event('click')))
+  expect([1, 3].map((id) => run.isRunning({ id }))).toEqual([true, false])
+  expect(await Promise.all(results)).toEqual([1, 1, 2])
+  now.mockReturnValue(250)
+  await run({ id: 1 }, new Event('click'))
+  expect(call).toHaveBeenCalledTimes(2)
+  now.mockReturnValue(1000)
+  await run({ id: 1 }, new Event('click'))
+  expect(call).toHaveBeenCalledTimes(3)
+  now.mockRestore()
+})
+
+test('a double click asks once, and a failed reload does not offer the call again', async () => {
+  const pay = useAction(async () => 1, { confirm: '付款？', reload: () => Promise.reject({ handled: true }) })
+  const paid = pay()
+  void pay()
+  expect(dialog).toHaveBeenCalledOnce()
+  await dialog.mock.lastCall![0].onOk!()
+  expect(await paid).toBe(1)
+})

@@ -77,13 +77,13 @@ export function useCustomFields(bizType: string): CustomFields {
       ...options,
       emptyForm: () => ({ ...options.emptyForm(), cf: {} }),
       fetch: async (row) => {
-        const { id } = row as { id?: RecordId }
+        const id = (row as Record<string, RecordId | undefined>)[options.key ?? 'id']
         const [record, cf] = await Promise.all([
           options.fetch ? options.fetch(row) : row,
           id == null ? {} : readValues(bizType, id),
         ])
         unread = !cf
-        return { ...record, cf: cf ?? {} }
+        return record && { ...record, cf: cf ?? {} }
       },
       toPayload: ({ cf, ...form }) => ({
         payload: options.toPayload
@@ -97,7 +97,7 @@ export function useCustomFields(bizType: string): CustomFields {
       },
       update: async (id, { payload, cf }) => {
         await checkRequired(cf)
-        await options.update?.(id, payload)
+        return options.update?.(id, payload)
       },
       saveRest: async (id, { payload, cf }) => {
         await options.saveRest?.(id, payload)

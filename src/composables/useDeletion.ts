@@ -4,12 +4,12 @@ import type { Table } from './useTable'
 
 /** Deletes the given row of a list, or the selected ones, after asking. */
 export function useDeletion<Row extends { id: number }>(
-  { selectedKeys, load }: Table<Row>,
+  { selectedKeys, load }: Partial<Pick<Table<Row>, 'list' | 'selectedKeys'>> & { load: () => unknown },
   request: (ids: number[]) => Promise<unknown>,
   /** The question; without a row it is about the selected ones, `n` in number. */
   question: (row: Row | undefined, n: number) => string,
 ): (row?: Row) => Promise<unknown> {
-  const selected = () => selectedKeys.value as number[]
+  const selected = () => (selectedKeys?.value ?? []) as number[]
   const run = useAction((ids: number[], _row?: Row) => request(ids), {
     successKey: 'common.msg.deleteSuccess',
     confirm: (ids, row) => ({
@@ -18,7 +18,7 @@ export function useDeletion<Row extends { id: number }>(
       okText: translate('common.action.delete'),
     }),
     reload(_, ids) {
-      selectedKeys.value = selectedKeys.value.filter((id) => !ids.includes(id as number))
+      if (selectedKeys) selectedKeys.value = selectedKeys.value.filter((id) => !ids.includes(id as number))
       return load()
     },
   })

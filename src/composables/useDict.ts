@@ -1,4 +1,4 @@
-import { reactive, computed, type ComputedRef } from 'vue'
+import { reactive, computed, watch, type ComputedRef } from 'vue'
 import type { DictItem } from '@/api/system/dict'
 import { useDictStore } from '@/stores/dict'
 
@@ -17,6 +17,13 @@ export function useDicts<Type extends string>(...types: Type[]): Readonly<Record
     store.load(type).catch(() => undefined)
   }
   return reactive(items) as Record<Type, DictItem[]>
+}
+
+/** The items of a dictionary whose type may change; nothing until they arrive. */
+export function useDict(type: () => string): ComputedRef<DictItem[] | undefined> {
+  const store = useDictStore()
+  watch(type, (name) => void store.load(name).catch(() => undefined), { immediate: true })
+  return computed(() => store.cache[type()])
 }
 
 export function findDictItem(items: readonly DictItem[] = [], value: unknown): DictItem | undefined {

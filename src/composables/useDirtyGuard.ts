@@ -1,12 +1,8 @@
-import { onScopeDispose, watchEffect, type Ref } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { computed, onScopeDispose, ref, type ComputedRef, type Ref } from 'vue'
 import { confirmDiscard, forms, type GuardedForm } from '@/stores/unsavedForms'
 
 export { canLeaveAllForms, confirmDiscard } from '@/stores/unsavedForms'
-
-function askBeforeUnload(event: BeforeUnloadEvent): void {
-  event.preventDefault()
-  event.returnValue = ''
-}
 
 /** Protects a form's changes; the result asks whether the form may close. */
 export function useDirtyGuard(
@@ -15,20 +11,27 @@ export function useDirtyGuard(
   discard: () => void,
 ): () => Promise<boolean> {
   const form: GuardedForm = { dirty, saving, discard }
-  // One listener per form: the browser keeps a page with such a listener out of its back-forward cache.
-  const listener = (event: BeforeUnloadEvent) => askBeforeUnload(event)
   forms.add(form)
-  watchEffect(() => {
-    if (dirty.value || saving.value) addEventListener('beforeunload', listener)
-    else removeEventListener('beforeunload', listener)
-  })
-  onScopeDispose(() => {
-    forms.delete(form)
-    removeEventListener('beforeunload', listener)
+  onScopeDispose(() => forms.delete(form))
+  // Nothing watches `dirty`: comparing a long document with its saved state would slow every keystroke.
+  useEventListener('beforeunload', (event) => {
+    if (!dirty.value && !saving.value) return
+    event.preventDefault()
+    event.returnValue = ''
   })
 
   return async () => {
     if (saving.value) return false
     return !dirty.value || confirmDiscard()
+  }
+}
+
+/** Whether some input differs from what it was at the start, or at the last `markSaved`. */
+export function useChanges(input: () => unknown): { dirty: ComputedRef<boolean>; markSaved: () => void } {
+  const read = () => JSON.stringify(input())
+  const saved = ref(read())
+  return {
+    dirty: computed(() => read() !== saved.value),
+    markSaved: () => void (saved.value = read()),
   }
 }

@@ -1,23 +1,17 @@
-import { onScopeDispose, ref, watch, type Ref } from 'vue'
+import { useResizeObserver } from '@vueuse/core'
+import { ref, watch, type Ref } from 'vue'
 
 /** The width that an element has for its content, 0 until it is measured. */
 export function useElementWidth(element: Readonly<Ref<Element | null | undefined>>): Readonly<Ref<number>> {
   const width = ref(0)
-  const observer = new ResizeObserver((entries) => {
+  useResizeObserver(element as Ref<HTMLElement | undefined>, (entries) => {
     width.value = entries.at(-1)!.contentRect.width
   })
-  watch(
-    element,
-    (current) => {
-      observer.disconnect()
-      if (!current) return
-      // The observer answers only after the first picture, which would be one for no width at all.
-      width.value = contentWidth(current)
-      observer.observe(current)
-    },
-    { immediate: true, flush: 'post' },
-  )
-  onScopeDispose(() => observer.disconnect())
+  // The observer answers only after the first picture, which would be one for no width at all.
+  watch(element, (current) => current && (width.value = contentWidth(current)), {
+    immediate: true,
+    flush: 'post',
+  })
   return width
 }
 

@@ -82,7 +82,7 @@ test('editing reads the record and saves it without the fields of the server', a
   await drawer.submit()
   expect(update).toHaveBeenCalledWith(0, { name: '乙', lines: [] })
   expect(toast).toHaveBeenCalledWith('保存成功')
-  expect(onSuccess).toHaveBeenCalledWith()
+  expect(onSuccess).toHaveBeenCalledWith(0, undefined)
   expect(drawer.open.value).toBe(false)
 })
 
@@ -157,4 +157,53 @@ test('Ctrl or Command with Enter saves the form on top, and nothing when none is
   press('Enter', { ctrlKey: true })
   await flushPromises()
   expect(create).toHaveBeenCalledTimes(1)
+})
+
+test('a form that is closing saves nothing again', async () => {
+  const { result: drawer } = mountDrawer()
+  await drawer.openCreate()
+  await drawer.submit()
+  await drawer.submit()
+  expect(create).toHaveBeenCalledOnce()
+  expect(onSuccess.mock.calls).toEqual([[1, 1]])
+})
+
+test('a record that comes without its id is still edited', async () => {
+  const { result: drawer } = mountDrawer({ fetch: async () => ({ id: null, name: '甲' }) })
+  await drawer.openEdit({ id: 4 })
+  await drawer.submit()
+  expect(update).toHaveBeenCalledWith(4, { name: '甲', lines: [] })
+})
+
+test('an empty answer is told as a failure', async () => {
+  const error = vi.spyOn(message, 'error').mockReturnValue(undefined as never)
+  const { result: drawer } = mountDrawer({ fetch: async () => null as never })
+  await expect(drawer.openEdit({ id: 4 })).rejects.toMatchObject({ handled: true })
+  expect(error.mock.lastCall).toMatchObject([{ content: '加载失败' }])
+  expect(drawer.open.value).toBe(false)
+})
+
+test('a key that is typed into a new form does not make it an edit', async () => {
+  const { result: drawer } = mountDrawer({ key: 'name', create: async () => null })
+  await drawer.openCreate()
+  drawer.form.value.name = 'USD'
+  await drawer.submit()
+  expect([update.mock.calls, onSuccess.mock.calls]).toEqual([[], [['USD', null]]])
+  await drawer.openEdit({ name: 'USD' } as never)
+  drawer.form.value.name = 'EUR'
+  await drawer.submit()
+  expect(update).toHaveBeenCalledWith('USD', { name: 'EUR', lines: [] })
+})
+
+test('a refused further step leaves the form on the record that was created', async () => {
+  const { result: drawer } = mountDrawer({ check: ({ lines }) => lines.length > 0 })
+  const approve = vi.fn(async (_id: number) => undefined).mockRejectedValueOnce(new Error('refused'))
+  await drawer.openCreate()
+  await drawer.saveAnd(approve, '已提交')
+  expect(create).not.toHaveBeenCalled()
+  drawer.form.value.lines.push({ qty: 1 })
+  await expect(drawer.saveAnd(approve, '已提交')).rejects.toThrow('refused')
+  await drawer.saveAnd(approve, '已提交')
+  expect([create.mock.calls.length, update.mock.lastCall?.[0]]).toEqual([1, 1])
+  expect(toast.mock.calls).toEqual([['已提交']])
 })

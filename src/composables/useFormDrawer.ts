@@ -1,4 +1,6 @@
-import { computed, onBeforeUnmount, onMounted, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { useDirtyGuard } from './useDirtyGuard'
@@ -8,18 +10,25 @@ export type RecordId = string | number
 export interface FormDrawerOptions<Form extends object, Row extends object, Payload, Id extends RecordId> {
   /** A fresh form with the page's defaults. */
   emptyForm: () => Form
+  /** The field that names a record, where that isn't `id`. */
+  key?: string
   /** Runs during every opening, for option lists; a create gives it null. */
   beforeOpen?: (row: Row | null) => unknown
   /** Reads the whole record; without it the row itself is edited. */
   fetch?: (row: Row) => Promise<object>
+  /** Checks what the fields' rules can't, such as the lines, and tells the user itself; false stops the save. */
+  check?: (form: Form) => boolean | Promise<boolean>
+  /** Answers the new id, or a record that holds it. */
   create?: (payload: Payload) => Promise<unknown>
   update?: (id: Id, payload: Payload) => Promise<unknown>
   /** Saves what belongs to the record but has requests of its own; `create` must answer the id then. */
   saveRest?: (id: Id, payload: Payload) => Promise<unknown>
   /** Without it the payload is the form without its `id`. */
   toPayload?: (form: Form) => Payload
-  onSuccess?: () => unknown
-  successMessage?: string
+  /** Gets the saved record's id, and what `create` or `update` answered. */
+  onSuccess?: (id: Id, answer: unknown) => unknown
+  /** A function gets the answer, which may tell that the record went to approval; an empty text shows nothing. */
+  successMessage?: string | ((answer: unknown) => string)
 }
 
 /** What a form component of the kit offers here. */
@@ -27,7 +36,11 @@ interface Validating {
   validate: () => Promise<unknown>
 }
 
-export interface FormDrawer<Form extends object = object, Row extends object = object> {
+export interface FormDrawer<
+  Form extends object = object,
+  Row extends object = object,
+  Id extends RecordId = number,
+> {
   open: Ref<boolean>
   loading: Ref<boolean>
   saving: Ref<boolean>
@@ -38,8 +51,25 @@ export interface FormDrawer<Form extends object = object, Row extends object = o
   openCreate(values?: Partial<Form>): Promise<void>
   openEdit(row: Row): Promise<void>
   submit: () => Promise<void>
+  /** Saves and takes a further step, such as submitting for approval; if that fails, the form stays and edits the record. */
+  saveAnd(step: (id: Id) => Promise<unknown>, successMessage?: string): Promise<void>
   close: () => Promise<void>
 }
+
+/** What the drawer, modal or page around a form needs of it. */
+export type FormFrame = Omit<FormDrawer, 'dirty' | 'openCreate' | 'openEdit' | 'saveAnd'>
+
+export interface FormTitles {
+  /** For creating and editing alike. */
+  title?: string
+  createTitle?: string
+  editTitle?: string
+}
+
+export const formTitle = ({ isEdit }: FormFrame, { title, createTitle, editTitle }: FormTitles): string =>
+  (isEdit.value ? editTitle : createTitle) ??
+  title ??
+  translate(isEdit.value ? 'common.action.edit' : 'common.action.add')
 
 let prefilling = false
 
@@ -62,15 +92,18 @@ export function useFormDrawer<
   Row extends object = { id: number },
   Payload = Partial<Form>,
   Id extends RecordId = number,
->(options: FormDrawerOptions<Form, Row, Payload, Id>): FormDrawer<Form, Row> {
-  const successMessage = options.successMessage ?? translate('common.msg.saveSuccess')
+>(options: FormDrawerOptions<Form, Row, Payload, Id>): FormDrawer<Form, Row, Id> {
+  const { key = 'id' } = options
   const open = ref(false)
   const loading = ref(false)
   const saving = ref(false)
   const formRef = shallowRef<Validating | null>()
   const form = ref(options.emptyForm()) as Ref<Form>
   const snapshot = ref('')
-  const recordId = computed(() => (form.value as { id?: Id | null }).id)
+  const idOf = (record: object) => (record as Record<string, Id | null | undefined>)[key]
+  // Another key may be typed into a new form, so the form can't tell whether its record exists.
+  const storedKey = shallowRef<Id | null>()
+  const recordId = computed(() => (key === 'id' ? idOf(form.value) : storedKey.value))
   const isEdit = computed(() => recordId.value != null)
   const dirty = computed(() => open.value && !loading.value && JSON.stringify(form.value) !== snapshot.value)
   const mayClose = useDirtyGuard(dirty, saving, () => {
@@ -79,17 +112,29 @@ export function useFormDrawer<
   let newestOpening = 0
   let submitting = false
 
+  function show(values: Form, id: Id | null | undefined): void {
+    form.value = id == null ? values : { ...values, [key]: id }
+    storedKey.value = id
+  }
+
   /** An opening that the user has left for another one changes nothing any more. */
-  async function openWith(initial: Form, prepare: () => Promise<Form | undefined>): Promise<void> {
+  async function openWith(initial: Form, row: Row | null): Promise<void> {
     const prefilled = prefilling
     const ticket = ++newestOpening
-    form.value = initial
+    show(initial, row && idOf(row))
     open.value = true
     loading.value = true
     try {
-      const loaded = await prepare()
+      const [record] = await Promise.all([
+        row && (options.fetch ? options.fetch(row) : row),
+        options.beforeOpen?.(row),
+      ])
       if (ticket !== newestOpening) return
-      if (loaded) form.value = loaded
+      if (row) {
+        const id = (record && idOf(record)) ?? idOf(row)
+        if (!record || (id == null && options.update)) await failToLoad()
+        else show({ ...options.emptyForm(), ...withoutServerFields(record) }, id)
+      }
       snapshot.value = prefilled ? '' : JSON.stringify(form.value)
     } catch (error) {
       if (ticket === newestOpening) open.value = false
@@ -99,54 +144,55 @@ export function useFormDrawer<
     }
   }
 
-  function openCreate(values?: Partial<Form>): Promise<void> {
-    return openWith({ ...options.emptyForm(), ...values }, async () => {
-      await options.beforeOpen?.(null)
-      return undefined
-    })
-  }
+  const openCreate = (values?: Partial<Form>) => openWith({ ...options.emptyForm(), ...values }, null)
+  const openEdit = (row: Row) => openWith(options.emptyForm(), row)
 
-  function openEdit(row: Row): Promise<void> {
-    const { id } = row as { id?: Id }
-    return openWith({ ...options.emptyForm(), id }, async () => {
-      const [record] = await Promise.all([
-        options.fetch ? options.fetch(row) : row,
-        options.beforeOpen?.(row),
-      ])
-      return { ...options.emptyForm(), ...withoutServerFields(record) }
-    })
-  }
-
-  async function save(): Promise<void> {
+  async function save(step?: (id: Id) => Promise<unknown>) {
     const payload = options.toPayload ? options.toPayload(form.value) : (withoutId(form.value) as Payload)
-    let id = recordId.value
-    if (id == null) id = (await options.create?.(payload)) as Id | undefined
-    else await options.update?.(id, payload)
-    if (id == null) return
+    const known = recordId.value
+    const answer = await (known == null ? options.create?.(payload) : options.update?.(known, payload))
+    const id =
+      known ?? (answer && typeof answer === 'object' ? idOf(answer) : (answer as Id)) ?? idOf(form.value)
+    if (id == null) return { id, answer }
     try {
       await options.saveRest?.(id, payload)
+      await step?.(id)
     } catch (error) {
       // The record exists by now: the next try must not create it again.
-      form.value = { ...form.value, id }
+      show(form.value, id)
       throw error
     }
+    return { id, answer }
   }
 
-  async function submit(): Promise<void> {
-    if (submitting || loading.value) return
+  function successText(answer: unknown): string {
+    const { successMessage = translate('common.msg.saveSuccess') } = options
+    return typeof successMessage === 'function' ? successMessage(answer) : successMessage
+  }
+
+  // A form that is closing still has its buttons.
+  const isReady = () => open.value && !loading.value
+
+  async function saveAnd(step?: (id: Id) => Promise<unknown>, stepMessage?: string): Promise<void> {
+    if (submitting || !isReady()) return
     submitting = true
     try {
       if (!(await isValid(formRef.value))) return
+      if (options.check && !(await options.check(form.value))) return
+      if (!isReady()) return
       saving.value = true
-      await save()
-      message.success(successMessage)
+      const { id, answer } = await save(step)
       open.value = false
-      options.onSuccess?.()
+      const text = (id != null && stepMessage) || successText(answer)
+      if (text) message.success(text)
+      options.onSuccess?.(id as Id, answer)
     } finally {
       saving.value = false
       submitting = false
     }
   }
+
+  const submit = () => saveAnd()
 
   async function close(): Promise<void> {
     if (await mayClose()) open.value = false
@@ -168,10 +214,15 @@ export function useFormDrawer<
     { flush: 'sync' },
   )
   onScopeDispose(() => openForms.delete(form))
-  onMounted(() => addEventListener('keydown', saveByKeyboard))
-  onBeforeUnmount(() => removeEventListener('keydown', saveByKeyboard))
+  useEventListener('keydown', saveByKeyboard)
 
-  return { open, loading, saving, formRef, form, isEdit, dirty, openCreate, openEdit, submit, close }
+  return { open, loading, saving, formRef, form, isEdit, dirty, openCreate, openEdit, submit, saveAnd, close }
+}
+
+/** The request itself succeeded, so nobody has told the user yet. */
+function failToLoad(): Promise<never> {
+  showRequestError(translate('common.msg.loadFailed'))
+  return markHandled(new Error('The record is missing or has no key'))
 }
 
 /** The fields show their own messages. */

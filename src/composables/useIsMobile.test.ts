@@ -4,14 +4,15 @@ import { mountComposable } from './testing'
 import { useElementWidth } from './useElementWidth'
 import { useIsMobile } from './useIsMobile'
 
-test('follows the window while the component lives', () => {
+test('follows the window while the component lives', async () => {
   const query = Object.assign(new EventTarget(), { matches: false })
   vi.stubGlobal('matchMedia', () => query)
   const { result: isMobile, wrapper } = mountComposable(useIsMobile)
   const change = (matches: boolean) => {
     query.matches = matches
-    query.dispatchEvent(new Event('change'))
+    query.dispatchEvent(Object.assign(new Event('change'), { matches }))
   }
+  await nextTick()
   change(true)
   expect(isMobile.value).toBe(true)
   wrapper.unmount()

@@ -1,7 +1,8 @@
+import { useMediaQuery } from '@vueuse/core'
 import type { Ref } from 'vue'
-import { useMediaQuery } from './useMediaQuery'
+import { PHONE_WIDTH } from '@/utils/constants'
 
 /** Whether the window is as narrow as a phone. */
 export function useIsMobile(): Readonly<Ref<boolean>> {
-  return useMediaQuery('(max-width: 767px)')
+  return useMediaQuery(PHONE_WIDTH)
 }

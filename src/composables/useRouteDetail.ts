@@ -1,5 +1,6 @@
-import { computed, type ComputedRef, type WritableComputedRef } from 'vue'
+import { computed, onScopeDispose, watch, type ComputedRef, type WritableComputedRef } from 'vue'
 import { useRoute, useRouter, type LocationQueryRaw } from 'vue-router'
+import { canLeaveForms, forms, type GuardedForm } from '@/stores/unsavedForms'
 
 export interface RouteDetail {
   /** What the address names, while the page that asked for it is on screen. */
@@ -19,6 +20,9 @@ export function useRouteDetail(
   const router = useRouter()
   const { path } = route
   let closing = false
+  let navigating = false
+  /** What was unsaved before the detail opened lies below it, and stays. */
+  let below: GuardedForm[] = []
 
   const detailId = computed(() => {
     const value = route.path === path ? route.query[queryKey] : undefined
@@ -34,7 +38,7 @@ export function useRouteDetail(
 
   function close(): void {
     // A second request to close, before the address has changed, would leave the page.
-    if (closing) return
+    if (closing || navigating) return
     closing = true
     const stopWaiting = router.afterEach(() => {
       closing = false
@@ -51,6 +55,26 @@ export function useRouteDetail(
     if (id == null || id === '' || route.path !== path) return
     void router.push({ path, query: { ...route.query, ...values, [queryKey]: String(id) }, hash: route.hash })
   }
+
+  watch(
+    detailId,
+    (_id, before) => {
+      if (before === undefined) below = [...forms].filter((form) => form.dirty.value)
+    },
+    { flush: 'sync' },
+  )
+  const hooks = [
+    // A form that is given up on the way closes its detail, which must not start a second navigation.
+    router.beforeEach(() => void (navigating = true)),
+    router.afterEach(() => void (navigating = false)),
+    router.onError(() => void (navigating = false)),
+    // The router's own guard protects forms only when the page changes.
+    router.beforeResolve((to) => {
+      const isLeft = detailOpen.value && to.path === path && to.query[queryKey] !== detailId.value
+      return closing || !isLeft || canLeaveForms([...forms].filter((form) => !below.includes(form)))
+    }),
+  ]
+  onScopeDispose(() => hooks.forEach((remove) => remove()))
 
   return { detailId, detailOpen, openDetailId }
 }

@@ -1,12 +1,12 @@
 import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { reactive, watchEffect } from 'vue'
+import { h, reactive, ref, watchEffect } from 'vue'
 import type { PageResult } from '@/api/client'
 import { getDictData } from '@/api/system/dict'
 import { message } from '@/ui'
 import { exportExcel } from '@/utils/excel'
 import { deferred, mountComposable, testRouter } from './testing'
-import { retryOf, useTable, type TableColumn } from './useTable'
+import { retryOf, useTable, useUnpagedTable, type TableColumn } from './useTable'
 
 vi.mock('@/utils/excel', () => ({ exportExcel: vi.fn() }))
 vi.mock('@/api/system/dict', () => ({ getDictData: vi.fn() }))
@@ -136,6 +136,78 @@ test('a field that the page writes into a row shows at once', async () => {
   watchEffect(() => (shown = table.list.value[0]?.status), { flush: 'sync' })
   table.list.value[0]!.status = 0
   expect(shown).toBe(0)
+})
+
+test.each([
+  ['has no records', async () => ({ records: null, total: 0 }) as never, false],
+  ['fails', () => Promise.reject(new Error('down')), true],
+])('the old rows go when the answer to another query %s', async (_, answer, offersRetry) => {
+  const fetchPage = vi.fn<FetchPage>(async () => page([1], 31))
+  const query = reactive({ name: 'a' })
+  const { result: table } = mountComposable(() => useTable(fetchPage, query))
+  await table.load()
+  query.name = 'b'
+  expect(table.shownQuery.value).toEqual({ name: 'a' })
+  fetchPage.mockImplementationOnce(answer)
+  await table.load().catch(() => undefined)
+  expect(table.list.value).toEqual([])
+  expect(table.pagination.total).toBe(0)
+  expect(Boolean(retryOf(table.list.value))).toBe(offersRetry)
+})
+
+test('filters of the address apply, also when it changes, and a reset takes them away', async () => {
+  const fetchPage = vi.fn<FetchPage>(async () => page([1]))
+  const router = testRouter()
+  await router.push('/scm/purchase?name=a')
+  const query = reactive<{ name?: string }>({})
+  const { result: table } = mountComposable(
+    () => useTable(fetchPage, query, { fromRoute: ({ name }) => ({ name: name?.toString() }) }),
+    router,
+  )
+  await table.load()
+  await router.push('/scm/purchase?name=b')
+  table.reset()
+  await router.push('/scm/purchase?name=b&id=7')
+  expect(fetchPage.mock.calls.map(([{ name }]) => name)).toEqual(['a', 'b', undefined])
+})
+
+test('a tree comes whole, opens, follows the page’s own filter and is exported with its children', async () => {
+  const fetchAll = vi.fn(async (_request: object) => ({
+    sum: 9,
+    nodes: [{ id: 1, children: rows(2) }, { id: 3 }],
+  }))
+  const hiddenId = ref(0)
+  const { result: table } = mountComposable(() =>
+    useUnpagedTable(
+      fetchAll,
+      { year: 2026 },
+      {
+        rows: ({ nodes }): Row[] => nodes.filter(({ id }) => id !== hiddenId.value),
+        openLevels: Infinity,
+      },
+    ),
+  )
+  await table.load()
+  expect(table.answer.value?.sum).toBe(9)
+  expect(table.expandedKeys.value).toEqual([1])
+  hiddenId.value = 3
+  await table.exportAll([{ key: 'id' }])
+  expect(vi.mocked(exportExcel).mock.calls[0]![2]).toEqual([[1], [2]])
+  expect(fetchAll.mock.calls).toEqual([[{ year: 2026 }]])
+})
+
+test.each<[string, TableColumn<Row>, unknown[]]>([
+  ['two lines', { dataIndex: 'id', below: () => 'W01' }, ['7 / W01']],
+  ['a titled second line', { dataIndex: 'id', below: () => 'W01', belowTitle: '编码' }, [7, 'W01']],
+  ['a formatted number', { dataIndex: 'id', render: (id: number) => `¥${id}.00` }, [7]],
+  ['a word for a number', { dataIndex: 'id', render: () => h('b', '是') }, ['是']],
+  ['a computed text', { key: 'own', customRender: ({ record }) => `第 ${record.id} 号` }, ['第 7 号']],
+  ['the dash of an empty cell', { dataIndex: 'status', render: () => '-' }, ['']],
+  ['a group', { title: '期初', children: [{ dataIndex: 'id' }, { key: 'id', hidden: true }] }, [7]],
+])('an export holds what is shown: %s', async (_, column, cells) => {
+  const { result: table } = mountComposable(() => useTable(async () => page([7])))
+  await table.exportAll([column])
+  expect(vi.mocked(exportExcel).mock.calls[0]![2]).toEqual([cells])
 })
 
 const columns: TableColumn<Row>[] = [

@@ -1,24 +1,24 @@
 import {
   cloneVNode,
+  computed,
   reactive,
   ref,
   shallowReactive,
   shallowRef,
+  watch,
   type Ref,
   type ShallowRef,
   type VNode,
   type VNodeChild,
 } from 'vue'
-import { useRoute } from 'vue-router'
+import { useRoute, type LocationQuery } from 'vue-router'
 import type { TableColumnType } from 'antdv-next'
 import type { PageResult } from '@/api/client'
 import type { CustomFieldDef } from '@/api/system/customField'
-import type { DictItem } from '@/api/system/dict'
-import { useDictStore } from '@/stores/dict'
 import { message } from '@/ui'
-import { exportExcel } from '@/utils/excel'
 import { translate } from '@/utils/i18n'
-import { findDictItem } from './useDict'
+import { collectParentIds } from '@/utils/tree'
+import { exportRows } from './tableExport'
 
 type KitColumn = Omit<
   TableColumnType,
@@ -36,6 +36,12 @@ export interface TableColumn<Row extends object = object> extends KitColumn {
   dict?: string
   /** A second line in grey, such as the code below the name. */
   below?(row: Row): string | false | null | undefined
+  /** Gives the second line a column of its own in exports; without it both lines share a cell. */
+  belowTitle?: string
+  /** A click on the title orders the loaded rows by this column's values. */
+  sortable?: boolean
+  /** What stands under the column; the table has a total row when any column has this. */
+  total?(rows: readonly Row[]): VNodeChild
   /** The definition that an administrator's own column comes from. */
   custom?: CustomFieldDef
   children?: TableColumn<Row>[]
@@ -55,9 +61,11 @@ const PAGER_NAMES: Record<string, string> = {
 }
 
 /** The pager's arrows with names; a page's own number says it. */
-function pagerItem(_page: number, type: string, element: unknown): VNode {
+export function pagerItem(_page: number, type: string, element: unknown): VNode {
   const name = PAGER_NAMES[type]
-  return name ? cloneVNode(element as VNode, { 'aria-label': translate(name) }) : (element as VNode)
+  if (!name) return element as VNode
+  // The jumps are links without an address, and such may have no name.
+  return cloneVNode(element as VNode, { role: 'button', 'aria-label': translate(name) })
 }
 
 export type TableSize = 'large' | 'middle' | 'small'
@@ -67,16 +75,22 @@ type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> 
 interface TableOptions<Row, Query> {
   /** Turns a copy of the query into the fields that the request carries. */
   params?: (query: Query) => object
+  /** The filters that the page's address gives. They are no defaults: a reset takes them away. */
+  fromRoute?: (address: LocationQuery) => Partial<Query>
   /** Writes into the rows what another request knows: the list shows before it is there, an export waits for it. */
   complete?: (rows: Row[]) => Promise<unknown>
   /** Attributes of a row's box in the selection: its name, and whether it is disabled. */
   checkbox?: (row: Row) => object
+  /** So many levels of a tree stand open after each load; `Infinity` for all. */
+  openLevels?: number
 }
 
 export interface Table<Row extends object> {
   list: ShallowRef<Row[]>
   loading: Ref<boolean>
   size: Ref<TableSize>
+  /** Whether the server gives the rows page by page. */
+  isPaged: boolean
   pagination: {
     current: number
     pageSize: number
@@ -87,6 +101,8 @@ export interface Table<Row extends object> {
     itemRender: typeof pagerItem
   }
   selectedKeys: Ref<RowKey<Row>[]>
+  /** The rows whose children or details show. */
+  expandedKeys: Ref<(string | number)[]>
   rowSelection: {
     selectedRowKeys: RowKey<Row>[]
     onChange: (keys: (string | number)[]) => void
@@ -95,14 +111,21 @@ export interface Table<Row extends object> {
   }
   load: () => Promise<void>
   search: () => void
-  /** Searches with the query as it was at the start. */
+  /** Searches with the query's defaults. */
   reset: () => void
   onTableChange: (page: { current?: number; pageSize?: number }) => Promise<void>
   exportAll: (columns: TableColumn<Row>[], title?: string) => Promise<void>
 }
 
+export interface AnsweredTable<Row extends object, Answer, Query> extends Table<Row> {
+  /** All that the server said with the rows, such as totals. */
+  answer: Readonly<Ref<Answer | undefined>>
+  /** The query that the rows answer, whatever has been typed since. */
+  shownQuery: Readonly<Ref<Query | undefined>>
+}
+
 /**
- * What the first load of a list failed to fill, each with the function that tries again. Tables find it by the rows they are
+ * What a load failed to fill, each with the function that tries again. Tables find it by the rows they are
  * given, so that no page has to tell them.
  */
 const unfilled = shallowReactive(new WeakMap<readonly object[], () => Promise<void>>())
@@ -113,13 +136,70 @@ const EXPORT_PAGES = 20
 const EXPORT_PAGE_SIZE = 500
 
 /** A paged list: its rows, pager, selection and density, and the export of everything it could show. */
-export function useTable<Row extends object, Request extends object, Query extends object>(
-  fetchPage: (request: Request) => Promise<PageResult<Row>>,
+export function useTable<Row extends object, Request extends object, Query extends object, More = unknown>(
+  fetchPage: (request: Request) => Promise<PageResult<Row> & More>,
   query: Query = {} as Query,
   options: TableOptions<Row, Query> = {},
-): Table<Row> {
+): AnsweredTable<Row, PageResult<Row> & More, Query> {
+  async function allRows(fields: object): Promise<Row[]> {
+    const rows: Row[] = []
+    let total = 0
+    for (let current = 1; current <= EXPORT_PAGES; current++) {
+      const page = await fetchPage({ ...fields, current, size: EXPORT_PAGE_SIZE } as Request)
+      total = page.total
+      if (!page.records?.length) break
+      await options.complete?.(page.records)
+      rows.push(...page.records)
+      if (rows.length >= total) break
+    }
+    if (rows.length < total) message.warning(translate('components.table.exportLimited', { n: rows.length }))
+    return rows
+  }
+
+  return useRows(query, options, {
+    fetch: (fields, page) => fetchPage({ ...page, ...fields } as Request),
+    rows: ({ records }) => records,
+    paged: { total: ({ total }) => total, allRows },
+  })
+}
+
+/** A list, tree or report that comes whole. */
+export function useUnpagedTable<Row extends object, Request extends object, Query extends object>(
+  fetchAll: (request: Request) => Promise<Row[]>,
+  query?: Query,
+  options?: TableOptions<Row, Query> & { rows?: undefined },
+): AnsweredTable<Row, Row[], Query>
+/** `rows` finds the rows in the answer; it may filter them by the page's state, and follows that. */
+export function useUnpagedTable<Row extends object, Request extends object, Query extends object, Answer>(
+  fetchAll: (request: Request) => Promise<Answer>,
+  query: Query,
+  options: TableOptions<Row, Query> & { rows: (answer: Answer) => Row[] | null | undefined },
+): AnsweredTable<Row, Answer, Query>
+export function useUnpagedTable<Row extends object, Query extends object, Answer>(
+  fetchAll: (request: object) => Promise<Answer>,
+  query = {} as Query,
+  options: TableOptions<Row, Query> & { rows?: (answer: Answer) => Row[] | null | undefined } = {},
+): AnsweredTable<Row, Answer, Query> {
+  return useRows(query, options, {
+    fetch: (fields) => fetchAll(fields),
+    rows: options.rows ?? ((answer) => answer as Row[]),
+  })
+}
+
+interface RowSource<Row, Answer> {
+  fetch: (fields: object, page: { current: number; size: number }) => Promise<Answer>
+  rows: (answer: Answer) => Row[] | null | undefined
+  paged?: { total: (answer: Answer) => number; allRows: (fields: object) => Promise<Row[]> }
+}
+
+function useRows<Row extends object, Query extends object, Answer>(
+  query: Query,
+  options: TableOptions<Row, Query>,
+  source: RowSource<Row, Answer>,
+): AnsweredTable<Row, Answer, Query> {
   const route = useRoute()
-  const firstQuery = { ...query }
+  const defaults = copyOf(query)
+  const shown = shallowRef<{ answer?: Answer; query: Query; fields: string }>()
   const list = shallowRef<Row[]>([])
   const loading = ref(false)
   const size = ref<TableSize>('middle')
@@ -133,6 +213,7 @@ export function useTable<Row extends object, Request extends object, Query exten
     itemRender: pagerItem,
   })
   const selectedKeys = shallowRef<RowKey<Row>[]>([])
+  const expandedKeys = shallowRef<(string | number)[]>([])
   const rowSelection = reactive({
     selectedRowKeys: selectedKeys,
     onChange: (keys: (string | number)[]) => {
@@ -142,33 +223,66 @@ export function useTable<Row extends object, Request extends object, Query exten
     getCheckboxProps: options.checkbox,
   })
   let newestLoad = 0
+  let completing: Promise<unknown> | undefined
+
+  watch(() => [...((shown.value?.answer && source.rows(shown.value.answer)) ?? [])], show, { flush: 'sync' })
+  if (options.fromRoute) followAddress(options.fromRoute)
+
+  function show(rows: Row[]): void {
+    const { answer } = shown.value ?? {}
+    list.value = rows.map(watchedRow)
+    pagination.total = (answer && source.paged?.total(answer)) ?? rows.length
+    if (options.openLevels) expandedKeys.value = collectParentIds(rows as never, options.openLevels)
+  }
+
+  /** A page that is still open may be called again with other filters. */
+  function followAddress(filtersOf: (address: LocationQuery) => Partial<Query>): void {
+    const { path } = route
+    const given = () => Object.entries(filtersOf(route.query)).filter(([, value]) => value !== undefined)
+    let applied = given()
+    Object.assign(query, Object.fromEntries(applied))
+    watch(
+      () => route.fullPath,
+      () => {
+        if (route.path !== path || JSON.stringify(given()) === JSON.stringify(applied)) return
+        applied = given()
+        if (applied.length) searchWith(Object.fromEntries(applied))
+      },
+    )
+  }
 
   function requestFields(): object {
-    const copy = { ...query }
-    return options.params ? options.params(copy) : copy
+    return options.params ? options.params({ ...query }) : { ...query }
   }
 
   async function load(): Promise<void> {
     const ticket = ++newestLoad
+    const fields = requestFields()
+    const asked = { query: copyOf(query), fields: JSON.stringify(fields) }
     loading.value = true
     try {
-      const page = { current: pagination.current, size: pagination.pageSize }
-      const { records, total } = await fetchPage({ ...page, ...requestFields() } as Request)
+      const answer = await source.fetch(fields, { current: pagination.current, size: pagination.pageSize })
       if (ticket !== newestLoad) return
-      // Pages write single fields of a row, such as its status; nothing deeper is watched.
-      list.value = records.map((row) => shallowReactive(row))
-      pagination.total = total
-      if (!records.length && pagination.current > 1) {
+      shown.value = { ...asked, answer: answer ?? undefined }
+      if (list.value.length) {
+        completing = options.complete?.(list.value)
+        completing?.catch(() => undefined)
+      } else if (pagination.current > 1) {
         pagination.current--
         await load()
       }
-      if (records.length) options.complete?.(list.value).catch(() => undefined)
     } catch (error) {
-      if (ticket === newestLoad && !list.value.length) unfilled.set(list.value, load)
+      if (ticket === newestLoad) showFailure(asked.fields)
       throw error
     } finally {
       if (ticket === newestLoad) loading.value = false
     }
+  }
+
+  /** Rows stay only under the query that they answer. */
+  function showFailure(fields: string): void {
+    if (shown.value?.fields !== fields) shown.value = undefined
+    if (!list.value.length) unfilled.set(list.value, load)
   }
 
   function search(): void {
@@ -177,9 +291,9 @@ export function useTable<Row extends object, Request extends object, Query exten
     void load()
   }
 
-  function reset(): void {
+  function searchWith(filters: object): void {
     const cleared = Object.fromEntries(Object.keys(query).map((field) => [field, undefined]))
-    Object.assign(query, cleared, firstQuery)
+    Object.assign(query, cleared, copyOf(defaults), filters)
     search()
   }
 
@@ -197,74 +311,52 @@ export function useTable<Row extends object, Request extends object, Query exten
     }
   }
 
-  async function fetchAll(): Promise<{ rows: Row[]; total: number }> {
-    const fields = requestFields()
-    const rows: Row[] = []
-    let total = 0
-    for (let current = 1; current <= EXPORT_PAGES; current++) {
-      const page = await fetchPage({ ...fields, current, size: EXPORT_PAGE_SIZE } as Request)
-      total = page.total
-      await options.complete?.(page.records)
-      rows.push(...page.records)
-      if (rows.length >= total || !page.records.length) break
-    }
-    return { rows, total }
+  async function loadedRows(): Promise<Row[]> {
+    if (!shown.value) await load()
+    await completing
+    return withDescendants(list.value)
   }
 
   async function exportAll(columns: TableColumn<Row>[], title?: string): Promise<void> {
-    const exported = columns.filter(
-      ({ key, dataIndex, exportValue }) => key !== 'action' && (dataIndex || key || exportValue),
-    )
-    const dicts = await loadDicts(exported.flatMap(({ dict }) => dict ?? []))
-    const { rows, total } = await fetchAll()
-    if (rows.length < total) message.warning(translate('components.table.exportLimited', { n: rows.length }))
-    await exportExcel(
-      title || route?.meta.title || translate('common.action.export'),
-      exported.map((column) => ({
-        title: column.title ?? '',
-        width: column.width ? Math.round(column.width / 7) : 16,
-      })),
-      rows.map((row) => exported.map((column) => cellValue(row, column, dicts))),
-    )
+    const name = title || route?.meta.title || translate('common.action.export')
+    await exportRows(name, columns, await (source.paged?.allRows(requestFields()) ?? loadedRows()))
   }
 
   return {
     list,
+    answer: computed(() => shown.value?.answer),
+    shownQuery: computed(() => shown.value?.query),
     loading,
     size,
+    isPaged: Boolean(source.paged),
     pagination,
     selectedKeys,
+    expandedKeys,
     rowSelection: rowSelection as Table<Row>['rowSelection'],
     load,
     search,
-    reset,
+    reset: () => searchWith({}),
     onTableChange,
     exportAll,
   }
 }
 
-type Dicts = Map<string, DictItem[]>
-
-async function loadDicts(types: string[]): Promise<Dicts> {
-  const store = useDictStore()
-  return new Map(
-    await Promise.all([...new Set(types)].map(async (type) => [type, await store.load(type)] as const)),
-  )
+/** Ranges and lists of choices may be changed in place. */
+function copyOf<Query extends object>(query: Query): Query {
+  const fields = Object.entries(query).map(([name, value]) => [
+    name,
+    Array.isArray(value) ? [...value] : value,
+  ])
+  return Object.fromEntries(fields) as Query
 }
 
-function cellValue<Row extends object>(row: Row, column: TableColumn<Row>, dicts: Dicts) {
-  return workbookValue(column.exportValue ? column.exportValue(row) : fieldValue(row, column, dicts))
+/** Pages write single fields of a row, such as its status; nothing deeper is watched. */
+function watchedRow<Row extends object>(row: Row): Row {
+  const { children } = row as { children?: Row[] }
+  if (Array.isArray(children)) children.forEach((child, at) => (children[at] = watchedRow(child)))
+  return shallowReactive(row)
 }
 
-function fieldValue<Row extends object>(row: Row, { key, dataIndex, dict }: TableColumn<Row>, dicts: Dicts) {
-  const path = [dataIndex || key || []].flat()
-  const value = path.reduce<unknown>((owner, name) => (owner as Record<string, unknown> | null)?.[name], row)
-  return (dict && findDictItem(dicts.get(dict), value)?.label) || value
-}
-
-function workbookValue(value: unknown): string | number | boolean {
-  if (value == null) return ''
-  if (Array.isArray(value)) return value.join(translate('components.excel.listSep'))
-  if (typeof value === 'object') return JSON.stringify(value)
-  return value as string | number | boolean
+function withDescendants<Row extends object>(rows: Row[]): Row[] {
+  return rows.flatMap((row) => [row, ...withDescendants((row as { children?: Row[] }).children ?? [])])
 }

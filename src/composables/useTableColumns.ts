@@ -23,12 +23,14 @@ export function useTableColumns<Row extends object>(
   const storageKey = tableKey && `table-hidden-columns:${tableKey}`
   // Only what is hidden is noted, so that columns of a later version show.
   const hidden = ref(storageKey ? storedKeys(storageKey) : [])
-  const isVisible = (column: TableColumn<Row>) => !hidden.value.includes(columnKey(column))
+  const isVisible = (column: TableColumn<Row>) => !column.hidden && !hidden.value.includes(columnKey(column))
   const visibleColumns = computed(() => toValue(columns).filter(isVisible))
   const checked = computed({
     get: () => visibleColumns.value.map(columnKey),
     set(shown) {
-      const keys = toValue(columns).map(columnKey)
+      const keys = toValue(columns)
+        .filter((column) => !column.hidden)
+        .map(columnKey)
       const absent = hidden.value.filter((key) => !keys.includes(key))
       hidden.value = [...absent, ...keys.filter((key) => !shown.includes(key))]
       if (storageKey) writeStorage(storageKey, hidden.value)
@@ -39,6 +41,14 @@ export function useTableColumns<Row extends object>(
 
 export function columnKey({ key, dataIndex }: Pick<TableColumn, 'key' | 'dataIndex'>): string {
   return key || [dataIndex ?? ''].flat().join('.')
+}
+
+export function columnValue(
+  row: object,
+  { key, dataIndex }: Pick<TableColumn, 'key' | 'dataIndex'>,
+): unknown {
+  const path = [dataIndex || key || []].flat()
+  return path.reduce<unknown>((owner, name) => (owner as Record<string, unknown> | null)?.[name], row)
 }
 
 function storedKeys(storageKey: string): string[] {

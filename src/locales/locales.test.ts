@@ -1,25 +1,39 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { describe, expect, it } from 'vitest'
+import { isChosenFile } from '../../scripts/selection.ts'
 
-const tables = import.meta.glob<object>('./{zh-CN,en-US}/*.ts', { eager: true, import: 'default' })
+const tables = import.meta.glob<object>('./{zh-CN,en-US}/**/*.ts', { eager: true, import: 'default' })
 const zh = textsOf('zh-CN')
 const en = textsOf('en-US')
-const modules = Object.keys(tables).flatMap((file) => /zh-CN\/(.+)\.ts$/.exec(file)?.[1] ?? [])
+const modules = [...new Set(Object.keys(tables).map((file) => moduleOf(`${tableOf(file).prefix}.`)))]
 const flatModules = new Set([...zh.keys()].filter((key) => key.split('.').length === 2).map(moduleOf))
 
 /** Server labels and menu names: each language lists only what it says differently from the server. */
 const SERVER_NAMED = ['dict', 'menu']
 
+/** English writes the month with two digits and Chinese doesn't, so their placeholders differ. */
+const PERIOD_TEXT = 'fin.finUtil.periodText'
+
 describe('message tables', () => {
   it('have the same keys with the same placeholders in both languages', () => {
     const describeKeys = (texts: Map<string, string>) =>
       [...texts]
-        .filter(([key]) => !SERVER_NAMED.includes(moduleOf(key)))
+        .filter(([key]) => !SERVER_NAMED.includes(moduleOf(key)) && key !== PERIOD_TEXT)
         .map(([key, text]) => [key, ...new Set(text.match(/\{\w+\}/g)?.sort())].join(' '))
     const [inZh, inEn] = [describeKeys(zh), describeKeys(en)]
 
     expect({ onlyZh: without(inZh, inEn), onlyEn: without(inEn, inZh) }).toEqual({ onlyZh: [], onlyEn: [] })
+  })
+
+  it('give each section in one place, a file directly in the folder of its module', () => {
+    const misplaced = Object.keys(tables).filter((file) => {
+      const { locale, prefix } = tableOf(file)
+      const [module, section, deeper] = prefix.split('.')
+      return deeper || (section && section in (tables[`./${locale}/${module}.ts`] ?? {}))
+    })
+
+    expect(misplaced).toEqual([])
   })
 
   it('hold nothing that the translator reads as syntax except named placeholders', () => {
@@ -44,7 +58,15 @@ describe('message tables', () => {
         .map(({ key }) => `${relative(process.cwd(), file)}: ${key}`),
     )
 
-    expect([...new Set(missing)]).toEqual([])
+    expect([...new Set(missing)].filter((line) => isChosenFile(line.split(':')[0]!))).toEqual([])
+  })
+
+  it('are asked only for keys whose module stands in the code, since the build finds the texts by it', () => {
+    const computed = sourceFiles(join(import.meta.dirname, '..')).filter((file) =>
+      keysIn(readFileSync(file, 'utf8')).some(({ key, open }) => open && !key.includes('.')),
+    )
+
+    expect(computed).toEqual([])
   })
 })
 
@@ -96,10 +118,15 @@ function textsOf(locale: string): Map<string, string> {
     else for (const [name, child] of Object.entries(value as object)) collect(`${key}.${name}`, child)
   }
   for (const [file, table] of Object.entries(tables)) {
-    const [, folder, module] = /^\.\/(.+)\/(.+)\.ts$/.exec(file)!
-    if (folder === locale) collect(module!, table)
+    if (tableOf(file).locale === locale) collect(tableOf(file).prefix, table)
   }
   return texts
+}
+
+/** `./zh-CN/scm/order.ts` gives the keys that begin with `scm.order`. */
+function tableOf(file: string): { locale: string; prefix: string } {
+  const [, locale = '', ...path] = file.slice(0, -'.ts'.length).split('/')
+  return { locale, prefix: path.join('.') }
 }
 
 function moduleOf(key: string): string {

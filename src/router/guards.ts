@@ -5,12 +5,10 @@ import { useAppStore } from '@/stores/app'
 import { useConfigStore } from '@/stores/config'
 import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
+import { withdrawQuestions } from '@/ui'
 import { buildMenuRoutes } from './menu'
-import { loadPageSupport } from './pageSupport'
-import { notFoundRoute, SCREEN_SHARE_PREFIX } from './routes'
-
-/** Pages that open with or without a token and never load the user. */
-const NO_LOAD_PATHS = ['/contract-sign', '/im-callback', '/im-login']
+import { isPublic, loadPageSupport } from './pageSupport'
+import { notFoundRoute } from './routes'
 
 export function portalHome(user: CurrentUser | null): string | undefined {
   if (user?.supplierId) return '/portal/order'
@@ -22,7 +20,8 @@ const toLogin = ({ fullPath }: RouteLocationNormalized) => ({ path: '/login', qu
 /** Loads the signed-in user once and turns the menus into pages. */
 async function loadSession(router: Router): Promise<void> {
   const user = useUserStore()
-  await Promise.all([user.loadUser(), loadPageSupport()])
+  // The dialogs must open without a connection, too.
+  await Promise.all([user.loadUser(), loadPageSupport(), import('@/modalKit')])
   for (const route of [...buildMenuRoutes(user.menus), notFoundRoute()]) router.addRoute('Layout', route)
   user.routesLoaded = true
   useAppStore().retitleTabs((path) => router.resolve(path).meta.title)
@@ -32,8 +31,7 @@ async function checkAccess(router: Router, to: RouteLocationNormalized) {
   await useConfigStore()
     .load()
     .catch(() => undefined)
-  const isShared = to.path.startsWith(SCREEN_SHARE_PREFIX) || to.name === 'CloudPublicShare'
-  if (isShared || NO_LOAD_PATHS.includes(to.path)) {
+  if (isPublic(to.path)) {
     await loadPageSupport()
     return true
   }
@@ -65,8 +63,11 @@ export function installGuards(router: Router): void {
     await Promise.resolve()
     return canLeaveAllForms()
   })
-  router.afterEach((to, _from, failure) => {
+  // Back may close just a detail, without changing the page.
+  router.options.history.listen(withdrawQuestions)
+  router.afterEach((to, from, failure) => {
     if (failure) return
+    if (to.path !== from.path) withdrawQuestions()
     const { systemName } = useConfigStore()
     const { title } = router.resolve(to.fullPath).meta
     document.title = title ? `${title} - ${systemName}` : systemName

@@ -4,9 +4,12 @@ import { FIELD_WORK_ROOT, walkMenus, type MenuRecord } from '@/utils/layout/menu
 
 type PageLoader = () => Promise<{ default: Component }>
 
-const files = import.meta.glob<{ default: Component }>('../views/**/*.vue')
+const files = import.meta.glob<{ default: Component }>([
+  '../views/**/index.vue',
+  '../views/{error/404,login/ImCallback,login/ImEntry,cloud/PublicShare,screen/share}.vue',
+])
 
-/** Every page file, by its path under the views folder without the extension, as menus name it. */
+/** Every page, by its path under the views folder without the extension, as menus name it. */
 export const pageModules: Record<string, PageLoader> = Object.fromEntries(
   Object.entries(files).map(([file, load]) => [file.slice('../views/'.length, -'.vue'.length), load]),
 )

@@ -13,13 +13,7 @@ function route(path: string, name: string, file: string, titleKey: string, meta 
     path,
     name,
     component: page(file),
-    // Read when the route is resolved: some of the texts arrive after the router is made.
-    meta: {
-      get title() {
-        return translate(titleKey)
-      },
-      ...meta,
-    },
+    meta: { title: translate(titleKey), ...meta },
   }
 }
 

@@ -32,10 +32,12 @@ export function confirmDiscard(): Promise<boolean> {
 }
 
 /** Whether the page may go: every form with changes agrees, and none is saving. */
-export async function canLeaveAllForms(): Promise<boolean> {
-  const saving = () => [...forms].some((form) => form.saving.value)
+export const canLeaveAllForms = (): Promise<boolean> => canLeaveForms([...forms])
+
+export async function canLeaveForms(leaving: GuardedForm[]): Promise<boolean> {
+  const saving = () => leaving.some((form) => form.saving.value)
   if (saving()) return false
-  const dirty = [...forms].filter((form) => form.dirty.value)
+  const dirty = leaving.filter((form) => form.dirty.value)
   if (!dirty.length) return true
   if (!(await confirmDiscard()) || saving()) return false
   for (const form of dirty) form.discard()

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { getToken, removeToken, setToken } from '@/api/client'
+import { getToken, removeToken, sendOnlyAs, setToken } from '@/api/client'
 import {
   authLogin,
   authLogout,
@@ -9,8 +9,9 @@ import {
   type LoginForm,
 } from '@/api/system/auth'
 import { clearCache } from '@/utils/cache'
-import { loadPageMessages } from '@/utils/i18n'
+import { loadServerNames } from '@/utils/i18n'
 import { translateMenus, type MenuRecord } from '@/utils/layout/menus'
+import { clearAiPrefill } from './aiPrefill'
 import { useAppStore } from './app'
 import { clearBizRuleCache } from './bizRules'
 import { useDictStore } from './dict'
@@ -45,14 +46,24 @@ export const useUserStore = defineStore('user', {
       setToken(token)
       this.token = token
     },
+    /** Answers whether a token from another tab is that of the user shown here. */
+    async adoptIfOwn(token: string): Promise<boolean> {
+      const { user, tenantName = null } = await getUserInfo({ token, silent: true })
+      const isOwn = user.id === this.user?.id && tenantName === this.tenantName
+      if (isOwn) this.token = token
+      return isOwn
+    },
     /** Takes over what users have changed about themselves. */
     updateOwnRecord(changes: Partial<CurrentUser>) {
       if (this.user) Object.assign(this.user, changes)
     },
     async loadUser() {
+      const token = getToken()
       // The menus' names are among the texts that come after the sign-in form.
-      const [info, menus] = await Promise.all([getUserInfo(), getUserMenus(), loadPageMessages()])
+      const [info, menus] = await Promise.all([getUserInfo(), getUserMenus(), loadServerNames()])
+      sendOnlyAs({ token, owns: (other) => this.adoptIfOwn(other) })
       this.$patch((state) => {
+        state.token = token
         state.user = info.user
         state.chatAvailable = info.chatAvailable === true
         state.roles = info.roles
@@ -75,9 +86,11 @@ export const useUserStore = defineStore('user', {
     },
     reset() {
       removeToken()
+      sendOnlyAs(undefined)
       useDictStore().clear()
       clearBizRuleCache()
       clearCache()
+      clearAiPrefill()
       this.$patch((state) => Object.assign(state, signedOut(), { token: null }))
     },
     hasPerm(wanted?: string | readonly string[] | null): boolean {

@@ -6,3 +6,6 @@ export const ADMIN_USER_ID = 1
 
 export const STATUS_ENABLED = 1
 export const STATUS_DISABLED = 0
+
+/** The media query of the phone layout. */
+export const PHONE_WIDTH = '(max-width: 767px)'

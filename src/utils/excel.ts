@@ -95,6 +95,11 @@ export async function readExcelHeaders(file: Blob, sampleCount = 3) {
   return { headers: positions.map((position) => headerText(header[position]!)), samples }
 }
 
+/** The cell texts of every worksheet. */
+export function readExcelSheets(file: Blob) {
+  return runJob('readSheets', file)
+}
+
 export function downloadExcelTemplate(
   title: string,
   columns: readonly ExcelColumn[],

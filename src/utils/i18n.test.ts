@@ -15,8 +15,7 @@ it.each([
 it('falls back to Chinese, except where the server has a label of its own', async () => {
   writeStorage('kesto_erp_locale', 'en-US')
   vi.resetModules()
-  const { hasMessage, i18n, loadShellMessages, translate, translateOr } = await import('./i18n')
-  await loadShellMessages()
+  const { hasMessage, i18n, translate, translateOr } = await import('./i18n')
   i18n.global.mergeLocaleMessage('zh-CN', { dict: { colour: { RED: '红' } } })
   expect(translate('layout.serverError', { status: 502 })).toBe('Server error (502)')
   expect(translate('dict.colour.RED')).toBe('红')

@@ -1,6 +1,6 @@
 import { markRaw } from 'vue'
 import { createI18n } from 'vue-i18n'
-import zhShell from '@/locales/bundles/zhShell'
+import tables, { type Texts } from '@/locales/tables'
 import { readStorage, writeStorage } from './storage'
 
 export const LOCALES = [
@@ -22,53 +22,56 @@ export function chooseLocale(stored: unknown, browserLanguage: string | undefine
 
 const locale = chooseLocale(readStorage<unknown>(STORAGE_KEY, null), navigator.language)
 
-/** Message tables are plain texts with named placeholders, so their type says nothing more. */
-type MessageTree = { [key: string]: string | MessageTree }
+// A text never changes and is there before the code that shows it, so nothing needs to watch the tables.
+const messages: Record<Locale, Texts> = { 'zh-CN': markRaw({}), 'en-US': markRaw({}) }
 
 export const i18n = createI18n({
   legacy: false,
   globalInjection: true,
   locale,
   fallbackLocale: DEFAULT_LOCALE,
-  messages: { 'zh-CN': {}, 'en-US': {} } as Record<Locale, MessageTree>,
+  messages,
   missingWarn: false,
   fallbackWarn: false,
 })
 
 document.documentElement.lang = locale
 
-type Tables = Record<string, object>
+let additions = 0
 
-function register(into: Locale, tables: Tables): void {
-  const modules = Object.entries(tables).map(([file, table]) => [file.replace(/^.*\/|\.ts$/g, ''), table])
-  // A table never changes, so its thousands of texts are neither copied nor watched.
-  const all = { ...i18n.global.getLocaleMessage(into), ...Object.fromEntries(modules) }
-  i18n.global.setLocaleMessage(into, markRaw(all))
+function merge(into: Texts, texts: Texts): void {
+  for (const [name, value] of Object.entries(texts)) {
+    if (typeof value === 'string') into[name] = value
+    else merge((Object.hasOwn(into, name) ? into[name] : (into[name] = {})) as Texts, value)
+  }
 }
 
-register('zh-CN', zhShell)
-
-/** The shell's own texts in the chosen language; the application starts after it. */
-export async function loadShellMessages(): Promise<void> {
-  if (locale === 'en-US') register('en-US', (await import('@/locales/bundles/enShell')).default)
+/** The build calls this before each file that names texts (`scripts/texts.ts`). */
+export function addTexts(texts: Partial<Record<Locale, Texts>>): void {
+  for (const { value } of LOCALES) merge(messages[value], texts[value] ?? {})
+  additions += 1
 }
 
-let pageMessages: Promise<void> | undefined
+/** Changes whenever more texts have arrived. */
+export function textsVersion(): number {
+  return additions
+}
 
-/** Every other module's texts, fetched once; pages are shown only when they are there. */
-export function loadPageMessages(): Promise<void> {
-  pageMessages ??= Promise.all([
-    import('@/locales/bundles/zhPages').then((bundle) => register('zh-CN', bundle.default)),
-    locale === 'en-US' &&
-      import('@/locales/bundles/enPages').then((bundle) => register('en-US', bundle.default)),
-  ]).then(
-    () => undefined,
-    (error: unknown) => {
-      pageMessages = undefined
-      throw error
-    },
-  )
-  return pageMessages
+// All of them in the dev server and in tests; none in the built client.
+addTexts(tables)
+
+let serverNames: Promise<unknown> | undefined
+
+/** Our words for the server's menus and dictionaries, which no code names. */
+export function loadServerNames(): Promise<unknown> {
+  serverNames ??= Promise.all([
+    import('@/locales/zhNames').then((names) => addTexts({ 'zh-CN': { ...names } })),
+    locale === 'en-US' && import('@/locales/enNames').then((names) => addTexts({ 'en-US': { ...names } })),
+  ]).catch((error: unknown) => {
+    serverNames = undefined
+    throw error
+  })
+  return serverNames
 }
 
 export function translate(key: string, values: Record<string, unknown> = {}): string {

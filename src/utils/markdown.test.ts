@@ -34,3 +34,21 @@ test.each([
 ])('%s loses what could do harm', (text) => {
   expect(markdown(text)).not.toMatch(/<(img|script|style|form|input|iframe)|style=|on\w+=|javascript:/i)
 })
+
+test.each([
+  '<video src="//far.example/a" poster="//far.example/b">文</video>',
+  '<audio src="//far.example/a"></audio>',
+  '<source srcset="//far.example/a">',
+  '<table background="//far.example/a"><tr><td background="//far.example/b">文</td></tr></table>',
+  '<a href="/x" ping="//far.example/a">文</a>',
+  '<div class="ant-modal" id="app" role="dialog" data-v-1 aria-label="登录">文</div>',
+  '<dialog open>登录</dialog>',
+  '<button>登录</button>',
+])('%s neither fetches nor poses as ours', (text) => {
+  expect(markdown(`前 ${text}`)).not.toMatch(/far\.example|class=|id=|role=|data-|aria-|<dialog|<button/)
+})
+
+test('tables keep their alignment and lists their first number', () => {
+  expect(markdown('| 额 |\n| -: |\n| 1 |')).toContain('<td align="right">1</td>')
+  expect(markdown('3. 三')).toContain('<ol start="3">')
+})

@@ -1,4 +1,4 @@
-import { readSheet, SheetNotFoundError } from 'read-excel-file/universal'
+import readWorkbook, { readSheet, SheetNotFoundError } from 'read-excel-file/universal'
 import writeExcelFile from 'write-excel-file/universal'
 
 export type CellValue = string | number | boolean | null | undefined
@@ -18,6 +18,12 @@ async function readCellTexts(file: Blob): Promise<string[][] | null> {
     if (error instanceof SheetNotFoundError) return null
     throw error
   }
+}
+
+/** The same of every worksheet. */
+async function readSheets(file: Blob): Promise<{ name: string; rows: string[][] }[]> {
+  const sheets = await readWorkbook(file)
+  return sheets.map(({ sheet, data }) => ({ name: sheet, rows: data.map((row) => row.map(cellText)) }))
 }
 
 /** Links, formulas and rich text arrive as their shown text or result, error values as empty cells. */
@@ -41,4 +47,4 @@ function sheetName(name: string): string {
 }
 
 /** What a worker does for the page. */
-export const workbookJobs = { readCellTexts, writeSheet }
+export const workbookJobs = { readCellTexts, readSheets, writeSheet }

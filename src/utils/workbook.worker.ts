@@ -1,4 +1,5 @@
 /* oxlint-disable unicorn/require-post-message-target-origin -- only windows have one */
+import '@/builtIns'
 import { workbookJobs } from './workbook'
 
 /** One job, then the page ends the worker. */

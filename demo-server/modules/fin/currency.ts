@@ -36,9 +36,9 @@ export const rates = defineTable<ExchangeRate>(() => {
   const first = { USD: 7.08, EUR: 7.72, HKD: 0.907, JPY: 0.0472, GBP: 9.05 }
   const drift = [0, 0.004, -0.003, 0.006, 0.002, -0.005]
   return Object.entries(first).flatMap(([currency, rate]) =>
-    drift.map((change, index) => ({
+    [...drift, ...drift, ...drift].map((change, index, months) => ({
       currency,
-      period: period(index - drift.length + 1),
+      period: period(index - months.length + 1),
       rate: Number((rate * (1 + change)).toFixed(6)),
     })),
   )
@@ -61,6 +61,7 @@ export default defineModule({
         name: ['币种与汇率', 'Currencies'],
         path: 'currency',
         component: 'fin/currency/index',
+        awaited: true,
         icon: 'DollarOutlined',
         perms: 'fin:currency:list',
         roles: ['accountant', 'gm'],

@@ -1,18 +1,14 @@
 // How materials are planned: their own rules, what they are used in, and what open work orders need of them.
-import type {
-  MaterialPlan,
-  MaterialPlanDetail,
-  MaterialPlanPayload,
-  WorkOrderDemand,
-} from '../../../src/api/mes/material.ts'
+import type { MaterialPlan, MaterialPlanDetail, MaterialPlanPayload } from '../../../src/api/mes/material.ts'
+import type { KitDemandLine } from '../../../src/api/mes/kit.ts'
 import { Refusal } from '../../answers.ts'
+import { quantityOf } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { defineState, type Database } from '../../state.ts'
 import { suppliers } from '../scm/partners.ts'
 import { supplierPrices } from '../scm/prices.ts'
 import { materials, type StoredMaterial } from '../wms/catalogue.ts'
-import { quantityOf } from '../wms/stock.ts'
 
 const VERSION = 'V1.0'
 const BOM_DAYS = 5
@@ -33,6 +29,7 @@ const plans = defineState((db) => {
         substitutes: [{ substituteId: idOf('MCU-002'), ratio: 1, priority: 1, remark: '需更换固件' }],
       },
     ],
+    [idOf('PCBA-THA-110'), { ...automatic, supplyType: 'OUTSOURCE', leadDays: 10 }],
     [idOf('GTW-300'), { ...automatic, leadDays: 12, overIssueRate: 2, fqcRequired: 1, planner: '宋雨' }],
   ])
 })
@@ -141,7 +138,7 @@ function detailOf(db: Database, material: StoredMaterial): MaterialPlanDetail {
   }
 }
 
-function demandOf(db: Database, materialId: number): WorkOrderDemand[] {
+function demandOf(db: Database, materialId: number): KitDemandLine[] {
   let free = quantityOf(db, materialId)
   return db(openOrders).flatMap(({ woNo, woStatus, productCode, qty, issued, planStart }, index) => {
     const line = db(components).find(
@@ -169,6 +166,14 @@ function demandOf(db: Database, materialId: number): WorkOrderDemand[] {
   })
 }
 
+/** What a subcontractor needs for one piece; nothing for a material that isn't outsourced. */
+export const outsourcedParts = (db: Database, productId: number): { materialId: number; qty: number }[] =>
+  db(plans).get(productId)?.supplyType === 'OUTSOURCE'
+    ? db(components)
+        .filter(({ product }) => product.id === productId)
+        .map(({ material, qty }) => ({ materialId: material.id, qty }))
+    : []
+
 export default defineModule({
   name: 'mes',
   routes({ db, get, put }) {
@@ -189,6 +194,6 @@ export default defineModule({
       },
       { perm: 'mes:material:edit' },
     )
-    get<WorkOrderDemand[]>('/mes/kit/materials/:id', ({ id }) => demandOf(db, id), { perm: 'mes:kit:list' })
+    get<KitDemandLine[]>('/mes/kit/materials/:id', ({ id }) => demandOf(db, id), { perm: 'mes:kit:list' })
   },
 })

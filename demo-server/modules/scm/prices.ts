@@ -4,18 +4,15 @@ import type {
   CustomerPrice,
   CustomerPriceExportRow,
   CustomerPricePayload,
-  DefaultPrice,
   GoodsPrice,
   GoodsPriceChange,
 } from '../../../src/api/scm/pricing.ts'
-import type { PriceLevelField } from '../../../src/api/wms/material.ts'
 import type { ImportResult, ImportRow } from '../../../src/utils/importRows.ts'
-import { day } from '../../clock.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
 import { toPage } from '../../resource.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
-import { matches, materials, type StoredMaterial } from '../wms/catalogue.ts'
+import { matches, materials } from '../wms/catalogue.ts'
 import { customers } from './partners.ts'
 
 type StoredSupplierPrice = Row & SupplierPricePayload
@@ -70,61 +67,9 @@ function textsOf(db: Database, materialId: number) {
   return { materialCode: code, materialName: name, spec, unit }
 }
 
-function salesPrice(
-  db: Database,
-  customerId: number,
-  material: StoredMaterial,
-): Omit<DefaultPrice, 'materialId'> {
-  const agreed = db(customerPrices).rows.find(
-    (row) => row.customerId === customerId && row.materialId === material.id,
-  )
-  if (agreed) return { price: agreed.price, taxRate: agreed.taxRate, source: 'CUSTOMER_PRICE' }
-  const level = db(customers).find(customerId)?.priceLevel ?? 0
-  const price = level ? material[`wholesalePrice${level}` as PriceLevelField] : null
-  if (price != null) return { price, taxRate: null, source: 'PRICE_LEVEL' }
-  const { retailPrice } = material
-  return { price: retailPrice, taxRate: null, source: retailPrice == null ? null : 'RETAIL' }
-}
-
-function purchasePrice(
-  db: Database,
-  supplierId: number,
-  material: StoredMaterial,
-  qty: number,
-  date: string,
-): Omit<DefaultPrice, 'materialId'> {
-  const agreed = db(supplierPrices).rows.find(
-    (row) =>
-      row.supplierId === supplierId &&
-      row.materialId === material.id &&
-      (row.validFrom ?? '') <= date &&
-      date <= (row.validTo ?? '9'),
-  )
-  if (agreed) {
-    const reached = agreed.tiers.filter((tier) => tier.price != null && (tier.minQty ?? 0) <= qty)
-    const best = reached.toSorted((a, b) => (b.minQty ?? 0) - (a.minQty ?? 0))[0]
-    return { price: best?.price ?? agreed.price, taxRate: agreed.taxRate, source: 'SUPPLIER_PRICE' }
-  }
-  const { refCost } = material
-  return { price: refCost, taxRate: null, source: refCost == null ? null : 'REF_COST' }
-}
-
 export default defineModule({
   name: 'scm',
   routes({ db, get, post, put, resource }) {
-    get<DefaultPrice[]>('/scm/pricing/default', ({ query }) => {
-      const partnerId = Number(query.partnerId)
-      const qtys = query.qtys?.split(',') ?? []
-      return (query.materialIds ?? '').split(',').map((id, index) => {
-        const material = db(materials).get(id)
-        const found =
-          query.kind === 'PURCHASE'
-            ? purchasePrice(db, partnerId, material, Number(qtys[index] ?? 1), query.date || day())
-            : salesPrice(db, partnerId, material)
-        return { materialId: material.id, ...found }
-      })
-    })
-
     get<PageResult<GoodsPrice>>(
       '/scm/goods-price',
       ({ query }) => {

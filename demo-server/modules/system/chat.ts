@@ -6,7 +6,7 @@ import { defineModule } from '../../module.ts'
 import { defineState } from '../../state.ts'
 
 export const CHAT_PREFIX = '/im'
-export const chat = defineState(() => chatService())
+export const chat = defineState(() => chatService(), { lasting: true })
 
 /** Whether the client may show the chat at all. It does so once it has the page. */
 export const chatOffer = defineState(() => ({ open: hasPage('chat/index') }))

@@ -77,6 +77,7 @@ export default defineModule({
         name: ['自定义字段', 'Custom Fields'],
         path: 'custom-field',
         component: 'system/custom-field/index',
+        awaited: true,
         icon: 'FormOutlined',
         perms: 'sys:customField:list',
         buttons: { 'sys:customField:edit': ['维护自定义字段', 'Edit custom fields'] },

@@ -38,6 +38,7 @@ export default defineModule({
         name: ['数据字典', 'Dictionaries'],
         path: 'dict',
         component: 'system/dict/index',
+        awaited: true,
         icon: 'BookOutlined',
         perms: 'sys:dict:list',
         buttons: {
@@ -51,6 +52,7 @@ export default defineModule({
         name: ['业务选项', 'Business Options'],
         path: 'biz-dict',
         component: 'system/biz-dict/index',
+        awaited: true,
         icon: 'TagsOutlined',
         perms: 'sys:bizdict:list',
         roles: ['gm'],

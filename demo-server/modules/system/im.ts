@@ -85,7 +85,7 @@ const bindings = defineTable<Binding>((db) =>
     })),
 )
 
-const visits = defineState(() => new Map<string, Visit>())
+const visits = defineState(() => new Map<string, Visit>(), { lasting: true })
 
 export default defineModule({
   name: 'system',
@@ -96,6 +96,7 @@ export default defineModule({
         name: ['办公平台对接', 'Office Platforms'],
         path: 'im',
         component: 'system/im/index',
+        awaited: true,
         icon: 'ApiOutlined',
         perms: 'sys:im:list',
         buttons: {

@@ -29,6 +29,7 @@ export default defineModule({
         name: ['组织架构', 'Organisation'],
         path: 'dept',
         component: 'system/dept/index',
+        awaited: true,
         icon: 'ApartmentOutlined',
         perms: 'sys:dept:list',
         roles: ['hr', 'gm'],

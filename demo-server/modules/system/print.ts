@@ -21,6 +21,7 @@ export default defineModule({
         name: ['打印模板', 'Print Templates'],
         path: 'print-template',
         component: 'system/print-template/index',
+        awaited: true,
         icon: 'PrinterOutlined',
         perms: 'sys:printTemplate:list',
         buttons: { 'sys:printTemplate:edit': ['修改打印模板', 'Edit print templates'] },

@@ -6,11 +6,11 @@ import type {
 } from '../../../src/api/wms/material.ts'
 import type { ImportResult, ImportRow } from '../../../src/utils/importRows.ts'
 import { Refusal } from '../../answers.ts'
+import { stock } from '../../books/stockTables.ts'
 import { now } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { supplierPrices } from '../scm/prices.ts'
 import { blankMaterial, matches, materials, type StoredMaterial } from './catalogue.ts'
-import { stock } from './stock.ts'
 
 const labels = {
   code: ['物料编码', 'Material code'],
@@ -100,6 +100,9 @@ export default defineModule({
         }
         if (db(stock).rows.some(({ materialId, qty }) => materialId === id && qty)) {
           throw new Refusal(`物料「${name}」还有库存，不能删除`, `"${name}" is still in stock`)
+        }
+        if (db(stock).rows.some(({ materialId }) => materialId === id)) {
+          throw new Refusal(`物料「${name}」已有库存流水，不能删除`, `"${name}" has stock movements`)
         }
       },
     })

@@ -4,10 +4,10 @@ import type {
   VariantAttributePayload,
 } from '../../../src/api/wms/material.ts'
 import { Refusal } from '../../answers.ts'
+import { quantityOf } from '../../books/stockTables.ts'
 import { defineModule } from '../../module.ts'
 import type { Database } from '../../state.ts'
 import { addVariants, attributes, materials, matches } from './catalogue.ts'
-import { quantityOf } from './stock.ts'
 
 export default defineModule({
   name: 'wms',
@@ -91,7 +91,7 @@ const variantsOf = (db: Database, styleId: number) =>
   db(materials).rows.filter(({ templateId }) => templateId === styleId)
 
 function describeVariants(db: Database, styleId: number): MaterialVariants {
-  const { id, code, name } = db(materials).get(styleId)
+  const { id, code, name, unit } = db(materials).get(styleId)
   const variants = variantsOf(db, styleId)
   const used = new Set(variants.flatMap(({ valueIds }) => valueIds))
   const own = db(attributes)
@@ -103,7 +103,7 @@ function describeVariants(db: Database, styleId: number): MaterialVariants {
       return value ? [[attribute.id, value.id]] : []
     })
   return {
-    template: { id, code, name },
+    template: { id, code, name, unit },
     attributes: own,
     variants: variants.map((row) => ({
       id: row.id,

@@ -1,9 +1,9 @@
 import type { Location, LocationOption, PutawayRequest } from '../../../src/api/wms/location.ts'
 import type { Warehouse, WarehouseOption } from '../../../src/api/wms/warehouse.ts'
 import { Refusal } from '../../answers.ts'
+import { stock } from '../../books/stockTables.ts'
 import { defineModule } from '../../module.ts'
 import { locations, warehouses } from './places.ts'
-import { stock } from './stock.ts'
 
 const labels = {
   code: ['编码', 'Code'],
@@ -66,6 +66,12 @@ export default defineModule({
       removing({ id, name }) {
         if (db(stock).rows.some(({ warehouseId, qty }) => warehouseId === id && qty)) {
           throw new Refusal(`仓库「${name}」还有库存，不能删除`, `Warehouse "${name}" still holds stock`)
+        }
+        if (db(stock).rows.some(({ warehouseId }) => warehouseId === id)) {
+          throw new Refusal(
+            `仓库「${name}」已有库存流水，不能删除`,
+            `Warehouse "${name}" has stock movements`,
+          )
         }
       },
       removed({ id }) {

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { MaterialBarcodeHit, MaterialOption, MaterialVariants } from '../../../src/api/wms/material.ts'
+import { stock } from '../../books/stockTables.ts'
 import { startServer } from '../../testing.ts'
 import { materials } from './catalogue.ts'
 import { locations } from './places.ts'
-import { stock } from './stock.ts'
 
 let demo: Awaited<ReturnType<typeof startServer>>
 beforeEach(async () => {

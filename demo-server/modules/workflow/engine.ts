@@ -7,12 +7,12 @@ import type {
   NodeStatusMap,
   ProcessFormField,
 } from '../../../src/api/workflow/model.ts'
-import { userName, users, type User } from '../../access.ts'
+import { actor, userName, users, type Actor, type User } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import type { Fields } from '../../module.ts'
 import { notify } from '../../records.ts'
-import { defineTable, type Database, type Row } from '../../state.ts'
+import { defineTable, keepAllTables, type Database, type Row } from '../../state.ts'
 import { administrators, resolveAssignee, takesPart } from './approvers.ts'
 import { chooseBranch } from './conditions.ts'
 
@@ -35,7 +35,7 @@ export interface Instance extends Row {
   perm: string | null
   nodeStatus: NodeStatusMap
   records: ApprovalRecord[]
-  ended?: (end: ApprovalEnd) => void
+  ended?: (end: ApprovalEnd, by: Actor) => void
 }
 
 /** How a request ended, for the document that was submitted with it. */
@@ -347,7 +347,9 @@ function finish(run: Run, status: ApprovalEnd['status']): void {
     const link = `/workflow/mine?chatKind=workflow&chatId=${instance.id}`
     tell(run, [instance.startUserId], `${instance.name}${OUTCOMES[status]}`, end.comment, link)
   }
-  instance.ended?.({ ...end, status, time })
+  // The callback holds its document since the request that submitted it.
+  if (instance.ended) keepAllTables(db)
+  instance.ended?.({ ...end, status, time }, actor(db, end.userId ?? instance.startUserId))
 }
 
 function note(

@@ -85,7 +85,7 @@ const requests: Request[] = [
     form: { items: '防护手套 100 双\n打包胶带 40 卷\n记号笔 2 盒', amount: 1260, needDate: day(-10) },
     steps: [
       [[16, '11:05:00'], agrees('luyuan')],
-      [[15, '14:30:00'], agrees('hejing', '已下单，预计三天内到货')],
+      [[15, '14:30:00'], agrees('buyer', '已下单，预计三天内到货')],
     ],
   },
   {
@@ -136,7 +136,7 @@ const requests: Request[] = [
   },
   {
     process: 'system_access',
-    by: 'hejing',
+    by: 'buyer',
     at: [9, '10:30:00'],
     form: { scope: '供应商报价查询', reason: '接手许巍的部分供应商，需要查看历史报价。' },
     steps: [
@@ -259,7 +259,7 @@ const requests: Request[] = [
   },
   {
     process: 'system_access',
-    by: 'jiangfan',
+    by: 'accountant',
     at: [1, '13:20:00'],
     form: { scope: '固定资产盘点', until: day(30), reason: '参加月底的资产盘点。' },
     steps: [[[1, '14:00:00'], agrees('yuhong')]],

@@ -1,12 +1,12 @@
 // The two ways in which a request begins: a form that someone fills in, or a document that is submitted.
 import type { BusinessField } from '../../../src/api/workflow/instance.ts'
 import type { ProcessFormField } from '../../../src/api/workflow/model.ts'
-import { userName } from '../../access.ts'
+import { actor, userName, type Actor } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import type { Fields } from '../../module.ts'
 import type { Database } from '../../state.ts'
-import { beginInstance, type ApprovalEnd, type Instance } from './engine.ts'
+import { approve, beginInstance, instances, openTasks, type ApprovalEnd, type Instance } from './engine.ts'
 import { processes, type Process } from './models.ts'
 
 /** The processes that people start by themselves. */
@@ -43,8 +43,8 @@ interface Submission {
   status?: string
   /** What approvers read besides the variables of the process. */
   details?: BusinessField[]
-  /** Moves the document on. Refusing here refuses the last approval, too. */
-  ended: (end: ApprovalEnd) => void
+  /** Moves the document on, as whoever had the last word. Refusing here refuses the last approval, too. */
+  ended: (end: ApprovalEnd, by: Actor) => void
   time?: string
 }
 
@@ -87,6 +87,16 @@ export function startApproval(db: Database, submission: Submission): boolean {
   } catch (error) {
     Object.assign(record, before)
     throw error
+  }
+}
+
+/** For seeds and tests: everybody who is asked about the submitted document agrees. */
+export function approveFully(db: Database, record: { flowInstanceId?: number | null }): void {
+  const instance = db(instances).find(record.flowInstanceId)
+  if (!instance) return
+  while (instance.status === 'RUNNING') {
+    const task = openTasks(db, instance)[0]!
+    approve(db, task, actor(db, task.userId).user)
   }
 }
 

@@ -1,3 +1,4 @@
+// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient } from '../client'
 
 export interface CorrectionAttachment {

@@ -75,21 +75,6 @@ export interface MaterialPlanPayload {
   substitutes: SubstitutePayload[]
 }
 
-/** What an open work order needs of a material. */
-export interface WorkOrderDemand {
-  woMaterialId: number
-  woNo: string
-  woStatus: string
-  productCode: string
-  productName: string
-  planStart: string
-  requiredQty: number
-  issuedQty: number
-  toIssueQty: number
-  allocatedQty: number
-  shortageQty: number
-}
-
 export const listMaterialPlans = (ids: number[]) =>
   apiClient.get<MaterialPlan[]>('/mes/material/plans', { params: { ids: ids.join(',') } })
 
@@ -97,5 +82,3 @@ export const getMaterialPlan = (id: number) => apiClient.get<MaterialPlanDetail>
 
 export const updateMaterialPlan = (id: number, body: MaterialPlanPayload) =>
   apiClient.put(`/mes/material/${id}/plan`, body)
-
-export const getKitMaterial = (id: number) => apiClient.get<WorkOrderDemand[]>(`/mes/kit/materials/${id}`)

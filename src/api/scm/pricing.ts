@@ -57,9 +57,15 @@ export interface PriceHistoryRow extends PriceReferencePartner {
   remark: string | null
 }
 
-export interface PriceComparisonRow extends PriceReferencePartner {
+export interface PurchaseQtyRow extends PriceReferencePartner {
   times: number
+  qty: number
+  amount: number
   avgPrice: number
+  lastDate: string
+}
+
+export interface PriceComparisonRow extends PriceReferencePartner {
   lastDate: string
   lastPrice: number
   minDate: string
@@ -74,7 +80,7 @@ export interface PriceReference {
   quotations?: PriceHistoryRow[]
   customerCompare?: PriceComparisonRow[]
   purchases?: PriceHistoryRow[]
-  purchaseQty?: PriceHistoryRow[]
+  purchaseQty?: PurchaseQtyRow[]
   supplierCompare?: PriceComparisonRow[]
 }
 

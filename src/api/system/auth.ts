@@ -75,7 +75,7 @@ export interface Captcha {
 
 export const authLogin = (form: LoginForm) => apiClient.post<LoginResult>('/auth/login', form)
 export const authLogout = () => apiClient.post('/auth/logout')
-export const getUserInfo = () => apiClient.get<UserInfo>('/auth/info')
+export const getUserInfo = (options?: AxiosRequestConfig) => apiClient.get<UserInfo>('/auth/info', options)
 export const getUserMenus = () => apiClient.get<MenuRecord[]>('/auth/menus')
 export const getPublicConfig = (options?: AxiosRequestConfig) =>
   apiClient.get<Partial<SystemConfig>>('/auth/config', options)

@@ -128,7 +128,7 @@ export interface MaterialVariant {
 }
 
 export interface MaterialVariants {
-  template: Pick<Material, 'id' | 'code' | 'name'>
+  template: Pick<Material, 'id' | 'code' | 'name' | 'unit'>
   attributes: Pick<VariantAttribute, 'id' | 'name' | 'values'>[]
   variants: MaterialVariant[]
 }

@@ -1,3 +1,4 @@
+// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { SerialStatus, StockBizType } from '@/enums'
 

@@ -33,6 +33,7 @@ const drawn = () => chart.setOption.mock.lastCall![0] as ChartOption
 it('draws once its box has a size, and again when the option or the theme changes', async () => {
   const option: ChartOption = { series: [{ type: 'bar', data: [1] }] }
   const view = mount(ChartView, { props: { option } })
+  await nextTick()
   resizeTo(0)
   expect(init).not.toHaveBeenCalled()
   resizeTo(400)
@@ -57,8 +58,38 @@ it('draws once its box has a size, and again when the option or the theme change
   expect(chart.dispose).toHaveBeenCalled()
 })
 
+async function show(option: ChartOption) {
+  const view = mount(ChartView, { props: { option } })
+  await nextTick()
+  resizeTo(400)
+  await flushPromises()
+  return view
+}
+
+it('keeps what the user has hidden in the legend when new data come', async () => {
+  const view = await show({ legend: {} })
+  const [, choose] = chart.on.mock.calls.find(([name]) => name === 'legendselectchanged')!
+  choose({ name: '收入', selected: { 收入: false, 成本: true } })
+  await view.setProps({ option: { legend: { selected: { 利润: false } } } })
+  expect(drawn().legend).toMatchObject([{ selected: { 收入: false, 利润: false } }])
+})
+
+it('shows what a tooltip is given as text, wherever the tooltip stands', async () => {
+  const item = { name: '<img src=x>', marker: '<span style="color:red"></span>' }
+  const formatter = (given: unknown) => `${(given as typeof item).marker}${(given as typeof item).name}\n5`
+  await show({
+    tooltip: { formatter: '<b>{b}' },
+    series: [{ type: 'pie', tooltip: { formatter }, label: { formatter } }],
+  })
+  const [series] = drawn().series as { tooltip: { formatter: typeof formatter }; label: object }[]
+  expect(series!.tooltip.formatter(item)).toBe(`${item.marker}&#60;img src=x&#62;<br>5`)
+  expect(series!.label).toEqual({ formatter })
+  expect(drawn().tooltip).toEqual([{ confine: true, formatter: '&#60;b&#62;{b}' }])
+})
+
 it('makes no chart for someone who has left', async () => {
   const view = mount(ChartView, { props: { option: {} } })
+  await nextTick()
   resizeTo(400)
   view.unmount()
   await flushPromises()

@@ -35,6 +35,9 @@ export function themedOption(option: ChartOption, theme: ChartTheme): ChartOptio
     tooltip: { confine: true },
     ...option,
   }
+  // On a phone a tooltip that leaves the chart leaves the screen.
+  if (option.tooltip)
+    themed.tooltip = [option.tooltip].flat().map((tooltip) => ({ confine: true, ...tooltip }))
   if (option.legend) {
     themed.legend = [option.legend].flat().map((legend) => ({
       // Pages leave room for the legend above the chart; the library would put it below.

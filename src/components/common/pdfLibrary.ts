@@ -1,5 +1,10 @@
-import { getDocument, GlobalWorkerOptions, type PDFDocumentLoadingTask } from 'pdfjs-dist'
-import worker from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+// The usual build runs only in this year's browsers; this one brings along what it needs.
+import {
+  getDocument,
+  GlobalWorkerOptions,
+  type PDFDocumentLoadingTask,
+} from 'pdfjs-dist/legacy/build/pdf.mjs'
+import worker from './pdf.worker?worker&url'
 
 GlobalWorkerOptions.workerPort = null
 GlobalWorkerOptions.workerSrc = worker

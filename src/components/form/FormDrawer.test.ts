@@ -1,9 +1,11 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
+import { defineComponent, h, KeepAlive, nextTick, reactive, ref } from 'vue'
 import SubPage from '@/components/common/SubPage.vue'
 import { deferred, testRouter } from '@/composables/testing'
+import { canLeaveAllForms, useChanges } from '@/composables/useDirtyGuard'
 import { useFormDrawer, type FormDrawer as Drawer } from '@/composables/useFormDrawer'
+import { useRouteDetail } from '@/composables/useRouteDetail'
 import { modal } from '@/ui'
 import FormDrawer from './FormDrawer.vue'
 
@@ -100,3 +102,42 @@ test('a sub-page waits with its kept-alive page and leaves the next one free', a
   isShown.value = true
   await vi.waitFor(() => expect(covers()).toEqual([true, 1]))
 })
+
+test.each(['/order', '/elsewhere', 'its button'])(
+  'unsaved input on a sub-page is left for %s after asking',
+  async (to) => {
+    const confirm = vi
+      .spyOn(modal, 'confirm')
+      .mockClear()
+      .mockImplementation((settings) => settings.onCancel?.())
+    const router = testRouter()
+    router.beforeResolve((next, from) => next.path === from.path || canLeaveAllForms())
+    await router.push('/order?id=1')
+    const form = reactive({ remark: '' })
+    mount(
+      defineComponent(() => {
+        const { detailOpen } = useRouteDetail('id')
+        const { dirty } = useChanges(() => form)
+        return () =>
+          h(SubPage, {
+            open: detailOpen.value,
+            dirty: dirty.value,
+            onClose: () => (detailOpen.value = false),
+          })
+      }),
+      { global: { plugins: [router] } },
+    )
+    form.remark = '加急'
+    async function leave() {
+      await flushPromises()
+      if (to === 'its button') document.querySelector<HTMLElement>('.back-btn')!.click()
+      else await router.push(to)
+      await flushPromises()
+      return router.currentRoute.value.fullPath
+    }
+    expect(await leave()).toBe('/order?id=1')
+    confirm.mockImplementation((settings) => settings.onOk?.())
+    expect(await leave()).toBe(to === 'its button' ? '/order' : to)
+    expect(confirm).toHaveBeenCalledTimes(2)
+  },
+)

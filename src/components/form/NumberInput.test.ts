@@ -40,6 +40,15 @@ test.each([
   ['', null],
   ['abc', 7],
   ['1e999', 7],
+  ['1,5', 7],
+  ['0,125', 7],
+  ['1.234,50', 7],
+  ['12\t34', 7],
+  ['12 34', 7],
+  ['0x10', 7],
+  ['5²', 7],
+  [' 12.5 ', 12.5],
+  ['.5', 0.5],
 ])('typing "%s" gives %s', async (text, expected) => {
   const { given, write } = mountInput({ value: 7, min: 0, max: 99999, precision: 2 })
   expect(await write(text)).toBe(String(expected ?? ''))
@@ -63,4 +72,37 @@ test('the arrow keys count in steps without binary remainders', async () => {
   await input.trigger('keydown', { key: 'ArrowUp' })
   await input.trigger('keydown', { key: 'ArrowDown' })
   expect(given()).toEqual([0.3, 0.4, 0.2])
+})
+
+test.each([
+  [250, '250.00'],
+  [0.125, '0.125'],
+  [1e-7, '0.0000001'],
+  [null, ''],
+])('with fixed decimals %s is shown as %s', (value, shown) => {
+  expect(mountInput({ value, precision: 2, fixed: true }).input.element.value).toBe(shown)
+})
+
+test('what turns out to be no number leaves the one that stood there, not its own beginning', async () => {
+  const { input, given } = mountInput({ value: 7 })
+  for (const text of ['1', '1,', '1,5']) await input.setValue(text)
+  await input.trigger('blur')
+  expect(given()).toEqual([1, 7])
+})
+
+test.each([
+  ['12\r\n34\r\n', true],
+  ['12\r\n', false],
+])('pasting %j is refused: %s', (text, refused) => {
+  const paste = Object.assign(new Event('paste', { cancelable: true }), {
+    clipboardData: { getData: () => text },
+  })
+  mountInput({ value: 7 }).input.element.dispatchEvent(paste)
+  expect(paste.defaultPrevented).toBe(refused)
+})
+
+test('the keys belong to an input method while it composes', async () => {
+  const { input, given } = mountInput({ value: 7 })
+  await input.trigger('keydown', { key: 'ArrowDown', isComposing: true })
+  expect(given()).toEqual([])
 })

@@ -1,7 +1,17 @@
 import { Select, type SelectProps } from 'antdv-next'
 import { useDisabledContext } from 'antdv-next/config-provider/DisabledContext'
 import { useFormItemInputContext } from 'antdv-next/dist/form/context'
-import { defineComponent, h, nextTick, onBeforeUnmount, ref, shallowRef, type VNode } from 'vue'
+import {
+  defineComponent,
+  h,
+  nextTick,
+  onBeforeUnmount,
+  ref,
+  shallowRef,
+  type Component,
+  type PropType,
+  type VNode,
+} from 'vue'
 import { THEME_CLASS } from '@/theme'
 
 /** What the kit's select offers, though its types don't say so. */
@@ -20,7 +30,11 @@ const REST = 80
 const QuickSelect = defineComponent({
   name: 'QuickSelect',
   inheritAttrs: false,
-  setup(_, { attrs, slots, expose }) {
+  props: {
+    /** Another select of the kit, such as the tree select; its value must carry the label. */
+    control: Object as PropType<Component>,
+  },
+  setup(props, { attrs, slots, expose }) {
     const select = shallowRef<Focusable | null>(null)
     const isReal = ref(false)
     const formDisabled = useDisabledContext()
@@ -106,7 +120,7 @@ const QuickSelect = defineComponent({
       ])
     }
 
-    return () => (isReal.value ? h(Select, { ...attrs, ref: select }, slots) : picture())
+    return () => (isReal.value ? h(props.control ?? Select, { ...attrs, ref: select }, slots) : picture())
   },
 })
 

@@ -1,7 +1,9 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
+import { Form, FormItem, type FormInstance } from 'antdv-next'
 import { expect, test, vi } from 'vitest'
-import { nextTick, reactive } from 'vue'
+import { defineComponent, h, nextTick, reactive, ref, type VNode } from 'vue'
 import { testRouter } from '@/composables/testing'
+import { useLineItems } from '@/composables/useLineItems'
 import { modal } from '@/ui'
 import LineItemsTable from './LineItemsTable.vue'
 
@@ -53,10 +55,77 @@ test('a line with a question goes only when the user agrees', async () => {
   expect(confirm).toHaveBeenCalledOnce()
 })
 
-test('a long document shows all its lines, the first ones at once', async () => {
-  const { items, table } = mountLines(45)
-  expect(table.findAll('i').length).toBeLessThan(45)
-  await vi.waitFor(() => expect(table.findAll('i')).toHaveLength(45))
+function mountDocument(count: number, wrap = (item: () => VNode) => item(), props: object = {}) {
+  const model = reactive({
+    items: Array.from({ length: count }, (_, at): Line => ({ key: `k${at}`, name: `行${at}` })),
+  })
+  const form = ref<FormInstance>()
+  const drawn = vi.fn()
+  const { itemName } = useLineItems(() => model.items)
+  const rules = [{ required: true, message: '请填写名称' }]
+  const cell = ({ record }: { record: Line }) =>
+    wrap(() => {
+      drawn(record.key, record.name)
+      return h(FormItem, { name: itemName(record, 'name'), rules }, () => h('i', record.name))
+    })
+  const total = (lines: Line[]) => lines.filter(({ name }) => name).length
+  const withTotal = [
+    { title: '序号', key: 'no' },
+    { ...columns[0], total },
+  ]
+  const page = mount(
+    defineComponent(
+      () => () =>
+        h(Form, { model, ref: form }, () =>
+          h(
+            LineItemsTable as never,
+            { items: model.items, columns: withTotal, ...props },
+            {
+              cell: (given: { record: Line; column: { key: string } }) =>
+                given.column.key === 'name' && cell(given),
+            },
+          ),
+        ),
+    ),
+    { global: { plugins: [testRouter()] } },
+  )
+  const isValid = () => form.value!.validate().then(Boolean, () => false)
+  return { items: model.items, page, drawn, isValid }
+}
+
+test('a change draws its own line and the totals, which count the lines that are not drawn', async () => {
+  const { items, page, drawn } = mountDocument(200)
+  await flushPromises()
+  expect(page.findAll('i').length).toBeLessThan(30)
+  drawn.mockClear()
+  items[3]!.name = ''
+  await flushPromises()
+  expect(new Set(drawn.mock.calls.map(([key]) => key))).toEqual(new Set(['k3']))
+  expect(page.findAll('.total-row td').map((cell) => cell.text())).toEqual(['合计', '199'])
+})
+
+const OwnCell = ({ item }: { item: () => VNode }) => item()
+
+test.each([
+  ['in the cell itself', undefined, {}],
+  ['inside a component', (item: () => VNode) => h(OwnCell, { item }), {}],
+  ['on another page', undefined, { pagination: true }],
+])('a form item %s is checked although its line is not drawn', async (_, wrap, props) => {
+  const { items, page, isValid } = mountDocument(40, wrap, props)
+  expect(await isValid()).toBe(true)
+  items[25]!.name = ''
+  expect(await isValid()).toBe(false)
+  await vi.waitFor(() => expect(page.get('[data-row-key=k25]').text()).toContain('请填写名称'))
+  items[25]!.name = '补上'
+  expect(await isValid()).toBe(true)
+})
+
+test('a line that has moved is still checked', async () => {
+  const { items, isValid } = mountDocument(3)
+  items.shift()
+  await flushPromises()
   items.push({ key: 'new', name: '新行' })
-  await vi.waitFor(() => expect(table.findAll('i').at(-1)!.text()).toBe('新行'))
+  await flushPromises()
+  items[1]!.name = ''
+  expect(await isValid()).toBe(false)
 })

@@ -4,7 +4,9 @@ import { defineComponent, h, reactive } from 'vue'
 import type { PageResult } from '@/api/client'
 import { batchCustomFieldValues, listCustomFields } from '@/api/system/customField'
 import { testRouter } from '@/composables/testing'
-import { useTable, type TableColumn } from '@/composables/useTable'
+import { useTable, useUnpagedTable, type TableColumn } from '@/composables/useTable'
+import { useUserStore } from '@/stores/user'
+import { actionColumn, deleteAction, editAction } from './columns'
 import ListPage from './ListPage.vue'
 
 vi.mock('@/api/system/customField')
@@ -53,4 +55,53 @@ test('a list loads itself, searches, resets, and shows custom fields before the 
   expect(fetchPage).toHaveBeenLastCalledWith(expect.objectContaining({ name: undefined }))
   await page.get('[aria-label=隐藏搜索]').trigger('click')
   expect(page.find('.filter').exists()).toBe(false)
+})
+
+async function mountWhole(columnsOf: () => TableColumn<Row>[], props: object = {}, slots: object = {}) {
+  const fetchAll = vi.fn(async () => [10, 9, 30].map((id) => ({ id, name: `行${id}` })))
+  const page = mount(
+    defineComponent(() => {
+      const given = { table: useUnpagedTable(fetchAll), columns: columnsOf(), ...props }
+      return () => h(ListPage as never, given, slots as never)
+    }),
+    { global: { plugins: [testRouter()] } },
+  )
+  await flushPromises()
+  const texts = (selector: string) => page.findAll(selector).map((found) => found.text())
+  return { page, fetchAll, texts }
+}
+
+test('a whole list is sorted, paged and totalled without asking the server again', async () => {
+  const { page, fetchAll, texts } = await mountWhole(
+    () => [{ title: '编号', dataIndex: 'id', sortable: true, total: (rows) => rows.length }],
+    { pageSize: 2 },
+  )
+  await page.get('th.ant-table-column-has-sorters').trigger('click')
+  expect(texts('.ant-table-row')).toEqual(['9', '10'])
+  await page.get('.ant-pagination-next').trigger('click')
+  expect(texts('.ant-table-row')).toEqual(['30'])
+  expect(texts('.total-row')).toEqual(['3'])
+  expect(fetchAll).toHaveBeenCalledOnce()
+})
+
+test('rows open, take clicks outside their buttons and show only the permitted actions', async () => {
+  vi.spyOn(useUserStore(), 'hasPerm').mockImplementation((perm) => perm === 'edit')
+  const [edit, onRowClick, onExpand] = [vi.fn(), vi.fn(), vi.fn()]
+  const actions = () =>
+    actionColumn<Row>([editAction('edit', edit, ({ id }) => id !== 9), deleteAction('remove', edit)])
+  const { page, texts } = await mountWhole(
+    () => [columns[0]!, actions()],
+    { onRowClick, onExpand, rowClass: ({ id }: Row) => id === 9 && 'late' },
+    { expanded: ({ record }: { record: Row }) => `${record.name}的明细` },
+  )
+  expect(texts('.ant-table-row')).toEqual(['行10编辑', '行9', '行30编辑'])
+  await page.get('.row-actions button').trigger('click')
+  await page.get('.late .ant-table-row-expand-icon').trigger('click')
+  await page.get('.late').trigger('click')
+  const idsOf = ({ mock }: typeof edit) => mock.calls.map(([row]) => row.id)
+  expect([edit, onExpand, onRowClick].map(idsOf)).toEqual([[10], [9], [9]])
+  expect(texts('.ant-table-expanded-row')).toEqual(['行9的明细'])
+
+  const readOnly = await mountWhole(() => [columns[0]!, actionColumn([deleteAction('remove', edit)])])
+  expect(readOnly.texts('th')).toEqual(['名称'])
 })

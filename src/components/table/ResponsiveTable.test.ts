@@ -1,5 +1,5 @@
 import { mount } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   defineComponent,
   h,
@@ -193,4 +193,34 @@ test('merged cells, row settings and an empty table follow the kit', async () =>
   expect(onClick).toHaveBeenCalledOnce()
   expect(mountTable({ dataSource: [] }).text()).toContain('No data')
   expect(mountTable({ dataSource: [], loading: true }).text()).not.toContain('No data')
+})
+
+test('what a column renders stands above its second line and in place of a colleague’s link', () => {
+  const render = (name: string) => h('b', `【${name}】`)
+  const table = mountTable({
+    dataSource: [{ id: 1, name: '甲', createBy: 7, createByName: '张伟' }],
+    columns: [
+      { dataIndex: 'name', render, below: () => 'A1' },
+      { dataIndex: 'createByName', render },
+    ],
+  })
+  expect(texts(table)).toEqual([['【甲】A1', '【张伟】']])
+})
+
+test('a long table draws the rows that it has been scrolled to, and the one that is worked in', async () => {
+  const table = mountTable(
+    { dataSource: Array.from({ length: 5000 }, (_, id) => ({ id, name: `行${id}` })), columns: [columns[0]] },
+    ({ record }) => h('button', record.name),
+  )
+  await nextTick()
+  await table.get('[data-row-key="2"] button').trigger('focusin')
+  const body = table.get('tbody').element
+  const height = vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(50)
+  onTestFinished(() => height.mockRestore())
+  body.getBoundingClientRect = () => new DOMRect(0, -3000 * 50, 800, 5000 * 50)
+  body.closest('table')!.parentElement!.getBoundingClientRect = () => new DOMRect(0, 0, 800, 500)
+  dispatchEvent(new Event('scroll'))
+  await vi.waitFor(() => expect(texts(table).flat()).toContain('行3000'))
+  expect(texts(table).flat()).toEqual(expect.arrayContaining(['行2', '行3009']))
+  expect(texts(table).length).toBeLessThan(25)
 })

@@ -1,8 +1,16 @@
-import { Table, type TableEmits, type TableProps, type TableSlots } from 'antdv-next'
+import {
+  Table,
+  TableSummary,
+  type TableEmits,
+  type TablePaginationConfig,
+  type TableProps,
+  type TableSlots,
+} from 'antdv-next'
 import {
   computed,
   defineComponent,
   h,
+  nextTick,
   onMounted,
   provide,
   ref,
@@ -12,13 +20,15 @@ import {
   type PublicProps,
   type ShallowRef,
   type VNode,
+  type VNodeChild,
 } from 'vue'
 import DictTag from '@/components/common/DictTag.vue'
 import LoadFailed from '@/components/common/LoadFailed.vue'
 import ColleagueLink from '@/components/people/ColleagueLink.vue'
 import { useElementWidth } from '@/composables/useElementWidth'
 import { useIsMobile } from '@/composables/useIsMobile'
-import { retryOf, type TableColumn } from '@/composables/useTable'
+import { pagerItem, retryOf, type TableColumn } from '@/composables/useTable'
+import { translate } from '@/utils/i18n'
 import { hasRenderableContent, useCellSlot, useSteadySlots } from './cellSlot'
 import {
   arrangeColumns,
@@ -26,7 +36,9 @@ import {
   type ArrangedColumn,
   type TableScroll,
 } from './responsiveColumns'
-import { CELL_RENDERER, TABLE_ROWS, TableBody, type CellRenderer } from './tableBody'
+import type { RowKey } from './RowWindow'
+import { CELL_RENDERER, printable, ROW_WINDOW, TABLE_ROWS, TableBody, type CellRenderer } from './tableBody'
+import { TotalRow } from './TotalRow'
 import { useActionColumnWidth } from './useActionColumnWidth'
 import './table.css'
 
@@ -39,7 +51,13 @@ const FILLING = { emptyText: () => h('div', { class: 'table-filling' }) }
 
 const COMPONENTS = { body: { wrapper: TableBody } }
 
-/** The kit's table with row actions that fit their column, links on colleagues' names and a phone layout. */
+/** A table with more rows draws only those near the screen. */
+export const LONG_TABLE = 100
+
+/**
+ * The kit's table with row actions that fit their column, links on colleagues' names, a total row and a phone layout,
+ * for any number of rows.
+ */
 const ResponsiveTable = defineComponent({
   name: 'ResponsiveTable',
   inheritAttrs: false,
@@ -47,6 +65,9 @@ const ResponsiveTable = defineComponent({
     columns: Array as PropType<TableColumn[]>,
     scroll: Object as PropType<TableScroll>,
     dataSource: Array as PropType<readonly object[]>,
+    drawnAtOnce: { type: Number, default: LONG_TABLE },
+    totalLabel: String,
+    onRowClick: Function as PropType<(row: object) => unknown>,
   },
   setup(props, { attrs, slots, expose }) {
     const table = shallowRef<KitHandle | null>(null)
@@ -72,28 +93,65 @@ const ResponsiveTable = defineComponent({
     const renderCell: CellRenderer = (cell) => {
       const given = pageCell({ ...cell, value: cell.text })
       const column = cell.column as ArrangedColumn
-      const isDrawn = hasRenderableContent(given)
-      if (isDrawn && column.holdsActions) return h('div', { class: 'row-actions', ...containerHooks }, given)
-      const content = isDrawn ? given : (dictTag(column, cell.text) ?? colleagueLink(column, cell.record))
+      const drawn = hasRenderableContent(given) ? given : undefined
+      const text = cell.text as VNodeChild
+      const actions = column.holdsActions && (drawn ?? (column.render && text))
+      if (hasRenderableContent(actions))
+        return h('div', { class: 'row-actions', ...containerHooks }, [actions])
+      const content =
+        drawn ?? (column.render ? text : (dictTag(column, text) ?? colleagueLink(column, cell.record)))
       const below = column.below?.(cell.record)
-      return below ? [content ?? String(cell.text ?? ''), h('div', { class: 'cell-below' }, below)] : content
+      return below ? [printable(content ?? text), h('div', { class: 'cell-below' }, below)] : content
     }
+    const wanted = shallowRef<RowKey>(null)
     provide(CELL_RENDERER, renderCell)
     provide(TABLE_ROWS, toRef(props, 'dataSource'))
-    expose({ table })
+    provide(ROW_WINDOW, { limit: toRef(props, 'drawnAtOnce'), wanted })
+
+    async function drawRow(key: string | number): Promise<void> {
+      wanted.value = key
+      await nextTick()
+    }
+
+    async function showRow(key: string | number): Promise<void> {
+      await drawRow(key)
+      const rows = table.value?.nativeElement.querySelectorAll<HTMLElement>('[data-row-key]') ?? []
+      ;[...rows].find(({ dataset }) => dataset.rowKey === String(key))?.scrollIntoView({ block: 'center' })
+    }
+    expose({ table, drawRow, showRow })
+
+    const clickableRow = (row: object) => ({
+      class: 'clickable-row',
+      tabindex: 0,
+      onClick({ target }: MouseEvent) {
+        const isOwnClick = (target as Element).closest('a, button, input, label, .ant-select')
+        if (!isOwnClick && !getSelection()?.toString()) props.onRowClick?.(row)
+      },
+      onKeydown({ key, target, currentTarget }: KeyboardEvent) {
+        if (key === 'Enter' && target === currentTarget) props.onRowClick?.(row)
+      },
+    })
+    const totals = () =>
+      h(TableSummary, { fixed: true }, () =>
+        h(TotalRow, { rows: props.dataSource!, label: props.totalLabel }),
+      )
 
     return () => {
       const { bodyCell: _drawnHere, ...otherSlots } = slots
-      const { loading, locale, ...settings } = kitSettings(attrs)
-      // A virtual table draws its rows in a way of its own, and only the visible ones.
-      const isVirtual = 'virtual' in settings && settings.virtual !== false
+      const { loading, locale, pagination, ...settings } = kitSettings(attrs)
+      const count = props.dataSource?.length ?? 0
       const retry = retryOf(props.dataSource)
-      const isFilling = Boolean(loading) && !props.dataSource?.length
+      const isFilling = Boolean(loading) && !count
       return h(
         Table,
         {
-          components: isVirtual ? undefined : COMPONENTS,
+          components: COMPONENTS,
+          // Columns as wide as their content would change while rows come and go.
+          tableLayout: count > props.drawnAtOnce ? 'fixed' : undefined,
+          onRow: props.onRowClick && clickableRow,
+          summary: count && hasTotals(props.columns) ? totals : undefined,
           ...settings,
+          pagination: pagination !== false && namedPager(pagination, count),
           dataSource: props.dataSource,
           loading: loading === true ? LOADING : loading,
           locale: retry ? { emptyText: () => h(LoadFailed, { retry }) } : isFilling ? FILLING : locale,
@@ -114,15 +172,33 @@ function kitSettings(attrs: Record<string, unknown>): TableProps {
   return Object.fromEntries(Object.entries(attrs).map(([name, value]) => [camelCase(name), value]))
 }
 
-function dictTag({ dict, render }: TableColumn, value: unknown): VNode | undefined {
-  return dict && !render ? h(DictTag, { type: dict, value: value as string | number | null }) : undefined
+/** The kit puts a select's name on its frame, where no screen reader finds it. */
+const SIZE_CHANGER = {
+  'aria-label': undefined,
+  onVnodeMounted: ({ el }: VNode) =>
+    el?.parentElement
+      ?.querySelector('.ant-select input')
+      ?.setAttribute('aria-label', translate('common.table.pageSize')),
+}
+
+function namedPager(pager: TablePaginationConfig = {}, count: number): object {
+  const offersSizes = pager.showSizeChanger ?? (pager.total ?? count) > 50
+  return { itemRender: pagerItem, ...pager, showSizeChanger: offersSizes && SIZE_CHANGER }
+}
+
+function hasTotals(columns: TableColumn[] = []): boolean {
+  return columns.some(({ total, children, hidden }) => !hidden && (total || hasTotals(children)))
+}
+
+function dictTag({ dict }: TableColumn, value: unknown): VNode | undefined {
+  return dict ? h(DictTag, { type: dict, value: value as string | number | null }) : undefined
 }
 
 function colleagueLink(column: TableColumn, row: object): VNode | undefined {
   const record = row as Record<string, unknown>
   const nameField = String(column.dataIndex)
   const userId = record[COLLEAGUE_NAME_COLUMNS[nameField] ?? ''] as string | number | null | undefined
-  if (userId == null || column.customRender) return undefined
+  if (userId == null) return undefined
   return h(ColleagueLink, { userId, name: record[nameField] as string })
 }
 
@@ -136,13 +212,26 @@ interface Cell<Row extends object> {
 
 export interface ResponsiveTableProps<Row extends object> extends Omit<
   TableProps<Row>,
-  'columns' | 'dataSource' | 'rowKey' | 'scroll'
+  'columns' | 'dataSource' | 'rowKey' | 'scroll' | 'virtual'
 > {
   columns?: TableColumn<Row>[]
   dataSource?: readonly Row[]
   rowKey?: string | ((row: Row) => string | number)
   scroll?: TableScroll
+  /** With more rows, only those near the screen are drawn. */
+  drawnAtOnce?: number
+  /** What the total row says in front of the first total. */
+  totalLabel?: string
   onChange?: TableEmits<Row>['change']
+  /** A click on a row, outside its buttons and inputs, or Enter on it. */
+  onRowClick?: (row: Row) => unknown
+}
+
+export interface TableHandle {
+  /** Has a row drawn although it is far from the screen. */
+  drawRow: (key: string | number) => Promise<void>
+  /** Scrolls to a row. */
+  showRow: (key: string | number) => Promise<void>
 }
 
 type Slots<Row extends object> = Omit<TableSlots<Row>, 'bodyCell'> & {
@@ -158,7 +247,7 @@ type GenericTable = <Row extends object>(
     slots: Slots<Row>
     attrs: object
     emit: object
-    expose: (exposed: { table: ShallowRef<KitHandle | null> }) => void
+    expose: (exposed: TableHandle & { table: ShallowRef<KitHandle | null> }) => void
   }
 }
 

@@ -1,5 +1,6 @@
 import type { VNodeChild } from 'vue'
 import type { TableColumn } from '@/composables/useTable'
+import { columnValue } from '@/composables/useTableColumns'
 import { translate } from '@/utils/i18n'
 
 /** The fields that hold a person's name, each with the field that holds the person's user id. */
@@ -47,7 +48,7 @@ export function arrangeColumns(
 
   const arrange = (column: TableColumn): TableColumn => {
     if (column.children?.length) return { ...column, children: column.children.map(arrange) }
-    if (!isActionColumn(column)) return column.customRender ? withKitRender(column) : column
+    if (!isActionColumn(column)) return withKitRender(withSorter(column))
     const sized = space.isMobile
       ? phoneActions(column, space.tableWidth)
       : desktopActions(column, space.actionWidth)
@@ -55,7 +56,7 @@ export function arrangeColumns(
     return withKitRender({ ...column, ...sized.settings, holdsActions: true } as TableColumn)
   }
 
-  const sized = columns.map(arrange)
+  const sized = columns.filter(({ hidden }) => !hidden).map(arrange)
   const arranged = { columns: sized, scroll: arrangeScroll(scroll, saved, space.growsWithRows) }
   return space.isMobile ? arranged : shareRoom(arranged)
 }
@@ -72,7 +73,6 @@ function shareRoom(arranged: { columns: ArrangedColumn[]; scroll: TableScroll | 
   if (typeof scroll?.x !== 'number' || !hasFixedLayout || !isSized || others.length === columns.length) {
     return arranged
   }
-  const widthOf = (some: ArrangedColumn[]) => some.reduce((sum, { width }) => sum + width!, 0)
   const share = (width: number) => `${(100 * width) / widthOf(others)}%`
   return {
     columns: columns.map((column) =>
@@ -80,6 +80,16 @@ function shareRoom(arranged: { columns: ArrangedColumn[]; scroll: TableScroll | 
     ),
     scroll: { ...scroll, x: Math.max(scroll.x, widthOf(columns)) },
   }
+}
+
+/** The columns' widths together. */
+export function widthOf<Row extends object>(columns: readonly TableColumn<Row>[], unsized = 0): number {
+  return columns
+    .filter(({ hidden }) => !hidden)
+    .reduce(
+      (sum, { width, children }) => sum + (children ? widthOf(children, unsized) : (width ?? unsized)),
+      0,
+    )
 }
 
 function isActionColumn({ key, title }: TableColumn): boolean {
@@ -111,6 +121,21 @@ function arrangeScroll(scroll: TableScroll | undefined, saved: number, growsWith
   if (growsWithRows && scroll.y === '100%') delete arranged.y
   if (saved && typeof scroll.x === 'number') arranged.x = Math.max(1, scroll.x - saved)
   return arranged
+}
+
+let textOrder: Intl.Collator | undefined
+
+function withSorter(column: TableColumn): TableColumn {
+  if (!column.sortable) return column
+  const sorter = (one: object, other: object) => {
+    const [a, b] = [columnValue(one, column) ?? '', columnValue(other, column) ?? '']
+    if (a === '' || b === '') return Number(b === '') - Number(a === '')
+    const difference = Number(a) - Number(b)
+    if (!Number.isNaN(difference)) return difference
+    textOrder ??= new Intl.Collator('zh-CN', { numeric: true })
+    return textOrder.compare(String(a), String(b))
+  }
+  return { ...column, sorter, showSorterTooltip: false } as TableColumn
 }
 
 type KitRender = (value: unknown, record: object, index: number) => VNodeChild

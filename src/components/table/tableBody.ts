@@ -10,7 +10,10 @@ import {
   isReactive,
   isVNode,
   mergeProps,
+  onMounted,
+  onUpdated,
   provide,
+  shallowRef,
   type ComputedRef,
   type CSSProperties,
   type InjectionKey,
@@ -19,6 +22,8 @@ import {
   type VNodeChild,
 } from 'vue'
 import { translate } from '@/utils/i18n'
+import { MeasureRow } from './MeasureRow'
+import { RowWindow, type WindowSettings } from './RowWindow'
 
 type KitTable = ReturnType<typeof useInjectTableContext>
 type KitColumn = KitTable['flattenColumns'][number]
@@ -37,6 +42,8 @@ export const CELL_RENDERER: InjectionKey<CellRenderer> = Symbol('cell renderer')
 
 /** The rows that the page has given. */
 export const TABLE_ROWS: InjectionKey<Readonly<Ref<unknown>>> = Symbol('table rows')
+
+export const ROW_WINDOW: InjectionKey<WindowSettings> = Symbol('row window')
 
 /** What all cells of a column have in common. */
 interface ColumnCells {
@@ -69,6 +76,26 @@ export const TableBody = defineComponent({
     )
     const pins = computed(() => pinnedPositions(table))
     const rows = inject(TABLE_ROWS)
+    const settings = inject(ROW_WINDOW)!
+    const element = shallowRef<HTMLTableSectionElement>()
+    const body = () => element.value
+
+    /** A table without buttons or inputs can be scrolled by keyboard all the same. */
+    function offerFocus(): void {
+      const scroller = element.value?.closest('table')?.parentElement
+      if (scroller?.querySelector('a[href], button:enabled, input:enabled'))
+        scroller.removeAttribute('tabindex')
+      else scroller?.setAttribute('tabindex', '0')
+    }
+    onMounted(offerFocus)
+    onUpdated(offerFocus)
+
+    function continues({ props }: VNode): boolean {
+      const { record, index } = props as unknown as RowProps
+      return columns.value.some(
+        ({ onCell }) => (onCell?.(record, index) as { rowSpan?: number })?.rowSpan === 0,
+      )
+    }
 
     function lightRow({ key, props }: VNode): VNode {
       const { record, rowKey, index, renderIndex, indent } = props as unknown as RowProps
@@ -78,14 +105,13 @@ export const TableBody = defineComponent({
     }
 
     // The kit gives a row for measuring and then either a list of rows or what stands for an empty table.
-    return () =>
-      h(
-        'tbody',
-        { style: pins.value },
-        slots
-          .default?.()
-          .map((part) => (part.type === Fragment ? (part.children as VNode[]).map(lightRow) : part)),
-      )
+    function lightPart(part: VNode): VNode {
+      if (part.props?.columnsKey) return h(MeasureRow, { columnKeys: part.props.columnsKey })
+      if (part.type !== Fragment) return part
+      return h(RowWindow, { rows: part.children as VNode[], draw: lightRow, continues, settings, body })
+    }
+
+    return () => h('tbody', { ref: element, style: pins.value }, slots.default?.().map(lightPart))
   },
 })
 
@@ -133,12 +159,10 @@ const TableRow = defineComponent({
           class: `${prefixCls}-row-indent indent-level-${row.indent}`,
           style: { paddingLeft: `${indentSize * row.indent}px` },
         }),
-        table.expandIcon({
-          prefixCls,
-          expanded: isExpanded.value,
-          expandable: Boolean(row.record[childrenColumnName]),
+        h(TreeToggle, {
           record: row.record,
-          onExpand: table.onTriggerExpand,
+          expanded: isExpanded.value,
+          expandable: Boolean((row.record[childrenColumnName] as unknown[] | undefined)?.length),
         }),
       ]
     }
@@ -158,6 +182,8 @@ const TableRow = defineComponent({
       const { colSpan = own?.colspan, rowSpan = own?.rowspan, className, ...attributes } = own ?? {}
       if (colSpan === 0 || rowSpan === 0) return null
       const key = shared.key
+      const toggle = treeToggle(position)
+      const shown = content(shared, position)
       return h(
         shared.tag,
         own
@@ -168,7 +194,7 @@ const TableRow = defineComponent({
               attributes,
             )
           : { key, ...shared.attributes },
-        [...treeToggle(position), content(shared, position)],
+        toggle.length ? [...toggle, h('div', { class: 'tree-cell' }, [shown])] : [shown],
       )
     }
 
@@ -214,6 +240,25 @@ const TableRow = defineComponent({
   },
 })
 
+/** The kit makes its icon's function anew with every tick; that shouldn't draw the whole row again. */
+const TreeToggle = defineComponent({
+  name: 'TreeToggle',
+  props: ['record', 'expanded', 'expandable'],
+  setup(toggle) {
+    const table = useInjectTableContext()
+    return () => {
+      const { record, expanded, expandable } = toggle
+      return table.expandIcon({
+        prefixCls: table.prefixCls,
+        record,
+        expanded,
+        expandable,
+        onExpand: table.onTriggerExpand,
+      })
+    }
+  },
+})
+
 /** Follows the kit's newest column, so that its boxes and buttons act on what is selected or open now. */
 const KitCell = defineComponent({
   name: 'KitCell',
@@ -232,7 +277,7 @@ const KitCell = defineComponent({
 const KIT_COLUMN = 'VC_TABLE_INTERNAL_COL_DEFINE'
 
 /** What only the header shows, and what the kit makes anew each time. */
-const HEADER_SETTINGS = new Set(['title', 'width', 'onHeaderCell', KIT_COLUMN])
+const HEADER_SETTINGS = new Set(['title', 'width', 'onHeaderCell', 'sorter', KIT_COLUMN])
 
 function sameColumns(shown: readonly KitColumn[], next: readonly KitColumn[]): boolean {
   return shown.length === next.length && shown.every((column, index) => sameColumn(column, next[index]!))
@@ -316,6 +361,6 @@ function valueAt(record: object, dataIndex: KitColumn['dataIndex']): unknown {
 }
 
 /** Objects have no text of their own. */
-function printable(value: unknown): VNodeChild {
+export function printable(value: unknown): VNodeChild {
   return typeof value === 'object' && !Array.isArray(value) && !isVNode(value) ? null : (value as VNodeChild)
 }

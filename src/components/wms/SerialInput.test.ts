@@ -20,9 +20,16 @@ test('gives each serial number once, and nothing for none', async () => {
   expect(wrapper.emitted('update:value')).toEqual([['A1,A2,A3,A4'], [undefined]])
 
   // The kit's answer to a number that is scanned again.
+  const given = select.props('value')
   select.vm.$emit('search', 'A1')
   select.vm.$emit('update:value', ['A2'])
   expect(wrapper.emitted('update:value')).toHaveLength(2)
+  await flushPromises()
+  expect(select.props('value')).not.toBe(given)
+
+  // Afterwards it can be taken away.
+  select.vm.$emit('update:value', ['A2'])
+  expect(wrapper.emitted('update:value')!.at(-1)).toEqual(['A2'])
 })
 
 test('offers what is held in the slot, and asks again only for another one', async () => {

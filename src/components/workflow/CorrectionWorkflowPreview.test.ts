@@ -10,7 +10,9 @@ const correction = (id: number) => ({ id, correctionNo: `BK${id}` }) as Attendan
 
 test('shows the newest request asked for, and offers another try after a failure', async () => {
   const slow = deferred<AttendanceCorrection>()
-  vi.mocked(getCorrection).mockReturnValueOnce(slow.promise).mockRejectedValueOnce(new Error('网络连接失败'))
+  vi.mocked(getCorrection)
+    .mockReturnValueOnce(slow.promise)
+    .mockRejectedValueOnce(Object.assign(new Error('网络连接失败'), { handled: true }))
   const body = { props: ['record'], template: '<b>{{ record.correctionNo }}</b>' }
   const preview = mount(CorrectionWorkflowPreview, {
     props: { id: 1 },

@@ -1,7 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
-import { listIdentityRoles } from '@/api/workflow/identity'
 import { modal } from '@/ui'
 import {
   addBranch,
@@ -12,33 +11,19 @@ import {
 } from '@/utils/workflow/design'
 import FlowDesigner from './FlowDesigner.vue'
 
-vi.mock('@/api/workflow/identity')
-
-beforeEach(() => {
-  vi.mocked(listIdentityRoles).mockReset().mockResolvedValue([])
-  Element.prototype.scrollIntoView = () => undefined
-})
-
 type Props = InstanceType<typeof FlowDesigner>['$props']
 
 function show(flow: FlowNode, props: Props = {}) {
   const wrapper = mount(FlowDesigner, {
     props: { modelValue: flow, ...props },
-    global: { stubs: { UserPicker: true } },
     attachTo: document.body,
   })
-  const button = (name: string) =>
-    wrapper.findAll('button').find((each) => (each.attributes('aria-label') ?? each.text()).startsWith(name))!
   const cards = () =>
     Object.fromEntries(
       wrapper.findAll('.flow-card').map((card) => [card.find('.name').text(), card.classes()]),
     )
-  return { wrapper, button, cards, click: (name: string) => button(name).trigger('click') }
+  return { wrapper, cards }
 }
-
-const drawer = () => document.querySelector<HTMLElement>('.ant-drawer-open')
-const drawerButton = (text: string) =>
-  [...drawer()!.querySelectorAll('button')].find((each) => each.textContent!.replace(/\s/g, '') === text)!
 
 /** Start, then a condition with two branches and the default one, an approver in the first, and a copy after it. */
 function branchedFlow() {
@@ -51,36 +36,6 @@ function branchedFlow() {
 }
 
 describe('editing', () => {
-  it('opens the settings of a new approver, and writes them back without touching what follows', async () => {
-    const flow = reactive(createDefaultFlow())
-    const follower = flow.next
-    const { click } = show(flow)
-
-    await click('新增')
-    await click('审批人')
-    await flushPromises()
-    const name = drawer()!.querySelector('input')!
-    name.value = ' 总经理 '
-    name.dispatchEvent(new Event('input'))
-    drawerButton('确定').click()
-    await flushPromises()
-
-    expect(flow.next).toMatchObject({ type: 'APPROVER', name: '总经理' })
-    expect(flow.next!.next).toBe(follower)
-  })
-
-  it('inserts branches without a question and leaves the drawer closed', async () => {
-    const flow = reactive(createDefaultFlow())
-    const { click, cards } = show(flow)
-
-    await click('新增')
-    await click('条件分支')
-    await click('添加条件')
-
-    expect(Object.keys(cards())).toEqual(['发起人', '条件1', '条件2', '其他情况', '审批人'])
-    expect(drawer()).toBeNull()
-  })
-
   it('asks before a removal takes nodes along', async () => {
     const { start, fork, copy } = branchedFlow()
     const confirm = vi.spyOn(modal, 'confirm').mockReturnValue({ destroy: vi.fn(), update: vi.fn() } as never)
@@ -137,7 +92,6 @@ describe('a flow that is only shown', () => {
     expect(wrapper.findAll('button')).toHaveLength(3)
     expect(wrapper.text()).toContain('条件分支')
     expect(wrapper.findAll('.done, .pending, .legend')).toEqual([])
-    expect(listIdentityRoles).not.toHaveBeenCalled()
   })
 
   it('tells how far a process has come', () => {

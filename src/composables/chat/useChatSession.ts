@@ -1,3 +1,4 @@
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import type { ImSession, ImWebClient } from 'ostrel'
 import {
   onMounted,
@@ -53,7 +54,8 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
   /** A new client waits until the one before has let go of the database. */
   let disposal = Promise.resolve()
   let retries = 0
-  let retryTimer: ReturnType<typeof setTimeout> | undefined
+  let retryDelay = 0
+  const retryTimer = useTimeoutFn(connect, () => retryDelay, { immediate: false })
   let restUntil = 0
   /** The tab that had the database has left it, and nobody has told of having it since. */
   let isVacant = false
@@ -66,7 +68,7 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
   async function connect(): Promise<void> {
     const token = getToken()
     if (!mayConnect(token) || Date.now() < restUntil) return
-    clearTimeout(retryTimer)
+    retryTimer.stop()
     owner = token
     generation += 1
     const attempt = generation
@@ -148,12 +150,13 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
     const delay = CHAT_RETRY_DELAYS[retries]
     if (delay === undefined) return
     retries += 1
-    retryTimer = setTimeout(connect, delay)
+    retryDelay = delay
+    retryTimer.start()
   }
 
   function disconnect(): Promise<void> {
     generation += 1
-    clearTimeout(retryTimer)
+    retryTimer.stop()
     for (const stop of subscriptions) stop()
     subscriptions = []
     client.value = null
@@ -221,28 +224,18 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
     void disconnect()
   }
 
-  const triggers: [EventTarget, string, () => void][] = [
-    [window, 'focus', connect],
-    [window, 'online', retry],
-    [window, 'storage', followIdentity],
-    [document, 'visibilitychange', () => document.visibilityState === 'visible' && retry()],
-    [
-      window,
-      'pageshow',
-      () => {
-        active = true
-        retry()
-      },
-    ],
-    [
-      window,
-      'pagehide',
-      () => {
-        active = false
-        release()
-      },
-    ],
-  ]
+  useEventListener('focus', connect)
+  useEventListener('online', retry)
+  useEventListener('storage', followIdentity)
+  useEventListener(document, 'visibilitychange', () => document.visibilityState === 'visible' && retry())
+  useEventListener('pageshow', () => {
+    active = true
+    retry()
+  })
+  useEventListener('pagehide', () => {
+    active = false
+    release()
+  })
 
   watch(() => user.token, followIdentity, { flush: 'sync' })
   watch(
@@ -251,12 +244,8 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
       if (name === 'Chat') retry()
     },
   )
-  onMounted(() => {
-    for (const [target, event, react] of triggers) target.addEventListener(event, react)
-    void connect()
-  })
+  onMounted(() => void connect())
   onScopeDispose(() => {
-    for (const [target, event, react] of triggers) target.removeEventListener(event, react)
     active = false
     release()
     leaveTabs()

@@ -1,4 +1,5 @@
-import { inject, onMounted, onScopeDispose, ref, type Ref } from 'vue'
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
+import { inject, onScopeDispose, ref, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { useConfigStore } from '@/stores/config'
 import { translate } from '@/utils/i18n'
@@ -16,7 +17,7 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
   const supported = window.isSecureContext && 'Notification' in window
   const browserPermission = ref<BrowserPermission>(supported ? Notification.permission : 'unsupported')
   let audio: AudioContext | undefined
-  let starting: ReturnType<typeof setTimeout> | undefined
+  const starting = useTimeoutFn(startAudio, 1500, { immediate: false })
   let lastSound = -Infinity
 
   /**
@@ -24,8 +25,8 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
    * delay what the user has just asked for.
    */
   function unlockAudio(): void {
-    if (!audio) starting ??= setTimeout(startAudio, 1500)
-    else if (audio.state !== 'running') audio.resume().catch(() => undefined)
+    if (!audio && !starting.isPending.value) starting.start()
+    else if (audio && audio.state !== 'running') audio.resume().catch(() => undefined)
   }
 
   function startAudio(): void {
@@ -73,14 +74,8 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
     browserPermission.value = await Notification.requestPermission().catch(() => Notification.permission)
   }
 
-  onMounted(() => {
-    for (const gesture of ['click', 'keydown']) addEventListener(gesture, unlockAudio, true)
-  })
-  onScopeDispose(() => {
-    for (const gesture of ['click', 'keydown']) removeEventListener(gesture, unlockAudio, true)
-    clearTimeout(starting)
-    audio?.close().catch(() => undefined)
-  })
+  useEventListener(['click', 'keydown'], unlockAudio, { capture: true })
+  onScopeDispose(() => audio?.close().catch(() => undefined))
 
   return { browserPermission, enableBrowserNotifications, ring, showBanner, notify }
 }

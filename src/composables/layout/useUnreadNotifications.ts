@@ -1,3 +1,4 @@
+import { useEventListener, useIntervalFn } from '@vueuse/core'
 import { onMounted, onScopeDispose, ref, watch, type Ref } from 'vue'
 import { getToken } from '@/api/client'
 import { listSystemMessages } from '@/api/system/message'
@@ -15,7 +16,6 @@ export function useUnreadNotifications(onNew: () => void): {
   const count = ref(0)
   let newestSeen: bigint | undefined
   let polls = 0
-  let timer: ReturnType<typeof setInterval> | undefined
 
   async function refresh(): Promise<void> {
     const token = getToken()
@@ -61,16 +61,11 @@ export function useUnreadNotifications(onNew: () => void): {
       poll()
     },
   )
-  onMounted(() => {
-    poll()
-    timer = setInterval(poll, INTERVAL)
-    addEventListener('focus', poll)
-  })
-  onScopeDispose(() => {
-    polls += 1
-    clearInterval(timer)
-    removeEventListener('focus', poll)
-  })
+  onMounted(poll)
+  // Also while the page is hidden, unlike `usePolling`: that is when the browser's notification is needed.
+  useIntervalFn(poll, INTERVAL)
+  useEventListener('focus', poll)
+  onScopeDispose(() => (polls += 1))
 
   return { count, refresh }
 }

@@ -8,8 +8,7 @@ let document: typeof import('./document')
 beforeAll(async () => {
   writeStorage('kesto_erp_locale', 'en-US')
   vi.resetModules()
-  const { i18n, loadShellMessages } = await import('@/utils/i18n')
-  await loadShellMessages()
+  const { i18n } = await import('@/utils/i18n')
   i18n.global.mergeLocaleMessage('zh-CN', {
     zzPrint: {
       partner: '客户',

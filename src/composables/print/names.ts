@@ -1,4 +1,12 @@
-import { currentLocale, DEFAULT_LOCALE, i18n, isZhLocale, translate, type Locale } from '@/utils/i18n'
+import {
+  currentLocale,
+  DEFAULT_LOCALE,
+  i18n,
+  isZhLocale,
+  textsVersion,
+  translate,
+  type Locale,
+} from '@/utils/i18n'
 
 /*
  * What a printed document holds is known by its canonical print name, the zh-CN text of a `print.name` key, in
@@ -29,7 +37,7 @@ export function localizePrintName(text: string): string {
 export function matchPrintName(label: string, candidates: readonly string[]): string {
   if (!label || isZhLocale() || !candidates.length || candidates.includes(label)) return label
   const isCandidate = (name: string) => candidates.includes(name)
-  messageIndex ??= buildMessageIndex()
+  if (messageIndex?.version !== textsVersion()) messageIndex = buildMessageIndex()
   return (
     candidates.find((name) => localizePrintName(name) === label) ??
     [...(messageIndex.exact.get(label) ?? [])].find(isCandidate) ??
@@ -45,6 +53,7 @@ interface MessagePattern {
 }
 
 interface MessageIndex {
+  version: number
   /** The zh-CN texts of the messages that read the same in the user's language. */
   exact: Map<string, Set<string>>
   patterns: MessagePattern[]
@@ -53,11 +62,11 @@ interface MessageIndex {
 const PLACEHOLDER = /\{(\w+)\}/g
 const MOST_COMBINATIONS = 50
 
-/** Covers every message of two languages, so it is built once and only when a label needs it. */
+/** Covers the loaded messages of two languages, so it is built only when a label needs it. */
 let messageIndex: MessageIndex | undefined
 
 function buildMessageIndex(): MessageIndex {
-  const index: MessageIndex = { exact: new Map(), patterns: [] }
+  const index: MessageIndex = { version: textsVersion(), exact: new Map(), patterns: [] }
   const own = messagesOf(currentLocale())
   const zh = messagesOf(DEFAULT_LOCALE)
   for (const module of Object.keys(own).sort()) addMessages(index, own[module], zh[module])

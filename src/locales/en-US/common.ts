@@ -124,6 +124,7 @@ export default {
     density: 'Density',
     columns: 'Columns',
     selectAll: 'Select all on this page',
+    pageSize: 'Rows per page',
     previousPage: 'Previous page',
     nextPage: 'Next page',
     previousPages: 'Previous 5 pages',

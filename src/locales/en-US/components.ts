@@ -7,6 +7,9 @@ export default {
     feishu: 'Feishu',
     feishuShort: 'F',
   },
+  searchSelect: {
+    noMatch: 'No matches',
+  },
   greeting: {
     lateNight: 'Good night',
     earlyMorning: 'Good morning',

@@ -22,10 +22,12 @@ export default {
   darkMode: 'Dark mode',
   logoutConfirm: 'Are you sure you want to log out?',
   logoutOk: 'Log Out',
+  otherUser: 'Another account has signed in in this browser, so this page can no longer be used',
   relogin: 'Your session has expired. Please sign in again',
   requestFailed: 'Request failed',
   forbidden: 'Access denied. Please contact your administrator',
   timeout: 'Request timed out. Please try again later',
   serverError: 'Server error ({status})',
+  newRelease: 'A new version is available. Save your work, then reload the page.',
   networkError: 'Network connection failed',
 }

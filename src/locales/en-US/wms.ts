@@ -443,7 +443,7 @@ export default {
     style: 'Style',
     iqc: 'Incoming Inspection',
     auto: 'Automatic',
-    extras: 'Files & Notes',
+    extras: 'Files',
     confirmDelete: 'Delete material "{name}"?',
     basic: 'Basic Information',
     planOnly: 'You may not change materials, only their planning attributes',

@@ -124,6 +124,7 @@ export default {
     density: '密度',
     columns: '列设置',
     selectAll: '全选本页',
+    pageSize: '每页条数',
     previousPage: '上一页',
     nextPage: '下一页',
     previousPages: '向前 5 页',

@@ -7,6 +7,9 @@ export default {
     feishu: '飞书',
     feishuShort: '飞',
   },
+  searchSelect: {
+    noMatch: '没有匹配的记录',
+  },
   greeting: {
     lateNight: '夜深了',
     earlyMorning: '早上好',

@@ -22,10 +22,12 @@ export default {
   darkMode: '暗黑模式',
   logoutConfirm: '确定要退出当前账号吗？',
   logoutOk: '退出',
+  otherUser: '此浏览器已登录其他账号，本页不能继续使用',
   relogin: '登录已过期，请重新登录',
   requestFailed: '请求失败',
   forbidden: '没有权限，请联系管理员',
   timeout: '请求超时，请稍后重试',
   serverError: '服务异常（{status}）',
+  newRelease: '系统已发布新版本，请保存未完成的内容后刷新页面',
   networkError: '网络连接失败',
 }

@@ -1,28 +1,20 @@
-import { onMounted, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, shallowReactive } from 'vue'
+import { useLoader } from '@/composables/useLoader'
 
 /** What each card showed last: whoever comes back finds the page as it was until the answers are there. */
-const lastRows = new Map<string, unknown[]>()
+const lastRows = shallowReactive(new Map<string, unknown[]>())
 
 /** The rows of one card of the workbench, which loads and fails on its own. */
-export function useCard<Row>(name: string, request: () => Promise<Row[] | undefined>) {
-  const rows = shallowRef((lastRows.get(name) ?? []) as Row[])
-  const loading = ref(true)
-  const failed = ref(false)
-
-  async function load() {
-    loading.value = true
-    try {
-      rows.value = (await request()) ?? []
-      lastRows.set(name, rows.value)
-      failed.value = false
-    } catch {
-      // The request has told of it; the card offers another try.
-      failed.value = true
-    } finally {
-      loading.value = false
-    }
-  }
-
-  onMounted(load)
-  return reactive({ rows, loading, failed, load })
+export function useCard<Row>(
+  name: string,
+  request: () => Promise<Row[] | undefined>,
+  { keepsRowsOnFailure = false } = {},
+) {
+  const { data, loading, failed, reload } = useLoader(request, undefined, {
+    ifNull: [] as Row[],
+    onLoaded: (rows) => lastRows.set(name, rows),
+    onFailed: () => keepsRowsOnFailure || lastRows.delete(name),
+  })
+  const rows = computed(() => data.value ?? (lastRows.get(name) as Row[] | undefined) ?? [])
+  return reactive({ rows, loading, failed, load: reload })
 }

@@ -1,0 +1,106 @@
+// The roles that accounts play in generated vouchers, each with its preset. A module that needs another adds a line.
+import type { AccountRule, AccountRulePayload } from '../../src/api/fin/accountRule.ts'
+
+type Preset = Omit<AccountRule, 'role' | keyof AccountRulePayload>
+
+const group =
+  (name: string) =>
+  (label: string, defaultCode: string, more: Partial<Preset> = {}): Preset => ({
+    group: name,
+    label,
+    defaultCode,
+    scope: false,
+    dimension: 'NONE',
+    ...more,
+  })
+
+const money = group('资金')
+const sales = group('销售与应收')
+const buying = group('采购与应付')
+const stock = group('存货与成本')
+const tax = group('税费')
+const assets = group('固定资产')
+const staff = group('薪酬与费用')
+const closing = group('期末')
+
+const byMaterial = { dimension: 'MATERIAL_CATEGORY', dictType: 'wms_material_category' } as const
+
+export const accountRules = {
+  CASH: money('现金科目', '1001', { scope: true }),
+  BANK: money('银行科目', '1002', { scope: true }),
+  BANK_FEE: money('银行手续费', '660302'),
+  INTEREST: money('利息与贴现息', '660301'),
+  FX: money('汇兑损益', '660303'),
+  NOTE_RECEIVABLE: money('应收票据', '1121'),
+  NOTE_PAYABLE: money('应付票据', '2201'),
+
+  AR: sales('应收账款', '1122'),
+  ADVANCE_RECEIPT: sales('预收账款', '2203'),
+  REVENUE: sales('销售收入', '6001', { ...byMaterial, dimensionDefaults: { RAW: '6051', PACKING: '6051' } }),
+  PROJECT_REVENUE: sales('项目收入', '6001', { fallback: 'REVENUE' }),
+  OTHER_REVENUE: sales('服务及其他收入', '6051'),
+  RECEIPT_DISCOUNT: sales('收款折让', '660304'),
+  BAD_DEBT: sales('坏账损失', '6711'),
+  SERVICE_EXPENSE: sales('售后服务费', '660104'),
+
+  AP: buying('应付账款', '2202'),
+  ADVANCE_PAYMENT: buying('预付账款', '1123'),
+  FREIGHT: buying('运费', '660102'),
+  PAYMENT_DISCOUNT: buying('付款折让', '660304', { fallback: 'RECEIPT_DISCOUNT' }),
+  OTHER_INCOME: buying('索赔及无法支付的款项', '6301'),
+
+  INVENTORY: stock('存货', '1403', {
+    ...byMaterial,
+    dimensionDefaults: { SEMI: '1404', FINISHED: '1405', PACKING: '1411', LOW_VALUE: '1411' },
+  }),
+  SALES_COST: stock('销售成本', '6401', {
+    ...byMaterial,
+    dimensionDefaults: { RAW: '6402', PACKING: '6402' },
+  }),
+  PRODUCTION_MATERIAL: stock('生产成本（材料）', '500101'),
+  PRODUCTION_LABOR: stock('生产成本（人工）', '500102'),
+  PRODUCTION_OVERHEAD: stock('生产成本（制造费用）', '500103'),
+  OUTSOURCE: stock('委托加工物资', '1408'),
+  PROJECT_MATERIAL: stock('项目领料', '540101'),
+  PROJECT_LABOR: stock('项目人工', '540102'),
+  STOCK_DIFFERENCE: stock('盘盈盘亏与报废', '1901'),
+  OTHER_IN: stock('其他入库', '6301', {
+    dimension: 'IN_CATEGORY',
+    dictType: 'wms_in_category',
+    dimensionDefaults: { SAMPLE_RETURN: '660103', USE_RETURN: '660209' },
+  }),
+  OTHER_OUT: stock('其他出库', '660209', {
+    dimension: 'OUT_CATEGORY',
+    dictType: 'wms_out_category',
+    dimensionDefaults: { SAMPLE: '660103', GIFT: '660103', WELFARE: '660208', RD: '660207' },
+  }),
+
+  OUTPUT_VAT: tax('销项税额', '22210102'),
+  INPUT_VAT: tax('进项税额', '22210101'),
+  VAT_TRANSFER: tax('转出未交增值税', '22210103'),
+  VAT_PAYABLE: tax('未交增值税', '222102'),
+  CITY_TAX: tax('城市维护建设税', '222103'),
+  EDUCATION_SURCHARGE: tax('教育费附加', '222104'),
+  LOCAL_SURCHARGE: tax('地方教育附加', '222105'),
+  SURCHARGE_EXPENSE: tax('税金及附加', '6403'),
+
+  FIXED_ASSET: assets('固定资产', '1601'),
+  DEPRECIATION: assets('累计折旧', '1602'),
+  ASSET_DISPOSAL: assets('固定资产清理', '1606'),
+
+  SALARY_EXPENSE: staff('工资费用', '660201', {
+    dimension: 'POSITION_CATEGORY',
+    dictType: 'hr_position_category',
+    dimensionDefaults: { TECH: '660207', PRODUCTION: '500102', SALES: '660101' },
+  }),
+  SALARY_PAYABLE: staff('应付工资', '221101'),
+  SOCIAL_INSURANCE: staff('社会保险费', '221102'),
+  HOUSING_FUND: staff('住房公积金', '221103'),
+  PERSONAL_TAX: staff('个人所得税', '222106'),
+  EMPLOYEE_LOAN: staff('员工借款', '122101'),
+
+  YEAR_PROFIT: closing('本年利润', '4103'),
+  RETAINED_PROFIT: closing('利润分配', '4104'),
+}
+
+export type AccountRole = keyof typeof accountRules

@@ -1,0 +1,361 @@
+// Sales and purchase orders are placed, approved, carried out and closed here and nowhere else.
+import type { Order, OrderPayload, OrderRow } from '../../../src/api/scm/order.ts'
+import type { OrderStatus } from '../../../src/enums.ts'
+import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
+import { madeBy, userName, type Actor } from '../../access.ts'
+import { Refusal } from '../../answers.ts'
+import { raiseBill } from '../../books/bills.ts'
+import { releaseReservations } from '../../books/reservations.ts'
+import { day, isDate, now } from '../../clock.ts'
+import { round2, round4, sumOf } from '../../money.ts'
+import { nextNo } from '../../numbers.ts'
+import { announce, defineSignal } from '../../signals.ts'
+import { defineTable, type Database } from '../../state.ts'
+import { rateOn } from '../fin/currency.ts'
+import { materials } from '../wms/catalogue.ts'
+import { warehouses } from '../wms/places.ts'
+import { instances, terminate, withdraw } from '../workflow/engine.ts'
+import { startApproval } from '../workflow/start.ts'
+import {
+  executedQty,
+  includedTax,
+  newLine,
+  openQty,
+  revisedLines,
+  setAmount,
+  shareDiscount,
+  type LineInput,
+  type Revision,
+  type StoredLine,
+} from './orderLines.ts'
+import { customers, suppliers } from './partners.ts'
+import { checkPriceLimit, defaultPrice } from './pricing.ts'
+import { lineMaterial, promote, runningPromotions, type PromotionUse } from './promotions.ts'
+
+export { openQty, revisedLines, type StoredLine }
+
+type Derived = 'partnerCode' | 'warehouseName' | 'salesmanName' | 'totalQty' | 'doneQty' | 'flowInstanceId'
+
+export interface StoredOrder extends Omit<OrderRow, Derived> {
+  flowInstanceId: number | null
+  items: StoredLine[]
+  promotionUses: PromotionUse[]
+}
+
+export const orders = { purchase: defineTable<StoredOrder>(), sales: defineTable<StoredOrder>() }
+
+export interface OrderNews {
+  kind: OrderKind
+  order: StoredOrder
+}
+
+/** Placed, edited or changed: contracts and rebates check their limits now. */
+export const orderSaved = defineSignal<OrderNews>()
+export const orderApproved = defineSignal<OrderNews>()
+export const orderUnapproved = defineSignal<OrderNews>()
+export const orderClosed = defineSignal<OrderNews>()
+export const orderRemoved = defineSignal<OrderNews>()
+/** In the history only: this share of the open quantities is received or shipped today. */
+export const orderFallsDue = defineSignal<OrderNews & { share: number }>()
+
+export const partnerOfOrder = (db: Database, kind: OrderKind, partnerId: number) =>
+  kind === 'sales' ? db(customers).get(partnerId) : db(suppliers).get(partnerId)
+
+/** Approved, with something left to receive or ship. */
+export const isUnderWay = ({ status }: Pick<StoredOrder, 'status'>): boolean =>
+  status === 'APPROVED' || status === 'PARTIAL'
+
+export const isApproved = ({ status }: Pick<StoredOrder, 'status'>): boolean =>
+  status !== 'DRAFT' && status !== 'APPROVING'
+
+/** What these orders take of a contract's line; a closed one gives back what it left open. */
+export const orderedQty = (placed: StoredOrder[], belongs: (line: StoredLine) => boolean): number =>
+  sumOf(placed, ({ status, items }) =>
+    sumOf(items.filter(belongs), (line) => (status === 'CLOSED' ? executedQty(line) : line.qty)),
+  )
+
+export function showOrderRow(db: Database, kind: OrderKind, order: StoredOrder): OrderRow {
+  const { items, promotionUses: _uses, flowInstanceId, ...head } = order
+  const { code, name } = partnerOfOrder(db, kind, order.partnerId)
+  return {
+    ...head,
+    flowInstanceId: flowInstanceId?.toString() ?? null,
+    partnerCode: code,
+    partnerName: name,
+    warehouseName: db(warehouses).find(order.warehouseId)?.name ?? null,
+    salesmanName: userName(db, order.salesmanId) || null,
+    totalQty: sumOf(items, ({ qty }) => qty),
+    doneQty: sumOf(items, executedQty),
+  }
+}
+
+export const showOrder = (db: Database, kind: OrderKind, order: StoredOrder): Order => ({
+  ...showOrderRow(db, kind, order),
+  items: order.items.map((line) => ({ ...line, ...lineMaterial(db, line.materialId) })),
+})
+
+/** The date is today, the rate the one on file and a line's price the default one, unless they are given. */
+export interface OrderInput
+  extends
+    Partial<Omit<OrderPayload, 'items'>>,
+    Partial<Pick<OrderRow, 'source' | 'externalNo' | 'salesmanId'>> {
+  partnerId: number
+  items: LineInput[]
+  /** Which apply: `discounts` where the gifts are among the items, `none` where the prices were agreed elsewhere. */
+  promotions?: 'all' | 'discounts' | 'none'
+}
+
+/** Makes a draft. */
+export function placeOrder(by: Actor, kind: OrderKind, input: OrderInput): StoredOrder {
+  const { db } = by
+  const terms = termsOf(db, kind, input)
+  const owner = kind === 'sales' ? (db(customers).get(input.partnerId).ownerId ?? by.user.id) : null
+  const order = db(orders[kind]).insert({
+    ...terms,
+    orderNo: nextNo(db, `scm_${kind}`, terms.orderDate),
+    version: 1,
+    status: 'DRAFT',
+    source: input.source ?? 'MANUAL',
+    externalNo: input.externalNo ?? null,
+    salesmanId: input.salesmanId ?? owner,
+    closeAdjust: null,
+    supplierConfirm: null,
+    promisedDate: null,
+    confirmRemark: null,
+    flowInstanceId: null,
+    ...madeBy(by),
+  })
+  announce(by, orderSaved, { kind, order })
+  return order
+}
+
+export function editOrder(by: Actor, kind: OrderKind, order: StoredOrder, input: OrderInput): void {
+  expect(order, ['DRAFT'], '只有草稿可以修改', 'Only a draft can be edited')
+  Object.assign(order, termsOf(by.db, kind, input))
+  announce(by, orderSaved, { kind, order })
+}
+
+export function removeOrder(by: Actor, kind: OrderKind, order: StoredOrder): void {
+  expect(order, ['DRAFT'], '只有草稿可以删除', 'Only a draft can be deleted')
+  by.db(orders[kind]).remove([order.id])
+  announce(by, orderRemoved, { kind, order })
+}
+
+/** Answers whether it went to approval; else it is approved. */
+export function submitOrder(by: Actor, kind: OrderKind, order: StoredOrder): boolean {
+  expect(order, ['DRAFT'], '只有草稿可以审核', 'Only a draft can be approved')
+  const isSent = startApproval(by.db, {
+    kind: `scm_${kind}`,
+    record: order,
+    documentNo: order.orderNo,
+    userId: by.user.id,
+    ended({ status }, last) {
+      if (status === 'APPROVED') approveOrder(last, kind, order)
+      else order.status = 'DRAFT'
+    },
+  })
+  if (!isSent) approveOrder(by, kind, order)
+  return isSent
+}
+
+/** At once, without asking anybody. */
+export function approveOrder(by: Actor, kind: OrderKind, order: StoredOrder): void {
+  const { id, nickname } = by.user
+  Object.assign(order, { status: 'APPROVED', approveBy: id, approveByName: nickname, approveTime: now() })
+  announce(by, orderApproved, { kind, order })
+}
+
+export function withdrawOrder({ db, user }: Actor, _kind: OrderKind, order: StoredOrder): void {
+  expect(order, ['APPROVING'], '订单不在审批中', 'The order is not in approval')
+  const instance = db(instances).get(order.flowInstanceId!)
+  const stop = instance.startUserId === user.id ? withdraw : terminate
+  stop(db, instance, user, '撤回订单审批')
+}
+
+export function unapproveOrder(by: Actor, kind: OrderKind, order: StoredOrder): void {
+  expectOwnOrder(order)
+  expect(
+    order,
+    ['APPROVED'],
+    '只有未执行的已审核订单可以撤销审核',
+    'Only an untouched order can be unapproved',
+  )
+  const unapproved = { approveBy: null, approveByName: null, approveTime: null, flowInstanceId: null }
+  const unconfirmed = { supplierConfirm: null, promisedDate: null, confirmRemark: null }
+  Object.assign(order, { status: 'DRAFT' }, unapproved, unconfirmed)
+  freeStock(by, kind, order)
+  announce(by, orderUnapproved, { kind, order })
+}
+
+export function closeOrder(by: Actor, kind: OrderKind, order: StoredOrder): void {
+  expectOwnOrder(order)
+  expectUnderWay(order)
+  order.status = 'CLOSED'
+  freeStock(by, kind, order)
+  // After a change the open part may have another price, and what was booked is right as it is.
+  const due = (line: StoredLine) => round2((line.amount * executedQty(line)) / line.qty) - line.doneAmount
+  const amount = order.version === 1 ? sumOf(order.items, due) : 0
+  if (amount) {
+    const { id: sourceId, orderNo: sourceNo, partnerId, currency, exchangeRate } = order
+    const bill = { sourceId, sourceNo, partnerId, currency, exchangeRate, amount }
+    raiseBill(by, { ...bill, kind: kind === 'sales' ? 'AR' : 'AP', sourceType: 'ORDER_ADJUST' })
+    order.closeAdjust = amount
+  }
+  announce(by, orderClosed, { kind, order })
+}
+
+/** Puts a change into effect. `revisedLines` tells beforehand what it would do, and refuses what can't be. */
+export function reviseOrder(by: Actor, kind: OrderKind, order: StoredOrder, revision: Revision): void {
+  expectOwnOrder(order)
+  expectUnderWay(order)
+  for (const line of revision.lines) {
+    const isGift = order.items.some(
+      ({ id, gift }) => gift && 'orderItemId' in line && id === line.orderItemId,
+    )
+    if (line.action === 'REMOVE' || isGift) continue
+    checkPriceLimit(by.db, kind, line.materialId, line.price * order.exchangeRate)
+  }
+  Object.assign(order, totalsOf(revisedLines(by.db, order, revision)))
+  order.wholeDiscount = (revision.wholeDiscount ?? order.wholeDiscount) || null
+  order.version += 1
+  followProgress(order)
+  announce(by, orderSaved, { kind, order })
+}
+
+/**
+ * Notes a receipt, a delivery or a return on a line, and answers what it is worth in the order's currency, with the
+ * tax and the share of the whole discount in it. The last piece gets what rounding has left over.
+ */
+export function recordProgress(
+  by: Actor,
+  kind: OrderKind,
+  order: StoredOrder,
+  line: StoredLine,
+  { qty, returns = false, replenish = false }: { qty: number; returns?: boolean; replenish?: boolean },
+): { amount: number; taxAmount: number; share: number } {
+  if (!returns) expectUnderWay(order)
+  const most = returns ? round4(line.doneQty - line.returnQty) : openQty(line)
+  if (!(qty > 0 && round4(qty) <= most)) {
+    const { code } = by.db(materials).get(line.materialId)
+    throw new Refusal(
+      `${code} 的数量须大于 0 且不超过 ${most}`,
+      `${code} takes a quantity above 0 and up to ${most}`,
+    )
+  }
+  const part = qty / (returns ? executedQty(line) : most)
+  const amount = round2(part * (returns ? line.doneAmount : line.amount - line.doneAmount))
+  const done = line.doneAmount + line.doneShare
+  const gross = round2(part * (returns ? done : line.amount + line.discountShare - done))
+  const share = round2(gross - amount)
+
+  if (!returns) line.doneQty = round4(line.doneQty + qty)
+  else line.returnQty = round4(line.returnQty + qty)
+  const reopens = returns && replenish && order.status !== 'CLOSED'
+  if (reopens) line.replenishQty = round4(line.replenishQty + qty)
+  const sign = reopens ? -1 : returns ? 0 : 1
+  line.doneAmount = round2(line.doneAmount + sign * amount)
+  line.doneShare = round2(line.doneShare + sign * share)
+
+  followProgress(order)
+  if (order.status === 'COMPLETED') freeStock(by, kind, order)
+  return { amount, taxAmount: includedTax(amount, line.taxRate), share }
+}
+
+function followProgress(order: StoredOrder): void {
+  if (order.status === 'CLOSED') return
+  if (!order.items.some(openQty)) order.status = 'COMPLETED'
+  else order.status = order.items.some(({ doneQty }) => doneQty) ? 'PARTIAL' : 'APPROVED'
+}
+
+function freeStock(by: Actor, kind: OrderKind, order: StoredOrder): void {
+  if (kind === 'sales') releaseReservations(by, { sourceType: 'SALES', sourceId: order.id })
+}
+
+function expect(order: StoredOrder, statuses: OrderStatus[], zh: string, en: string): void {
+  if (!statuses.includes(order.status))
+    throw new Refusal(`${order.orderNo}：${zh}`, `${order.orderNo}: ${en}`)
+}
+
+export const expectUnderWay = (order: StoredOrder): void =>
+  expect(order, ['APPROVED', 'PARTIAL'], '订单未审核、已完成或已关闭', 'The order is not open')
+
+function expectOwnOrder({ source }: StoredOrder): void {
+  if (source !== 'DIRECT') return
+  throw new Refusal('直接开单生成的订单只能通过退货冲回', 'A direct order is taken back by a return')
+}
+
+const totalsOf = (items: StoredLine[]) => ({
+  items,
+  totalAmount: sumOf(items, ({ amount }) => amount),
+  taxAmount: sumOf(items, ({ amount, taxRate }) => includedTax(amount, taxRate)),
+})
+
+/** All that a draft's editor decides, checked and priced. */
+function termsOf(db: Database, kind: OrderKind, input: OrderInput) {
+  const head = headOf(db, kind, input)
+  const { partnerId, orderDate: date, exchangeRate } = head
+  if (!input.items?.length) throw new Refusal('请至少添加一行明细', 'Add at least one line')
+  const items = input.items.map((item) => {
+    const usual = item.price == null ? defaultPrice(db, kind, { ...item, partnerId, date }) : null
+    const price = item.gift ? 0 : (item.price ?? (usual?.price ?? Number.NaN) / exchangeRate)
+    const line = newLine(db, { ...item, price, taxRate: item.taxRate ?? usual?.taxRate ?? undefined })
+    if (!line.gift) checkPriceLimit(db, kind, line.materialId, line.price * exchangeRate)
+    return line
+  })
+
+  const { promotions = 'all' } = input
+  const isPromoted = kind === 'sales' && !head.salesContractId && promotions !== 'none'
+  const offers = (isPromoted ? runningPromotions(db, partnerId, date) : []).filter(
+    ({ promoType }) => promoType !== 'GIFT' || promotions === 'all',
+  )
+  const paid = items.filter(({ gift }) => !gift)
+  const { lines, gifts, uses } = promote(
+    db,
+    { items: paid, rebateAmount: head.rebateAmount },
+    offers,
+    exchangeRate,
+  )
+  const discountAmount = sumOf(uses, (use) => use.discountAmount)
+  if ((head.rebateAmount ?? 0) / exchangeRate > round2(totalsOf(paid).totalAmount - discountAmount)) {
+    throw new Refusal('返利抵扣不能超过订单金额', 'The rebate offset cannot exceed the order amount')
+  }
+  paid.forEach((line, index) => {
+    setAmount(line, lines[index]!.amount)
+    line.promotionName = lines[index]!.promotionName
+  })
+  items.push(...gifts.map((gift) => newLine(db, { ...gift, price: 0, gift: true })))
+  shareDiscount(items, head.wholeDiscount ?? 0)
+  return { ...head, ...totalsOf(items), discountAmount: discountAmount || null, promotionUses: uses }
+}
+
+function headOf(db: Database, kind: OrderKind, input: OrderInput) {
+  const { partnerId, orderDate = day(), deliveryDate = null, warehouseId = null } = input
+  const { name, status } = partnerOfOrder(db, kind, partnerId)
+  if (status !== 1) throw new Refusal(`「${name}」已停用`, `"${name}" is disabled`)
+  if (!isDate(orderDate) || (deliveryDate && !isDate(deliveryDate))) {
+    throw new Refusal('订单日期或交货日期无效', 'The order date or the delivery date is not valid')
+  }
+  const currency = input.currency || 'CNY'
+  const exchangeRate = currency === 'CNY' ? 1 : (input.exchangeRate ?? rateOn(db, currency, orderDate) ?? 0)
+  if (!(exchangeRate > 0)) throw new Refusal(`请填写 ${currency} 的汇率`, `Enter the rate of ${currency}`)
+  const salesContractId = (kind === 'sales' && input.salesContractId) || null
+  if ((input.rebateAmount ?? 0) < 0) throw new Refusal('返利抵扣不能为负数', 'The rebate cannot be negative')
+  return {
+    partnerId,
+    partnerName: name,
+    orderDate,
+    deliveryDate,
+    warehouseId: warehouseId && db(warehouses).get(warehouseId).id,
+    currency,
+    exchangeRate,
+    // The contracts' modules fill in the numbers.
+    contractId: (kind === 'purchase' && input.contractId) || null,
+    contractNo: null,
+    salesContractId,
+    salesContractNo: null,
+    // A sales contract's prices have their discounts in them.
+    rebateAmount: (kind === 'sales' && !salesContractId && input.rebateAmount) || null,
+    wholeDiscount: (!salesContractId && input.wholeDiscount) || null,
+    remark: input.remark || null,
+  }
+}

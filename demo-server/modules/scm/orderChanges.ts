@@ -1,0 +1,146 @@
+import type { OrderChange, OrderChangeLine, OrderChangePayload } from '../../../src/api/scm/orderChange.ts'
+import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
+import { actor, madeBy, type Actor } from '../../access.ts'
+import { Refusal } from '../../answers.ts'
+import { now } from '../../clock.ts'
+import { defineModule } from '../../module.ts'
+import { sumOf } from '../../money.ts'
+import { codeRule, nextNo } from '../../numbers.ts'
+import { defineTable, type Database } from '../../state.ts'
+import { approver, flow, head } from '../workflow/design.ts'
+import { approveFully, startApproval } from '../workflow/start.ts'
+import { expectUnderWay, orders, revisedLines, reviseOrder, type StoredOrder } from './orderBook.ts'
+import { grossPrice } from './orderLines.ts'
+import { lineMaterial } from './promotions.ts'
+
+interface StoredChange extends OrderChange {
+  kind: OrderKind
+  orderId: number
+  orderNo: string
+  flowInstanceId?: number | null
+}
+
+export const orderChanges = defineTable<StoredChange>()
+
+const changesOf = (db: Database, kind: OrderKind, orderId: number) =>
+  db(orderChanges).rows.filter((change) => change.kind === kind && change.orderId === orderId)
+
+export function changeOrder(by: Actor, kind: OrderKind, order: StoredOrder, input: OrderChangePayload) {
+  const { db } = by
+  checkChangeable(db, kind, order, input)
+  const revised = revisedLines(db, order, input)
+  const change = db(orderChanges).insert({
+    kind,
+    orderId: order.id,
+    orderNo: order.orderNo,
+    changeNo: nextNo(db, 'scm_order_change'),
+    version: order.version + 1,
+    status: 'APPROVING',
+    reason: input.reason.trim(),
+    oldAmount: order.totalAmount,
+    newAmount: sumOf(revised, ({ amount }) => amount),
+    oldWholeDiscount: order.wholeDiscount,
+    newWholeDiscount: input.wholeDiscount,
+    approveTime: null,
+    items: input.lines.map((line) => describe(db, order, line)),
+    ...madeBy(by),
+  })
+
+  function end(last: Actor, isApproved: boolean) {
+    if (isApproved) reviseOrder(last, kind, db(orders[kind]).get(order.id), input)
+    db(orderChanges).update(change.id, { status: isApproved ? 'APPROVED' : 'REJECTED', approveTime: now() })
+  }
+  const isSent = startApproval(db, {
+    kind: 'scm_order_change',
+    record: change,
+    documentNo: change.changeNo,
+    userId: by.user.id,
+    ended: ({ status }, last) => end(last, status === 'APPROVED'),
+  })
+  if (!isSent) end(by, true)
+  return change
+}
+
+function checkChangeable(db: Database, kind: OrderKind, order: StoredOrder, input: OrderChangePayload): void {
+  expectUnderWay(order)
+  if (!input.reason?.trim()) throw new Refusal('请填写变更原因', 'Enter the change reason')
+  if (!input.lines?.length && input.wholeDiscount == null) {
+    throw new Refusal('没有修改任何明细', 'No lines were changed')
+  }
+  if (changesOf(db, kind, order.id).some(({ status }) => status === 'APPROVING')) {
+    throw new Refusal('订单已有审批中的变更', 'Another change of this order is in approval')
+  }
+}
+
+/** Both prices are those before the whole discount, as the user entered them. */
+function describe(
+  db: Database,
+  order: StoredOrder,
+  line: OrderChangePayload['lines'][number],
+): OrderChangeLine {
+  const old = line.action === 'ADD' ? undefined : order.items.find(({ id }) => id === line.orderItemId)
+  const next = line.action === 'REMOVE' ? undefined : line
+  const { materialCode, materialName, unit } = lineMaterial(db, (old ?? next)!.materialId)
+  return {
+    action: line.action,
+    materialCode,
+    materialName,
+    unit,
+    oldQty: old?.qty ?? null,
+    newQty: next?.qty ?? null,
+    oldPrice: old ? grossPrice(old) : null,
+    newPrice: next?.price ?? null,
+    oldDeliveryDate: old?.deliveryDate ?? null,
+    newDeliveryDate: next?.deliveryDate ?? null,
+  }
+}
+
+function raiseFirstLine(db: Database, kind: OrderKind, reason: string): void {
+  const order = db(orders[kind]).rows.findLast(({ status }) => status === 'APPROVED')
+  if (!order) return
+  const [line] = order.items
+  const raised = { ...line!, orderItemId: line!.id, qty: line!.qty * 2, price: grossPrice(line!) }
+  const input: OrderChangePayload = { reason, wholeDiscount: null, lines: [{ ...raised, action: 'MODIFY' }] }
+  approveFully(db, changeOrder(actor(db, order.createBy), kind, order, input))
+}
+
+export default defineModule({
+  name: 'scm',
+  codeRules: { scm_order_change: codeRule(['订单变更', 'Order change'], 'OC') },
+  processes: [
+    {
+      key: 'scm_order_change',
+      name: '订单变更审批',
+      category: 'PURCHASE',
+      icon: 'SwapOutlined',
+      document: '订单变更',
+      perm: 'scm:purchase:list',
+      variables: [
+        { field: 'orderNo', label: '订单号', type: 'INPUT' },
+        { field: 'oldAmount', label: '变更前金额', type: 'NUMBER' },
+        { field: 'newAmount', label: '变更后金额', type: 'NUMBER' },
+        { field: 'reason', label: '变更原因', type: 'TEXTAREA' },
+      ],
+      unpublished: true,
+      flow: flow(approver('主管审批', head())),
+    },
+  ],
+
+  history({ db, every }) {
+    every(45, 'close', 'sales', () => raiseFirstLine(db, 'sales', '客户追加数量'))
+    every(60, 'close', 'buyer', () => raiseFirstLine(db, 'purchase', '生产计划增加，追加采购'))
+  },
+
+  routes({ db, get, post }) {
+    for (const kind of ['purchase', 'sales'] as const) {
+      get<OrderChange[]>(`/scm/${kind}/order/:id/changes`, ({ id }) => changesOf(db, kind, id).toReversed(), {
+        perm: `scm:${kind}:list`,
+      })
+      post<number, OrderChangePayload>(
+        `/scm/${kind}/order/:id/change`,
+        (call) => changeOrder(call, kind, db(orders[kind]).get(call.id), call.body).id,
+        { perm: `scm:${kind}:change` },
+      )
+    }
+  },
+})

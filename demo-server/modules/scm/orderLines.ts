@@ -1,0 +1,154 @@
+// The lines of an order and their amounts: as they are placed, as they are carried out and as they are changed.
+import type { OrderLine, OrderLinePayload } from '../../../src/api/scm/order.ts'
+import type { OrderChangePayload } from '../../../src/api/scm/orderChange.ts'
+import type { LineMaterial, LineTracking } from '../../../src/api/scm/records.ts'
+import { Refusal } from '../../answers.ts'
+import { isDate } from '../../clock.ts'
+import { round2, round4, spread, sumOf } from '../../money.ts'
+import { defineState, type Database } from '../../state.ts'
+import { materials } from '../wms/catalogue.ts'
+
+export type StoredLine = Omit<OrderLine, keyof LineMaterial | keyof LineTracking> & {
+  materialId: number
+  discountShare: number
+  doneAmount: number
+  doneShare: number
+}
+
+export type LineInput = Partial<OrderLinePayload & Pick<OrderLine, 'gift' | 'promotionName'>> &
+  Pick<OrderLinePayload, 'materialId' | 'qty'>
+
+const lineIds = defineState(() => ({ last: 0 }))
+
+/** Still to be received or shipped. */
+export const openQty = (line: StoredLine): number => Math.max(0, round4(line.qty - executedQty(line)))
+
+/** Done and not to be done again; `doneAmount` and `doneShare` are of this quantity. */
+export const executedQty = (line: StoredLine): number => round4(line.doneQty - line.replenishQty)
+
+/** Before the line's share of the whole discount. */
+export const grossPrice = ({ amount, discountShare, qty, price }: StoredLine): number =>
+  discountShare ? round4((amount + discountShare) / qty) : price
+
+export const includedTax = (amount: number, taxRate: number): number =>
+  round2((amount * taxRate) / (100 + taxRate))
+
+export function newLine(db: Database, input: LineInput & { price: number }): StoredLine {
+  const { materialId, qty, price, taxRate = 13, deliveryDate = null } = input
+  const { code, status, isTemplate, units } = db(materials).get(materialId)
+  if (status !== 1 || isTemplate) throw new Refusal(`物料 ${code} 不能下单`, `${code} cannot be ordered`)
+  checkTerms(db, { materialId, qty, price, taxRate, deliveryDate })
+  const unit = units.find((each) => each.unit === input.unitName)
+  return {
+    id: (db(lineIds).last += 1),
+    materialId,
+    contractItemId: input.contractItemId ?? null,
+    salesContractItemId: input.salesContractItemId ?? null,
+    qty: round4(qty),
+    price: round4(price),
+    origPrice: null,
+    amount: round2(round4(qty) * round4(price)),
+    unitName: unit?.unit ?? null,
+    unitRatio: unit?.ratio ?? null,
+    taxRate,
+    deliveryDate,
+    remark: input.remark ?? null,
+    gift: input.gift ?? false,
+    promotionName: input.promotionName ?? null,
+    discountShare: 0,
+    doneQty: 0,
+    returnQty: 0,
+    replenishQty: 0,
+    doneAmount: 0,
+    doneShare: 0,
+  }
+}
+
+type Terms = Pick<StoredLine, 'materialId' | 'qty' | 'price' | 'taxRate' | 'deliveryDate'>
+
+function checkTerms(db: Database, { materialId, qty, price, taxRate, deliveryDate }: Terms): void {
+  const { code, serialEnabled } = db(materials).get(materialId)
+  if (!Number.isFinite(qty) || qty <= 0) {
+    throw new Refusal(`${code} 的数量必须大于 0`, `The quantity of ${code} must be above 0`)
+  }
+  if (serialEnabled && !Number.isInteger(qty)) {
+    throw new Refusal(`${code} 按序列号管理，数量必须是整数`, `${code} is ordered in whole pieces`)
+  }
+  if (!Number.isFinite(price) || price < 0 || !(taxRate >= 0 && taxRate <= 100)) {
+    throw new Refusal(`${code} 的单价或税率无效`, `The price or tax rate of ${code} is not valid`)
+  }
+  if (deliveryDate && !isDate(deliveryDate)) {
+    throw new Refusal(`${code} 的交货日期无效`, `The delivery date of ${code} is not valid`)
+  }
+}
+
+/** Sets the amount; the price follows, and the one that was entered is kept. */
+export function setAmount(line: StoredLine, amount: number): void {
+  if (amount === line.amount) return
+  line.origPrice ??= line.price
+  line.amount = amount
+  line.price = round4(amount / line.qty)
+}
+
+const openGross = (line: StoredLine) =>
+  round2(line.amount + line.discountShare - line.doneAmount - line.doneShare)
+
+/** What has been carried out keeps its share of the discount; the rest goes to the open quantities by their amounts. */
+export function shareDiscount(lines: StoredLine[], wholeDiscount: number): void {
+  const gross = lines.map(openGross)
+  const used = sumOf(lines, (line) => line.doneShare)
+  const rest = round2(wholeDiscount - used)
+  if (!(rest >= 0)) {
+    throw new Refusal(`整单优惠不能小于 ${used}`, `The order discount cannot be less than ${used}`)
+  }
+  if (rest > sumOf(gross, Number)) {
+    throw new Refusal('整单优惠不能超过订单金额', 'The order discount cannot exceed the order amount')
+  }
+  const shares = spread(rest, gross)
+  lines.forEach((line, index) => {
+    line.discountShare = round2(line.doneShare + shares[index]!)
+    setAmount(line, round2(line.doneAmount + gross[index]! - shares[index]!))
+  })
+}
+
+export type Revision = Pick<OrderChangePayload, 'lines' | 'wholeDiscount'>
+
+/** The lines as a change would leave them; the order's own stay as they are. */
+export function revisedLines(
+  db: Database,
+  order: { items: StoredLine[]; wholeDiscount: number | null },
+  revision: Revision,
+): StoredLine[] {
+  let lines = order.items.map((line) => ({ ...line }))
+  for (const change of revision.lines) {
+    if (change.action === 'ADD') {
+      lines.push(newLine(db, change))
+      continue
+    }
+    const line = lines.find(({ id }) => id === change.orderItemId)
+    if (!line) throw new Refusal('订单明细不存在', 'The order has no such line')
+    if (change.action === 'MODIFY') modify(db, line, change)
+    else if (line.doneQty || line.returnQty) {
+      throw new Refusal('已执行的明细不能删除', 'A line that has been carried out cannot be removed')
+    } else lines = lines.filter((each) => each !== line)
+  }
+  if (!lines.length) throw new Refusal('不能删除全部明细，请改为关闭订单', 'Close the order instead')
+  shareDiscount(lines, revision.wholeDiscount ?? order.wholeDiscount ?? 0)
+  return lines
+}
+
+/** The new price is the one before the whole discount, and holds for the open quantity. */
+function modify(db: Database, line: StoredLine, { qty, price, deliveryDate }: Terms): void {
+  checkTerms(db, { ...line, qty, price, deliveryDate })
+  const least = executedQty(line)
+  if (qty < least) {
+    const { code } = db(materials).get(line.materialId)
+    throw new Refusal(`${code} 的数量不能小于已完成数量 ${least}`, `${least} of ${code} are done already`)
+  }
+  line.deliveryDate = deliveryDate
+  const oldPrice = grossPrice(line)
+  if (qty === line.qty && price === oldPrice) return
+  const amount = round2(line.doneAmount + (qty - least) * price)
+  const origPrice = price === oldPrice ? line.origPrice : null
+  Object.assign(line, { qty, price: round4(amount / qty), origPrice, amount, discountShare: line.doneShare })
+}

@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest'
+import type { Order, SalesImportResult } from '../../../src/api/scm/order.ts'
+import { actor } from '../../access.ts'
+import { day } from '../../clock.ts'
+import { startServer } from '../../testing.ts'
+import { approveOrder, closeOrder, orders, placeOrder, recordProgress, reviseOrder } from './orderBook.ts'
+import { defaultPrice, materialByCode } from './pricing.ts'
+
+async function start(user: string) {
+  const started = await startServer()
+  await started.signIn(user)
+  const { db } = started.server
+  return { ...started, db, by: actor(db, user), idOf: (code: string) => materialByCode(db, code).id }
+}
+
+it('works promotions, the rebate and the discount into an order, and keeps the prices as entered', async () => {
+  const { call, idOf } = await start('sales')
+  const items = [
+    { materialId: idOf('THA-110'), qty: 100, price: 100 },
+    { materialId: idOf('VAC-020'), qty: 45, price: 100 },
+  ]
+  const body = { partnerId: 9, rebateAmount: 280, wholeDiscount: 20, items }
+  const { data: id } = await call<number>('POST /scm/sales/order', body)
+  await call(`PUT /scm/sales/order/${id}`, body)
+
+  const { data: order } = await call<Order>(`GET /scm/sales/order/${id}`)
+  expect(order).toMatchObject({ discountAmount: 500, totalAmount: 13_700 })
+  expect(order.items).toMatchObject([
+    { origPrice: 100 },
+    { origPrice: 100 },
+    { gift: true, qty: 2, amount: 0 },
+  ])
+  expect((await call('GET /scm/rebate/balance?customerId=9')).data).toBe(4020 - 280)
+  expect((await call('POST /scm/sales/order', { ...body, rebateAmount: 4000 })).msg).toContain('返利余额')
+})
+
+it('prices by the closest agreement and refuses what is below a blocking limit', async () => {
+  const { db, call, idOf } = await start('sales')
+  const sourceAt = (qty: number) =>
+    defaultPrice(db, 'sales', { partnerId: 2, materialId: idOf('THA-100'), qty }).source
+  expect([sourceAt(99), sourceAt(100)]).toEqual(['PRICE_LEVEL', 'PRICE_LIST'])
+  const items = [{ materialId: idOf('GTW-500'), qty: 1, price: 10 }]
+  expect((await call('POST /scm/sales/order', { partnerId: 2, items })).msg).toContain('最低销售价')
+})
+
+it('takes a purchase order to approval and back, and keeps it within its contract', async () => {
+  const { db, call, idOf } = await start('buyer')
+  const line = { materialId: idOf('MOT-001'), contractItemId: 11, qty: 3000, price: 18.5 }
+  const body = { partnerId: 6, contractId: 2, items: [line] }
+  const { data: id } = await call<number>('POST /scm/purchase/order', body)
+  expect((await call('POST /scm/purchase/order', body)).msg).toContain('合同数量上限')
+
+  expect((await call(`POST /scm/purchase/order/${id}/approve`)).data).toBe(true)
+  expect((await call(`DELETE /scm/purchase/order/${id}`)).msg).toContain('草稿')
+  await call(`POST /scm/purchase/order/${id}/withdraw`)
+  expect(db(orders.purchase).get(id).status).toBe('DRAFT')
+})
+
+it('follows receipts, returns and a change to the cent', async () => {
+  const { by, idOf } = await start('buyer')
+  const terms = { materialId: idOf('MOT-001'), price: 10, taxRate: 13, deliveryDate: null }
+  const order = placeOrder(by, 'purchase', { partnerId: 6, wholeDiscount: 1, items: [{ ...terms, qty: 3 }] })
+  approveOrder(by, 'purchase', order)
+  const book = (qty: number, more = {}) =>
+    recordProgress(by, 'purchase', order, order.items[0]!, { qty, ...more }).amount
+  const changeTo = (qty: number) =>
+    reviseOrder(by, 'purchase', order, {
+      lines: [{ ...terms, action: 'MODIFY', orderItemId: order.items[0]!.id, qty }],
+      wholeDiscount: null,
+    })
+
+  expect([book(1), book(1)]).toEqual([9.67, 9.67])
+  expect(() => changeTo(1)).toThrow('已完成数量')
+  changeTo(5)
+  expect(order).toMatchObject({ version: 2, totalAmount: 49, status: 'PARTIAL' })
+  expect(() => book(4)).toThrow('不超过 3')
+  expect([book(3), order.status]).toEqual([29.66, 'COMPLETED'])
+  expect([book(1, { returns: true, replenish: true }), order.status]).toEqual([9.8, 'PARTIAL'])
+  closeOrder(by, 'purchase', order)
+  expect(() => book(5, { returns: true })).toThrow('不超过 4')
+})
+
+it('imports external orders all or not at all, and each only once', async () => {
+  const { call } = await start('sales')
+  const send = async (...lines: string[][]) => {
+    const rows = lines.map(([externalNo, materialCode], index) => ({
+      rowNum: index + 2,
+      data: { externalNo, materialCode, customerCode: 'C0002', orderDate: day(), qty: 2 },
+    }))
+    return (await call<SalesImportResult>('POST /scm/sales/import', { rows })).data
+  }
+  expect(await send(['A', 'THA-100'], ['B', 'NONE'])).toMatchObject({ orders: 0, errors: [{ rowNum: 3 }] })
+  expect(await send(['A', 'THA-100'], ['A', 'THA-110'])).toEqual({ orders: 1, skipped: [], errors: [] })
+  expect(await send(['A', 'THA-100'])).toEqual({ orders: 0, skipped: ['A'], errors: [] })
+})

@@ -1,0 +1,146 @@
+import { expect, test } from 'vitest'
+import type { OrderChange } from '../../../src/api/scm/orderChange.ts'
+import type { OrderTrace } from '../../../src/api/scm/orderTrace.ts'
+import type { OutsourceMaterial } from '../../../src/api/scm/outsource.ts'
+import type { AtpResult } from '../../../src/api/scm/planning.ts'
+import type { OrderReservation } from '../../../src/api/scm/reservation.ts'
+import type { TradeDoc } from '../../../src/api/scm/trade.ts'
+import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
+import { actor } from '../../access.ts'
+import { auditBooks } from '../../books/audit.ts'
+import { billsOf } from '../../books/bills.ts'
+import { outgoing } from '../../books/opening.ts'
+import { quantityOf } from '../../books/stockTables.ts'
+import { day } from '../../clock.ts'
+import { sumOf } from '../../money.ts'
+import { startServer } from '../../testing.ts'
+import { warehouseIds } from '../wms/places.ts'
+import { processes } from '../workflow/models.ts'
+import { approveFully } from '../workflow/start.ts'
+import { approveOrder, orders, placeOrder, type OrderInput } from './orderBook.ts'
+import { orderChanges } from './orderChanges.ts'
+import { materialByCode } from './pricing.ts'
+import { carryOut } from './tradeSeeds.ts'
+
+const warehouseId = warehouseIds.finished
+
+async function start() {
+  const { server, call, signIn } = await startServer()
+  await signIn('admin')
+  const { db } = server
+  const by = actor(db, 'admin')
+  const materialId = materialByCode(db, 'SEN-T01').id
+  function approved(kind: OrderKind, qty: number, more?: Partial<OrderInput>) {
+    const items = [{ materialId, qty, price: 50 }]
+    const order = placeOrder(by, kind, { partnerId: 1, warehouseId, promotions: 'none', items, ...more })
+    approveOrder(by, kind, order)
+    return order
+  }
+  const post = (kind: string, body: object) =>
+    call<TradeDoc>(`POST /scm/${kind}`, { warehouseId, bizDate: day(), ...body })
+  const picks = (id: number, qty: number, more: object) =>
+    outgoing(by, id, qty, warehouseId).map((pick) => ({ ...pick, serialNos: pick.serials.join(), ...more }))
+  return { db, by, call, materialId, approved, post, picks }
+}
+
+test('a foreign order is received in parts and partly replaced, and its bills add up to it', async () => {
+  const { db, by, call, materialId, approved, post } = await start()
+  const order = approved('purchase', 3, { currency: 'USD', exchangeRate: 7.1234, wholeDiscount: 50 })
+  const before = quantityOf(db, materialId)
+  const first = carryOut(by, 'purchase', order, 0.3)
+  expect(first).toMatchObject({ amountFc: 33.33, totalAmount: 237.42, totalQty: 1 })
+  const giveBack = (qty: number) =>
+    post('purchaseReturn', { orderId: order.id, replenish: 1, items: [{ ...first.items[0], qty }] })
+
+  expect((await giveBack(2)).msg).toContain('不超过 1')
+  await giveBack(1)
+  expect(carryOut(by, 'purchase', order).totalQty).toBe(3)
+  expect(order.status).toBe('COMPLETED')
+  expect(quantityOf(db, materialId)).toBe(before + 3)
+
+  const { data: trace } = await call<OrderTrace>(`GET /bi/trace/order/purchase/${order.id}`)
+  expect(trace.tradeDocs!.map(({ kind }) => kind)).toEqual(['PURCHASE_IN', 'PURCHASE_RETURN', 'PURCHASE_IN'])
+  expect(sumOf(trace.bills!, ({ amount }) => amount)).toBe(712.34)
+  expect(auditBooks(db)).toEqual([])
+})
+
+test('a direct delivery needs the gifts that are due, and a refusal leaves no order behind', async () => {
+  const { db, post, picks } = await start()
+  const sold = picks(materialByCode(db, 'VAC-020').id, 20, { price: 300, taxRate: 13 })
+  const gifts = picks(materialByCode(db, 'THA-100').id, 1, { price: 0, gift: true })
+  const count = db(orders.sales).rows.length
+
+  expect((await post('salesOut', { partnerId: 2, items: sold })).msg).toContain('赠品')
+  expect(db(orders.sales).rows).toHaveLength(count)
+
+  const { data: doc } = await post('salesOut', {
+    partnerId: 2,
+    wholeDiscount: 100,
+    items: [...gifts, ...sold],
+  })
+  expect(doc).toMatchObject({ totalAmount: 5900, totalQty: 21, wholeDiscount: 100, orderSource: 'DIRECT' })
+  expect(db(orders.sales).get(doc.orderId).status).toBe('COMPLETED')
+
+  const { data: back } = await post('salesReturn', { partnerId: 2, items: sold })
+  expect(billsOf(db, back.docNo)).toMatchObject([{ kind: 'AR', amount: -6000 }])
+  expect(auditBooks(db)).toEqual([])
+})
+
+test('reservations shrink with deliveries and changes, and count once in what can be promised', async () => {
+  const { db, by, call, materialId, approved } = await start()
+  outgoing(by, materialId, 500, warehouseId)
+  const atp = async () => (await call<AtpResult>(`GET /scm/atp?materialId=${materialId}`)).data
+  const order = approved('sales', 10)
+  const path = `/scm/sales/order/${order.id}`
+  const reserved = async () => (await call<OrderReservation[]>(`GET ${path}/reservation`)).data
+  const line = { orderItemId: order.items[0]!.id, warehouseId }
+  const before = await atp()
+
+  expect((await call(`POST ${path}/reservation`, { lines: [{ ...line, qty: 11 }] })).msg).toContain(
+    '不能超过',
+  )
+  expect((await call(`POST ${path}/reservation/auto`)).data).toBe(1)
+  expect(await atp()).toMatchObject({ free: before.free - 10, atp: before.atp })
+
+  carryOut(by, 'sales', order, 0.4)
+  expect(await reserved()).toMatchObject([{ sourceItemId: line.orderItemId, qty: 6 }])
+  const lines = [{ ...order.items[0], ...line, action: 'MODIFY', qty: 5 }]
+  await call(`POST ${path}/change`, { reason: '减量', lines, wholeDiscount: null })
+  expect((await atp()).reserved).toBe(before.reserved + 1)
+  expect(auditBooks(db)).toEqual([])
+})
+
+test('with a published process a change waits, blocks the next one and takes effect on approval', async () => {
+  const { db, call, approved } = await start()
+  const { id } = db(processes).rows.find(({ modelKey }) => modelKey === 'scm_order_change')!
+  await call(`POST /workflow/model/${id}/deploy`)
+  const order = approved('purchase', 10)
+  const path = `/scm/purchase/order/${order.id}`
+  const body = { reason: '让利', lines: [], wholeDiscount: 20 }
+
+  const { data: changeId } = await call<number>(`POST ${path}/change`, body)
+  expect((await call(`POST ${path}/change`, body)).msg).toContain('审批中')
+  expect(order).toMatchObject({ version: 1, totalAmount: 500 })
+  approveFully(db, db(orderChanges).get(changeId))
+  expect(order).toMatchObject({ version: 2, totalAmount: 480 })
+  expect((await call<OrderChange[]>(`GET ${path}/changes`)).data).toMatchObject([{ status: 'APPROVED' }])
+})
+
+test('the subcontractor can return only what receipts have not consumed', async () => {
+  const { db, call } = await start()
+  const { id } = db(orders.purchase).rows.find(({ remark }) => remark === '主板委外贴片')!
+  const first = async () => (await call<OutsourceMaterial[]>(`GET /mes/outsource/${id}/materials`)).data[0]!
+  const { materialId, issuedQty, consumedQty } = await first()
+  const giveBack = (qty: number) =>
+    call(`POST /mes/outsource/${id}/return`, {
+      warehouseId,
+      bizDate: day(),
+      items: [{ materialId, batchNo: 'B1', qty }],
+    })
+
+  expect(consumedQty).toBe(issuedQty * 0.4)
+  expect((await giveBack(issuedQty - consumedQty + 1)).msg).toContain('只结存')
+  await giveBack(5)
+  expect((await first()).returnedQty).toBe(5)
+  expect(auditBooks(db)).toEqual([])
+})

@@ -1,0 +1,132 @@
+import type { TradeDoc, TradeDocPayload } from '../../../src/api/scm/trade.ts'
+import type { OrderKind, TradeDocKind } from '../../../src/utils/scm/kinds.ts'
+import { NotFound, type Text } from '../../answers.ts'
+import { period, periodOf } from '../../clock.ts'
+import { defineModule, type Api, type Call, type DashboardFigure, type PageMenu } from '../../module.ts'
+import { sumOf } from '../../money.ts'
+import { codeRule } from '../../numbers.ts'
+import { toPage } from '../../resource.ts'
+import { postTradeDoc, tradeDocs, TRADES, type StoredTradeDoc } from './tradeBook.ts'
+
+const NAMES: Record<TradeDocKind, Text> = {
+  purchaseIn: ['采购入库', 'Purchase Receipts'],
+  purchaseReturn: ['采购退货', 'Purchase Returns'],
+  salesOut: ['销售出库', 'Sales Deliveries'],
+  salesReturn: ['销售退货', 'Sales Returns'],
+}
+
+const page = (kind: TradeDocKind, id: number, path: string, icon: string, role: string): PageMenu => ({
+  id,
+  name: NAMES[kind],
+  path,
+  component: `scm/${kind}/index`,
+  icon,
+  perms: `scm:${kind}:list`,
+  roles: [role, 'warehouse', 'gm'],
+  buttons: { [`scm:${kind}:add`]: ['新增', 'Add'] },
+})
+
+/** A return begins with its receipt or delivery, and so does a shipment. */
+const OTHER_READERS: Partial<Record<TradeDocKind, string[]>> = {
+  purchaseIn: ['scm:purchaseReturn:add'],
+  salesOut: ['scm:salesReturn:add', 'scm:shipment:add'],
+}
+
+function isWanted(doc: StoredTradeDoc, query: Call['query']): boolean {
+  const { docNo = '', orderNo = '', beginDate, endDate } = query
+  const holds = (text: string, part: string) => text.toLowerCase().includes(part.trim().toLowerCase())
+  const warehouseIds = [doc.warehouseId, ...doc.items.map(({ warehouseId }) => warehouseId)]
+  return (
+    holds(doc.docNo, docNo) &&
+    holds(doc.orderNo, orderNo) &&
+    (['orderId', 'partnerId'] as const).every((key) => !query[key] || doc[key] === Number(query[key])) &&
+    (!query.warehouseId || warehouseIds.includes(Number(query.warehouseId))) &&
+    doc.bizDate >= (beginDate || '') &&
+    doc.bizDate <= (endDate || '9')
+  )
+}
+
+function serve({ db, get, post }: Api, kind: TradeDocKind): void {
+  const reading = { perm: [`scm:${kind}:list`, ...(OTHER_READERS[kind] ?? [])] }
+  get(
+    `/scm/${kind}`,
+    ({ query }) => {
+      const found = db(tradeDocs).rows.filter((doc) => doc.kind === kind && isWanted(doc, query))
+      const { records, total } = toPage(found.toReversed(), query)
+      return { records: records.map(({ items: _items, ...head }) => head), total }
+    },
+    reading,
+  )
+  get<TradeDoc>(
+    `/scm/${kind}/:id`,
+    ({ id }) => {
+      const doc = db(tradeDocs).get(id)
+      if (doc.kind !== kind) throw new NotFound()
+      return doc
+    },
+    reading,
+  )
+  post<TradeDoc, TradeDocPayload>(`/scm/${kind}`, (call) => postTradeDoc(call, kind, call.body), {
+    perm: `scm:${kind}:add`,
+  })
+}
+
+/** What was shipped or received in a month, less what went back. */
+function turnover({ db }: Call, key: OrderKind, label: string, link: string): DashboardFigure {
+  const own = db(tradeDocs).rows.filter(({ kind }) => TRADES[kind].orderKind === key)
+  const sumIn = (month: number) =>
+    sumOf(
+      own.filter(({ bizDate }) => periodOf(bizDate) === month),
+      ({ kind, totalAmount }) => (TRADES[kind].returns ? -totalAmount : totalAmount),
+    )
+  return { key, label, link, kind: 'MONEY', value: sumIn(period()), previous: sumIn(period(-1)) }
+}
+
+export default defineModule({
+  name: 'scm',
+  menus: {
+    '/scm': [
+      {
+        id: 5900,
+        name: ['采购', 'Purchasing'],
+        icon: 'ShoppingCartOutlined',
+        pages: [
+          page('purchaseIn', 5003, 'purchase-in', 'ImportOutlined', 'purchaser'),
+          page('purchaseReturn', 5004, 'purchase-return', 'RollbackOutlined', 'purchaser'),
+        ],
+      },
+      {
+        id: 5901,
+        name: ['销售', 'Sales'],
+        icon: 'ShoppingOutlined',
+        pages: [
+          page('salesOut', 5005, 'sales-out', 'ExportOutlined', 'sales'),
+          page('salesReturn', 5006, 'sales-return', 'RollbackOutlined', 'sales'),
+        ],
+      },
+    ],
+  },
+  codeRules: {
+    scm_purchaseIn: codeRule(NAMES.purchaseIn, 'PI'),
+    scm_purchaseReturn: codeRule(NAMES.purchaseReturn, 'PT'),
+    scm_salesOut: codeRule(NAMES.salesOut, 'SD'),
+    scm_salesReturn: codeRule(NAMES.salesReturn, 'SR'),
+  },
+
+  routes(api) {
+    for (const kind of Object.keys(TRADES) as TradeDocKind[]) serve(api, kind)
+  },
+
+  dashboard(call) {
+    const { hasRole, say } = call
+    const sales = () => turnover(call, 'sales', say('本月销售额', 'Sales this month'), '/scm/sales-out')
+    const purchases = () =>
+      turnover(call, 'purchase', say('本月采购额', 'Purchases this month'), '/scm/purchase-in')
+    return {
+      figures: [
+        ...(hasRole('gm', 'sales') ? [sales()] : []),
+        ...(hasRole('gm', 'purchaser') ? [purchases()] : []),
+      ],
+    }
+  },
+})

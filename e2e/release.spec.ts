@@ -1,0 +1,51 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './fixtures'
+
+/** The files that the open page still lacks are gone, until it has been loaded anew. */
+async function loseFiles(page: Page, { newRelease }: { newRelease: boolean }) {
+  let isOld = true
+  await page.route('**/*', async (route, request) => {
+    const { pathname } = new URL(request.url())
+    if (request.isNavigationRequest()) isOld = false
+    if (isOld && pathname.startsWith('/assets/')) return route.fulfill({ status: 404 })
+    if (isOld && newRelease && pathname === '/') {
+      return route.fulfill({ body: '<script type="module" src="/assets/next-release.js"></script>' })
+    }
+    return route.fallback()
+  })
+}
+
+/** As the browser's Forward button does it, which an open drawer doesn't cover. */
+const goToProfile = (page: Page) =>
+  page.evaluate(() => {
+    history.pushState(null, '', '/profile')
+    dispatchEvent(new PopStateEvent('popstate'))
+  })
+
+test.beforeEach(async ({ page, demo }) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/wms/warehouse')
+  await expect(page.getByRole('row').nth(1)).toBeVisible()
+})
+
+test('a page that a new release has replaced opens in that release', async ({ page }) => {
+  await loseFiles(page, { newRelease: true })
+  await Promise.all([page.waitForEvent('load'), goToProfile(page)])
+  await expect(page).toHaveTitle(/个人中心/)
+})
+
+test('a new release waits for an unsaved form', async ({ page }) => {
+  await page.getByRole('button', { name: '新增' }).click()
+  const name = page.getByRole('dialog').getByLabel('名称')
+  await name.fill('还没保存的仓库')
+  await loseFiles(page, { newRelease: true })
+  await goToProfile(page)
+  await expect(page.getByText('系统已发布新版本')).toBeVisible()
+  await expect(name).toHaveValue('还没保存的仓库')
+})
+
+test('without a new release a missing file is a failed request', async ({ page }) => {
+  await loseFiles(page, { newRelease: false })
+  await goToProfile(page)
+  await expect(page.getByText('网络连接失败')).toBeVisible()
+})

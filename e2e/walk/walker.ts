@@ -1,0 +1,235 @@
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
+import type { Locator, Page, Request } from '@playwright/test'
+import type { DemoServer } from '../../demo-server/server.ts'
+import { selection } from '../../scripts/selection.ts'
+import {
+  accessibilityFaults,
+  addressOfRoute,
+  drawnRoute,
+  follow,
+  openers,
+  rest,
+  screenFaults,
+} from './inBrowser.ts'
+import { textModules, type PageEntry } from './pages.ts'
+
+export interface Tour {
+  /** Also in the names of its screenshots. */
+  name: string
+  /** Without one, nobody is signed in. */
+  username?: string
+  /** In English and in the dark at 360 px; else in Chinese on a desktop. */
+  isPhone?: boolean
+  /** What axe-core looks at: each page, or its tabs, forms and details as well. */
+  axe?: 'pages' | 'steps'
+}
+
+const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
+const LAYERS = '.sub-page, .ant-drawer-open .ant-drawer-content-wrapper, .ant-modal'
+const PATIENCE = 30_000
+const MAX_TABS = 12
+
+/** Opens pages with their tabs, forms and details, saves nothing, and notes what is wrong. */
+export class Walker {
+  /** Each cause of a page once, with the step that first showed it. */
+  readonly faults: string[] = []
+  private readonly noted = new Set<string>()
+  private readonly underWay = new Set<Request>()
+  private requestCount = 0
+  private file = ''
+  private address = ''
+  private step = ''
+  private shotCount = 0
+  private isFrameChecked = false
+
+  constructor(
+    private readonly page: Page,
+    private readonly server: DemoServer,
+    private readonly tour: Tour,
+  ) {
+    const brief = (text: string) => text.replaceAll(server.url, '').split('\n').slice(0, 3).join('\n  ')
+    page.on('pageerror', (error) => this.note(`uncaught ${brief(error.stack ?? String(error))}`))
+    page.on('console', (message) => {
+      const isAboutRequest = message.text().startsWith('Failed to load resource')
+      if (message.type() === 'error' && !isAboutRequest) this.note(`console error: ${brief(message.text())}`)
+    })
+    page.on('domcontentloaded', () => this.underWay.clear())
+    page.on('dialog', (dialog) => void dialog.accept())
+    page.on('request', (request) => {
+      if (request.resourceType() === 'eventsource' || !request.url().startsWith('http')) return
+      this.underWay.add(request)
+      this.requestCount += 1
+    })
+    page.on('requestfailed', (request) => {
+      const reason = request.failure()?.errorText
+      if (reason !== 'net::ERR_ABORTED')
+        this.note(`${request.method()} ${brief(request.url())} failed: ${reason}`)
+      this.underWay.delete(request)
+    })
+    page.on('requestfinished', async (request) => {
+      // The answer is gone when its page has been left.
+      const fault = await faultOfAnswer(request).catch(() => undefined)
+      if (fault) this.note(`${request.method()} ${brief(request.url())} ${fault}`)
+      this.underWay.delete(request)
+    })
+  }
+
+  async walk(entry: PageEntry, isThorough: boolean): Promise<void> {
+    this.file = entry.file
+    this.address = ''
+    this.step = 'opening'
+    this.shotCount = 0
+    try {
+      await this.open(entry)
+      await this.inspect('page')
+      if (!isThorough) return
+      const opened = new Set<string>()
+      await this.openForms('', opened)
+      await this.eachTab(this.content, '', (step) => this.openForms(`${step} › `, opened))
+    } catch (error) {
+      this.note((error as Error).message.split('\n')[0]!)
+      this.noteServerGaps()
+      await this.page.goto('about:blank')
+    }
+  }
+
+  private get content(): Locator {
+    return this.page.locator('#app, main').filter({ visible: true }).last()
+  }
+
+  private get layer(): Locator {
+    return this.page.locator(LAYERS).filter({ visible: true }).last()
+  }
+
+  private note(cause: string): void {
+    if (this.noted.has(this.file + cause)) return
+    this.noted.add(this.file + cause)
+    this.faults.push(`${this.file} (${this.address}) › ${this.step}: ${cause}`)
+  }
+
+  private noteServerGaps(): void {
+    for (const gap of this.server.unhandled.splice(0))
+      this.note(`demo server: ${gap.split('\n').slice(0, 3).join('\n  ')}`)
+  }
+
+  private async open({ file, route, prepare }: PageEntry): Promise<void> {
+    if (prepare) await this.load((this.address = prepare(this.server.db)))
+    else {
+      // Only the running client knows the addresses; it starts on its lightest page.
+      const routeAddress = () => this.page.evaluate(addressOfRoute, route).catch(() => undefined)
+      if (!(await routeAddress())) await this.load(this.tour.username ? '/nowhere' : '/login')
+      this.address = (await routeAddress()) ?? ''
+      if (!this.address) throw new Error('the client has no route for it')
+      if (this.address.includes(':'))
+        throw new Error(
+          `its address needs a value: give '${file}' one under \`addresses\` of its demo module`,
+        )
+      await this.goTo(this.address)
+    }
+    if ((await this.drawn()) !== route) throw new Error(`it leads to ${this.page.url()}`)
+  }
+
+  private async load(address: string): Promise<void> {
+    await this.page.goto(address)
+    await this.drawn()
+    await this.settle()
+  }
+
+  private async goTo(address: string): Promise<void> {
+    if (!(await this.page.evaluate(follow, address))) await this.load(address)
+  }
+
+  private async drawn(): Promise<string | false> {
+    const route = await this.page.waitForFunction(drawnRoute, null, { timeout: PATIENCE }).catch(() => {
+      throw new Error('the page is never drawn')
+    })
+    return route.jsonValue()
+  }
+
+  private async settle(): Promise<void> {
+    const deadline = Date.now() + PATIENCE
+    while (Date.now() < deadline) {
+      const before = this.underWay.size ? -1 : this.requestCount
+      const isLoading = await this.page.evaluate(rest)
+      if (!isLoading && before === this.requestCount) return
+    }
+    const waiting = [...this.underWay].map((request) => request.url()).join(', ')
+    throw new Error(`it never comes to rest: ${waiting || 'it goes on loading'}`)
+  }
+
+  private async inspect(step: string): Promise<void> {
+    const { name, axe, isPhone = false } = this.tour
+    this.step = step
+    await this.settle()
+    this.noteServerGaps()
+    for (const fault of await this.page.evaluate(screenFaults, { textModules, isPhone })) this.note(fault)
+    if (axe === 'steps' || (axe && step === 'page')) await this.checkAccessibility()
+    if (!selection.shots) return
+    this.shotCount += 1
+    const words = `${this.file.replace(/\/index$/, '')} ${name} ${this.shotCount} ${step}`
+    await this.page.screenshot({ path: join(selection.shots, `${words.replace(/[^\p{L}\d]+/gu, '-')}.png`) })
+  }
+
+  private async checkAccessibility(): Promise<void> {
+    if (!(await this.page.evaluate(() => 'axe' in window))) await this.page.addScriptTag({ path: AXE })
+    const top = (await this.layer.count()) ? this.layer : this.content
+    const part = this.isFrameChecked ? top : this.page.locator('html')
+    this.isFrameChecked = true
+    for (const fault of await part.evaluate(accessibilityFaults)) this.note(fault)
+  }
+
+  private async eachTab(
+    part: Locator,
+    prefix: string,
+    then?: (step: string) => Promise<void>,
+  ): Promise<void> {
+    const tabs = part.locator('[role=tab]:not([aria-disabled=true])').filter({ visible: true })
+    const seen = new Set(await tabs.and(part.locator('[aria-selected=true]')).allInnerTexts())
+    for (let count = 0; count < MAX_TABS; count += 1) {
+      const names = await tabs.allInnerTexts()
+      const index = names.findIndex((name) => !seen.has(name))
+      if (index < 0) return
+      seen.add(names[index]!)
+      const step = (this.step = `${prefix}tab ${names[index]!.replace(/\s+/g, ' ').trim()}`)
+      await tabs.nth(index).dispatchEvent('click')
+      await this.inspect(step)
+      await then?.(step)
+    }
+  }
+
+  private async openForms(prefix: string, opened: Set<string>): Promise<void> {
+    for (const { step, identity } of await this.content.evaluate(openers, undefined)) {
+      if (opened.has(identity)) continue
+      opened.add(identity)
+      const { pathname, search } = new URL(this.page.url())
+      this.step = prefix + step
+      await this.content.evaluate(openers, step)
+      await this.inspect(prefix + step)
+      if (await this.layer.count()) await this.eachTab(this.layer, `${prefix}${step} › `)
+      this.step = `${prefix}${step} › closing`
+      await this.returnTo(pathname + search)
+    }
+  }
+
+  private async returnTo(address: string): Promise<void> {
+    const close = this.layer.locator('.back-btn, .ant-drawer-close, .ant-modal-close').first()
+    if (await close.count()) await close.dispatchEvent('click')
+    else await this.page.keyboard.press('Escape')
+    await this.settle()
+    if (await this.layer.count()) await this.load(address)
+    else if (!this.page.url().endsWith(address)) {
+      await this.goTo(address)
+      await this.drawn()
+      await this.settle()
+    }
+  }
+}
+
+async function faultOfAnswer(request: Request): Promise<string | undefined> {
+  const response = (await request.response())!
+  const isEnvelope = request.url().includes('/api/') && response.headers()['content-type']?.includes('json')
+  if (!isEnvelope) return response.status() >= 400 ? `answered status ${response.status()}` : undefined
+  const { code, msg } = (await response.json()) as { code?: number; msg?: string }
+  return code === 200 ? undefined : `answered code ${code}: ${msg}`
+}

@@ -1,0 +1,55 @@
+import type { Plugin } from 'vite'
+
+const MENDS: { file: string; from: string; to: string }[] = [
+  // A select's name stays on its frame, which has no role, while the input that has one goes without.
+  {
+    file: '@v-c/select/dist/SelectInput/index.js',
+    from: 'return createVNode("div", mergeProps(domProps, {',
+    to: '$& "aria-label": undefined,',
+  },
+  {
+    file: '@v-c/select/dist/SelectInput/index.js',
+    from: 'createVNode(SelectContent, {',
+    to: '$& "aria-label": attrs["aria-label"],',
+  },
+  {
+    file: '@v-c/select/dist/SelectInput/Content/index.js',
+    from: '(_, { expose })',
+    to: '(_, { attrs, expose })',
+  },
+  {
+    file: '@v-c/select/dist/SelectInput/Content/index.js',
+    from: '"inputProps": sharedInputProps.value',
+    to: '"inputProps": { ...sharedInputProps.value, ...attrs }',
+  },
+  // A table without links can be scrolled by keyboard only if it takes the focus itself.
+  { file: '@v-c/table/dist/Table.js', from: '"onScroll": onBodyScroll,', to: '$& "tabindex": 0,' },
+  // The cross that empties a field has no name. It is the mouse's short cut, as in the browser's own search fields.
+  {
+    file: '@v-c/input/dist/BaseInput.js',
+    from: 'clearIcon = createVNode("button", {',
+    to: '$& "aria-hidden": true, "tabindex": -1,',
+  },
+  {
+    file: '@v-c/picker/dist/PickerInput/Selector/Icon.js',
+    from: '"role": "button"',
+    to: '"aria-hidden": true',
+  },
+  // A progress bar looks for its name under a key that props never have.
+  { file: 'antdv-next/dist/progress/progress.js', from: 'props["aria-label"]', to: 'props.ariaLabel' },
+]
+
+/** Mends the kit where a control has no name for a screen reader, or the keyboard can't get to it. */
+export function kitAccess(): Plugin {
+  return {
+    name: 'kit-access',
+    enforce: 'pre',
+    transform(code, id) {
+      const mends = MENDS.filter(({ file }) => id.includes(file))
+      if (!mends.length) return undefined
+      if (mends.some(({ from }) => !code.includes(from)))
+        this.error('The kit has changed how it draws this part.')
+      return { code: mends.reduce((text, { from, to }) => text.replaceAll(from, to), code), map: null }
+    },
+  }
+}

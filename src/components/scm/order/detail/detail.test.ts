@@ -1,0 +1,137 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import type { Order, OrderLine } from '@/api/scm/order'
+import { changeOrder, listOrderChanges, type OrderChange } from '@/api/scm/orderChange'
+import { getOrderTrace, type OrderTrace as Trace } from '@/api/scm/orderTrace'
+import type { OutsourceMaterial } from '@/api/scm/outsource'
+import { getFreeQtys } from '@/api/wms/reservation'
+import FormDrawer from '@/components/form/FormDrawer.vue'
+import { deferred } from '@/composables/testing'
+import { message } from '@/ui'
+import { offeredActions } from './orderActions'
+import { changeFault, estimateTotal, toChangeForm, toChangePayload, type ChangeForm } from './orderChange'
+import OrderChangeDrawer from './OrderChangeDrawer.vue'
+import OrderChangeList from './OrderChangeList.vue'
+import OrderTrace from './OrderTrace.vue'
+import { returnLines } from './outsourceLines'
+import { fillFreeStock, reserveFault, toReserveLines } from './reserveLines'
+import { traceSections } from './traceSections'
+
+vi.mock('@/api/scm/orderChange')
+vi.mock('@/api/scm/orderTrace')
+vi.mock('@/api/wms/reservation')
+
+const refusal = Object.assign(new Error(), { handled: true })
+const line = (values: Partial<OrderLine>) =>
+  ({ id: 1, materialId: 7, materialCode: 'M7', materialName: '螺钉', taxRate: 13, ...values }) as OrderLine
+/** Four at 25, less 10; one has been received. */
+const discounted = {
+  id: 3,
+  wholeDiscount: 10,
+  items: [
+    line({
+      qty: 4,
+      price: 22.5,
+      amount: 90,
+      discountShare: 10,
+      doneQty: 1,
+      doneAmount: 22.5,
+      doneShare: 2.5,
+    }),
+  ],
+} as Order
+
+test.each([
+  ['purchase', 'DRAFT', 'MANUAL', 'edit approve'],
+  ['sales', 'APPROVING', 'MANUAL', 'withdraw'],
+  ['purchase', 'APPROVED', 'MANUAL', 'contract unapprove close change trade'],
+  ['sales', 'PARTIAL', 'MANUAL', 'close change return trade delivery project'],
+  ['sales', 'PARTIAL', 'DIRECT', 'return trade project'],
+  ['sales', 'COMPLETED', 'MANUAL', 'return project'],
+  ['sales', 'CLOSED', 'MANUAL', 'return'],
+] as const)('a %s order that is %s and %s offers %s', (kind, status, source, keys) => {
+  const order = { status, source, contractId: null }
+  expect(offeredActions(kind, order, () => true).join(' ')).toBe(keys)
+  expect(offeredActions(kind, order, (perm) => perm.endsWith(':list'))).toEqual([])
+})
+
+test('a change reprices the open quantity only, at the price before the discount', () => {
+  const form = toChangeForm(discounted)
+  Object.assign(form.lines[0]!, { newDeliveryDate: '2030-01-02' })
+  expect(estimateTotal(form)).toBe(90)
+  expect(toChangePayload(form)).toMatchObject({
+    wholeDiscount: null,
+    lines: [{ action: 'MODIFY', qty: 4, price: 25 }],
+  })
+
+  Object.assign(form.lines[0]!, { newQty: 6, newPrice: 30 })
+  form.added.push({ key: 'a', materialId: 8, qty: 2, price: 5, taxRate: null })
+  form.wholeDiscount = 15
+  expect(estimateTotal(form)).toBe(25 + 5 * 30 + 10 - 15)
+})
+
+test.each<[string, (form: ChangeForm) => unknown]>([
+  ['没有修改任何明细', (form) => (form.wholeDiscount = 10.001)],
+  [
+    '不能小于已完成数量 3',
+    ({ lines }) => Object.assign(lines[0]!, { doneQty: 5, replenishQty: 2, newQty: 2 }),
+  ],
+  ['不能删除全部明细', ({ lines }) => (lines[0]!.remove = true)],
+  ['第 1 行新增明细', ({ added }) => added.push({ key: 'a', materialId: 8, qty: 0, price: 5, taxRate: 13 })],
+])('a change is stopped with "%s"', (fault, edit) => {
+  const form = { ...toChangeForm(discounted), reason: '调整' }
+  edit(form)
+  expect(changeFault(form)).toContain(fault)
+})
+
+test.each([
+  ['APPROVED', '变更已生效'],
+  ['APPROVING', '已提交审批'],
+  ['unreadable', '变更已提交，'],
+])('a change whose record is %s is reported as "%s"', async (status, text) => {
+  const success = vi.spyOn(message, 'success').mockClear()
+  vi.mocked(changeOrder).mockResolvedValue(9)
+  if (status === 'unreadable') vi.mocked(listOrderChanges).mockRejectedValue(refusal)
+  else vi.mocked(listOrderChanges).mockResolvedValue([{ id: 9, status } as OrderChange])
+  const wrapper = mount(OrderChangeDrawer, { props: { kind: 'sales' }, shallow: true })
+  await wrapper.vm.open(discounted)
+  const drawer = wrapper.getComponent(FormDrawer).props('drawer')
+  Object.assign(drawer.form.value, { reason: '让利', wholeDiscount: 12 })
+  await drawer.submit()
+  expect(success).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(text))
+})
+
+test('changes and the trace that failed to load say so', async () => {
+  vi.mocked(listOrderChanges).mockRejectedValue(refusal)
+  vi.mocked(getOrderTrace).mockRejectedValue(refusal)
+  const props = { kind: 'sales', orderId: 3 } as const
+  const panels = [mount(OrderChangeList, { props }), mount(OrderTrace, { props })]
+  await flushPromises()
+  for (const panel of panels) expect(panel.text()).toContain('加载失败')
+})
+
+test("the trace shows known sections with rows, in the answer's order", () => {
+  const trace = { projects: [{ id: 1 }], toString: [{ id: 1 }], bills: [], tradeDocs: [{ id: 1 }] }
+  expect(traceSections(trace as unknown as Trace).map(({ key }) => key)).toEqual(['projects', 'tradeDocs'])
+})
+
+test('a reservation proposes what is free in the warehouse that was chosen last', async () => {
+  const items = [line({ qty: 10, doneQty: 4, replenishQty: 1 }), line({ id: 2, qty: 1, doneQty: 1 })]
+  const lines = toReserveLines({ items, warehouseId: 1 }, [{ sourceItemId: 1, qty: 2 }])
+  const late = deferred<Record<number, number>>()
+  vi.mocked(getFreeQtys).mockReturnValueOnce(late.promise).mockResolvedValueOnce({ 7: 3 })
+  const first = fillFreeStock(lines)
+  lines[0]!.warehouseId = 2
+  await fillFreeStock(lines)
+  late.resolve({ 7: 100 })
+  await first
+  expect(lines).toMatchObject([{ need: 5, free: 3, qty: 3 }])
+  lines[0]!.qty = 4
+  expect(reserveFault(lines)).toBe('M7 螺钉：预留数量超过空闲库存 3')
+})
+
+test('what a subcontractor has left is returned per component, without over-consumed rows', () => {
+  const row = (issuedQty: number, consumedQty: number) =>
+    ({ materialId: 7, issuedQty, returnedQty: 2, consumedQty }) as OutsourceMaterial
+  expect(returnLines([row(10, 9), row(10, 5), row(4, 0)])).toMatchObject([{ max: 5, qty: 5 }])
+})

@@ -1,0 +1,46 @@
+import type { OutsourceMaterial } from '@/api/scm/outsource'
+import type { StockRow } from '@/api/wms/stock'
+import { generateRowKey } from '@/composables/useLineItems'
+import { round4, toNumber } from '@/utils/number'
+import { calcAvailableQty } from '@/utils/wms/helpers'
+
+export interface OutsourceLine {
+  key: string
+  materialId: number
+  materialCode: string
+  materialName: string
+  batchEnabled: number
+  locationId?: number | null
+  locationCode?: string | null
+  batchNo?: string | null
+  max: number
+  qty: number | null
+}
+
+/** What lies at the subcontractor's; below 0 when more was consumed than issued. */
+export const balanceOf = ({ issuedQty, returnedQty, consumedQty }: OutsourceMaterial): number =>
+  round4(toNumber(issuedQty) - toNumber(returnedQty) - toNumber(consumedQty))
+
+export function issueLine(row: StockRow): OutsourceLine {
+  const max = round4(calcAvailableQty(row))
+  return { ...row, key: String(row.id), max, qty: Math.min(1, max) }
+}
+
+/** One line for each component of which something is left. */
+export function returnLines(rows: readonly OutsourceMaterial[]): OutsourceLine[] {
+  const lines = new Map<number, OutsourceLine>()
+  for (const row of rows.filter((each) => balanceOf(each) > 0)) {
+    const { materialId, materialCode, materialName, batchEnabled } = row
+    const max = round4((lines.get(materialId)?.max ?? 0) + balanceOf(row))
+    lines.set(materialId, {
+      key: generateRowKey(),
+      materialId,
+      materialCode,
+      materialName,
+      batchEnabled,
+      max,
+      qty: max,
+    })
+  }
+  return [...lines.values()]
+}

@@ -1,0 +1,69 @@
+import type { OrderLine } from '@/api/scm/order'
+import type { OrderReservation } from '@/api/scm/reservation'
+import { getFreeQtys } from '@/api/wms/reservation'
+import { translate } from '@/utils/i18n'
+import { round4, sumBy, toNumber } from '@/utils/number'
+import { calcOpenQty } from '@/utils/scm/lines'
+import { formatQty } from '@/utils/wms/helpers'
+
+type Material = Pick<
+  OrderLine,
+  'materialId' | 'materialCode' | 'materialName' | 'spec' | 'unit' | 'serialEnabled'
+>
+
+export interface ReserveLine extends Material {
+  key: string
+  orderItemId: number
+  reserved: number
+  need: number
+  warehouseId: number | null
+  /** Unknown until the warehouse has answered. */
+  free?: number
+  qty?: number | null
+}
+
+export function toReserveLines(
+  { items, warehouseId }: { items: OrderLine[]; warehouseId: number | null },
+  reservations: readonly Pick<OrderReservation, 'sourceItemId' | 'qty'>[],
+): ReserveLine[] {
+  return items.flatMap((line) => {
+    const reserved = sumBy(
+      reservations,
+      ({ sourceItemId, qty }) => (sourceItemId === line.id ? qty : 0),
+      round4,
+    )
+    const need = round4(calcOpenQty(line) - reserved)
+    return need > 0
+      ? { ...line, key: `item-${line.id}`, orderItemId: line.id, reserved, need, warehouseId, qty: null }
+      : []
+  })
+}
+
+/** Proposes what is free to the lines without a quantity. A line that has moved to another warehouse is left alone. */
+export async function fillFreeStock(lines: readonly ReserveLine[]): Promise<void> {
+  const warehouseIds = new Set(lines.flatMap(({ warehouseId }) => warehouseId ?? []))
+  const linesIn = (id: number) => lines.filter(({ warehouseId }) => warehouseId === id)
+  await Promise.all(
+    [...warehouseIds].map(async (id) => {
+      const materialIds = new Set(linesIn(id).map(({ materialId }) => materialId))
+      const free = await getFreeQtys(id, [...materialIds]).catch(() => undefined)
+      if (free === undefined) return
+      for (const line of linesIn(id)) {
+        line.free = toNumber(free?.[line.materialId])
+        line.qty ??= Math.max(0, Math.min(line.need, line.free)) || null
+      }
+    }),
+  )
+}
+
+export const wantedLines = (lines: readonly ReserveLine[]) => lines.filter(({ qty }) => toNumber(qty) > 0)
+
+export function reserveFault(lines: readonly ReserveLine[]): string | undefined {
+  const wanted = wantedLines(lines)
+  if (!wanted.length) return translate('scm.reservation.inputQty')
+  if (wanted.some(({ warehouseId }) => !warehouseId)) return translate('scm.reservation.selectWarehouse')
+  const short = wanted.find(({ free, qty }) => free !== undefined && free < qty!)
+  if (!short) return undefined
+  const material = `${short.materialCode} ${short.materialName}`
+  return translate('scm.reservation.overFree', { material, qty: formatQty(short.free) })
+}

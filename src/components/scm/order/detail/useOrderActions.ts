@@ -1,0 +1,143 @@
+import {
+  CarOutlined,
+  CheckOutlined,
+  EditOutlined,
+  ExportOutlined,
+  FileProtectOutlined,
+  ImportOutlined,
+  ProjectOutlined,
+  RollbackOutlined,
+  StopOutlined,
+  SwapOutlined,
+  UndoOutlined,
+} from '@antdv-next/icons'
+import { computed, type Component, type Ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { createPurchaseContractFromOrder } from '@/api/scm/contract'
+import { approveOrder, closeOrder, unapproveOrder, withdrawOrder, type Order } from '@/api/scm/order'
+import { useAction } from '@/composables/useAction'
+import { useUserStore } from '@/stores/user'
+import { translate } from '@/utils/i18n'
+import { ORDER_KINDS, TRADE_DOC_KINDS, type OrderKind, type TradeDocKind } from '@/utils/scm/kinds'
+import { offeredActions, type OrderActionKey } from './orderActions'
+
+export interface OrderAction {
+  key: OrderActionKey
+  label: string
+  icon: Component
+  primary: boolean
+  danger: boolean
+  busy: boolean
+  run: () => unknown
+}
+
+interface Host {
+  edit: (order: Order) => void
+  trade: (kind: TradeDocKind, order: Order) => void
+  change: (order: Order) => void
+  changed: () => Promise<void>
+}
+
+/** The buttons of an order's detail: its next step, and the others. */
+export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefined>, host: Host) {
+  const router = useRouter()
+  const { hasPerm } = useUserStore()
+
+  function confirmed<Answer>(
+    call: (kind: OrderKind, id: number) => Promise<Answer>,
+    [title, content]: [string, () => string],
+    done: (answer: Answer) => string,
+  ) {
+    return useAction((id: number) => call(kind(), id), {
+      confirm: () => ({ title: translate(title), content: translate(content()) }),
+      successKey: (answer) => translate(done(answer)),
+      reload: host.changed,
+    })
+  }
+
+  const approve = confirmed(
+    approveOrder,
+    ['scm.order.approveTitle', () => 'scm.order.approveContent'],
+    (sent) => (sent ? 'scm.order.submittedForApproval' : 'scm.order.approveSuccess'),
+  )
+  const withdraw = confirmed(
+    withdrawOrder,
+    ['scm.order.withdrawTitle', () => 'scm.order.withdrawContent'],
+    () => 'scm.order.withdrawn',
+  )
+  const unapprove = confirmed(
+    unapproveOrder,
+    ['scm.order.unapproveTitle', () => 'scm.order.unapproveContent'],
+    () => 'scm.order.unapproved',
+  )
+  const close = confirmed(
+    closeOrder,
+    [
+      'scm.order.closeTitle',
+      () => (kind() === 'sales' ? 'scm.order.closeContentOut' : 'scm.order.closeContentIn'),
+    ],
+    () => 'scm.order.closed',
+  )
+  const generateContract = useAction((id: number) => createPurchaseContractFromOrder(id), {
+    successKey: 'scm.signing.generated',
+    async reload(contractId, id) {
+      await host.changed()
+      if (order.value?.id === id) await router.push({ path: '/scm/contract', query: { id: contractId } })
+    },
+  })
+
+  function describe(
+    shown: Order,
+  ): Record<OrderActionKey, [label: string, icon: Component, run: () => unknown]> {
+    const { id, orderNo, partnerId, partnerName, totalAmount } = shown
+    const [trade, tradeReturn] = ORDER_KINDS[kind()].trades
+    const go = (path: string, query: object) => () => router.push({ path, query: { ...query, create: 1 } })
+    const project = {
+      salesOrderId: id,
+      salesOrderNo: orderNo,
+      customerId: partnerId,
+      contractAmount: totalAmount,
+      name: `${partnerName ?? ''} ${orderNo}`.trim(),
+    }
+    return {
+      contract: [translate('scm.signing.generateContract'), FileProtectOutlined, () => generateContract(id)],
+      edit: [translate('common.action.edit'), EditOutlined, () => host.edit(shown)],
+      approve: [translate('scm.order.auditOrder'), CheckOutlined, () => approve(id)],
+      withdraw: [translate('scm.order.withdraw'), UndoOutlined, () => withdraw(id)],
+      unapprove: [translate('common.action.unaudit'), UndoOutlined, () => unapprove(id)],
+      close: [translate('scm.order.closeOrder'), StopOutlined, () => close(id)],
+      change: [translate('scm.order.change'), SwapOutlined, () => host.change(shown)],
+      return: [TRADE_DOC_KINDS[tradeReturn].label, RollbackOutlined, () => host.trade(tradeReturn, shown)],
+      trade: [
+        TRADE_DOC_KINDS[trade].label,
+        kind() === 'sales' ? ExportOutlined : ImportOutlined,
+        () => host.trade(trade, shown),
+      ],
+      delivery: [translate('scm.order.tabDelivery'), CarOutlined, go('/scm/delivery', { orderId: id })],
+      project: [translate('scm.order.createProject'), ProjectOutlined, go('/pm/project', project)],
+    }
+  }
+
+  const actions = computed((): OrderAction[] => {
+    if (!order.value) return []
+    const described = describe(order.value)
+    return offeredActions(kind(), order.value, hasPerm).map((key) => {
+      const [label, icon, run] = described[key]
+      const busy = key === 'contract' && generateContract.isRunning()
+      return {
+        key,
+        label,
+        icon,
+        run,
+        busy,
+        primary: key === 'approve' || key === 'trade',
+        danger: key === 'close',
+      }
+    })
+  })
+
+  return {
+    primary: computed(() => actions.value.find(({ primary }) => primary)),
+    others: computed(() => actions.value.filter(({ primary }) => !primary)),
+  }
+}

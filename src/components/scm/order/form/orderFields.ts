@@ -1,0 +1,187 @@
+import type { Order, OrderLine, OrderPayload } from '@/api/scm/order'
+import type { PastPrice } from '@/api/scm/priceList'
+import { BASE_CURRENCY, isForeignCurrency } from '@/composables/fin/useCurrencies'
+import { getItemRowKey } from '@/composables/useLineItems'
+import type { PriceSource } from '@/enums'
+import { round4, toNumber } from '@/utils/number'
+import type { OrderKind } from '@/utils/scm/kinds'
+import { calcLineAmount } from '@/utils/scm/lines'
+import { getTodayDate } from '@/utils/wms/helpers'
+
+export const USUAL_TAX_RATE = 13
+
+export interface PackUnit {
+  unit: string
+  ratio: number
+}
+
+/** A line as it is edited: in the unit that the user chose and in the order's currency. */
+export interface LineFields {
+  key: string
+  materialId?: number | null
+  materialLabel?: string
+  /** The base unit. */
+  unit?: string | null
+  serialEnabled?: number
+  /** The unit that the line came with: it stays on offer even if the material no longer has it. */
+  ownUnit?: PackUnit
+  unitName: string | null
+  unitRatio: number
+  unitQty?: number | null
+  unitPrice?: number | null
+  taxRate?: number | null
+  /** The price follows the look-ups until the user types or picks one. */
+  priceAuto?: boolean
+  priceSource?: PriceSource | null
+  /** In CNY per base unit. */
+  listPrice?: number | null
+  lastPrice?: PastPrice
+  minQty?: number | null
+  contractItemId?: number | null
+  salesContractItemId?: number | null
+  /** What the sales contract still allows, in the base unit. */
+  remainingQty?: number | null
+  deliveryDate?: string | null
+  remark?: string | null
+  /** What was read from a document where no material matched. */
+  aiText?: string
+}
+
+export interface OrderFields {
+  id?: number
+  partnerId?: number | null
+  partnerName?: string
+  orderDate: string
+  deliveryDate?: string | null
+  warehouseId?: number | null
+  warehouseName?: string | null
+  currency: string
+  /** Empty in the base currency, and while a foreign one has none. */
+  exchangeRate?: number | null
+  contractId?: number | null
+  salesContractId?: number | null
+  salesContractNo?: string | null
+  rebateAmount?: number | null
+  wholeDiscount?: number | null
+  remark: string
+  items: LineFields[]
+}
+
+/** A stored line, a contract's or one that was read from a document: per base unit. */
+export type GivenLine = { [Name in keyof OrderLine]?: OrderLine[Name] | null } & Pick<
+  LineFields,
+  'priceAuto' | 'remainingQty' | 'aiText'
+>
+
+export type OrderPrefill = Partial<Omit<OrderFields, 'items'>> & { items?: GivenLine[] }
+
+export const emptyOrder = (): OrderFields => ({
+  orderDate: getTodayDate(),
+  currency: BASE_CURRENCY,
+  remark: '',
+  items: [],
+})
+
+export const emptyLine = (): LineFields => toOrderLine({ priceAuto: true })
+
+export function toOrderLine(given: GivenLine): LineFields {
+  const { materialCode, materialName, qty, price, unitName } = given
+  const ratio = (unitName && toNumber(given.unitRatio)) || 1
+  return {
+    key: getItemRowKey(given),
+    materialId: given.materialId,
+    materialLabel: materialCode ? `${materialCode} ${materialName ?? ''}` : undefined,
+    unit: given.unit,
+    serialEnabled: given.serialEnabled ?? 0,
+    ownUnit: unitName ? { unit: unitName, ratio } : undefined,
+    unitName: unitName || null,
+    unitRatio: ratio,
+    unitQty: qty == null ? null : round4(qty / ratio),
+    unitPrice: price == null ? null : round4(price * ratio),
+    taxRate: Number(given.taxRate ?? USUAL_TAX_RATE),
+    priceAuto: given.priceAuto,
+    contractItemId: given.contractItemId,
+    salesContractItemId: given.salesContractItemId,
+    remainingQty: given.remainingQty,
+    deliveryDate: given.deliveryDate,
+    remark: given.remark,
+    aiText: given.aiText,
+  }
+}
+
+export const baseQty = (line: LineFields): number => round4(toNumber(line.unitQty) * line.unitRatio)
+
+export const basePrice = ({ unitPrice, unitRatio }: LineFields): number | null =>
+  unitPrice == null ? null : round4(unitPrice / unitRatio)
+
+export const lineAmount = (line: LineFields): number => calcLineAmount(line.unitQty, line.unitPrice)
+
+/** CNY for one unit of the order's currency; 1 while none is known. */
+export const rateOf = ({ currency, exchangeRate }: OrderFields): number =>
+  (isForeignCurrency(currency) && exchangeRate) || 1
+
+/** A price in CNY per base unit as the line would show it. */
+export const toLinePrice = (order: OrderFields, line: LineFields, price: number): number =>
+  round4((price * line.unitRatio) / rateOf(order))
+
+/** The server works promotions and discounts in at every save, so they come out here; a contract's prices stay. */
+export function orderFields(order: Order): OrderFields {
+  const entered = order.salesContractId
+    ? order.items
+    : order.items
+        .filter(({ gift }) => !gift)
+        .map((line) => ({ ...line, price: line.origPrice ?? line.price }))
+  return {
+    id: order.id,
+    partnerId: order.partnerId,
+    partnerName: order.partnerName,
+    orderDate: order.orderDate,
+    deliveryDate: order.deliveryDate,
+    warehouseId: order.warehouseId,
+    warehouseName: order.warehouseName,
+    currency: order.currency || BASE_CURRENCY,
+    exchangeRate: isForeignCurrency(order.currency) ? toNumber(order.exchangeRate) || null : null,
+    contractId: order.contractId,
+    salesContractId: order.salesContractId,
+    salesContractNo: order.salesContractNo,
+    rebateAmount: toNumber(order.rebateAmount) || null,
+    wholeDiscount: toNumber(order.wholeDiscount) || null,
+    remark: order.remark ?? '',
+    items: entered.map(toOrderLine),
+  }
+}
+
+/** Lines without a tax rate stay so until the look-ups have had their say. */
+export function prefilledFields({ items = [], ...head }: OrderPrefill): Partial<OrderFields> {
+  return {
+    ...Object.fromEntries(Object.entries(head).filter(([, value]) => value != null)),
+    items: items.map((line) => ({ ...toOrderLine(line), ...(line.taxRate == null && { taxRate: null }) })),
+  }
+}
+
+export function orderPayload(kind: OrderKind, order: OrderFields): OrderPayload {
+  return {
+    partnerId: order.partnerId!,
+    orderDate: order.orderDate,
+    deliveryDate: order.deliveryDate || null,
+    warehouseId: order.warehouseId ?? null,
+    currency: order.currency || BASE_CURRENCY,
+    exchangeRate: rateOf(order),
+    contractId: order.contractId ?? null,
+    salesContractId: order.salesContractId ?? null,
+    rebateAmount: (kind === 'sales' && order.rebateAmount) || null,
+    wholeDiscount: order.wholeDiscount || null,
+    remark: order.remark,
+    items: order.items.map((line) => ({
+      materialId: line.materialId!,
+      salesContractItemId: (order.salesContractId && line.salesContractItemId) || null,
+      contractItemId: line.contractItemId ?? null,
+      qty: baseQty(line),
+      price: basePrice(line)!,
+      unitName: line.unitName,
+      taxRate: line.taxRate ?? 0,
+      deliveryDate: line.deliveryDate || null,
+      remark: line.remark || null,
+    })),
+  }
+}

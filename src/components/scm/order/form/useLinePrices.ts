@@ -1,0 +1,102 @@
+import type { Ref } from 'vue'
+import { listPriceHistory } from '@/api/scm/priceList'
+import { getDefaultPrices } from '@/api/scm/pricing'
+import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
+import { PriceSource, TradeSide } from '@/enums'
+import { round4 } from '@/utils/number'
+import type { OrderKind } from '@/utils/scm/kinds'
+import { baseQty, toLinePrice, type LineFields, type OrderFields } from './orderFields'
+import type { SupplierTerms } from './useSupplierTerms'
+
+/** Which price a line gets. Look-ups replace only prices that are automatic or empty, and only the newest counts. */
+export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier: SupplierTerms) {
+  const newestDefault = new WeakMap<LineFields, object>()
+  const newestLast = new WeakMap<LineFields, object>()
+  const underWay = new Set<Promise<unknown>>()
+
+  return { lookupSalesPrices, applyPurchasePrice, lookupLastPrice, repriceLines, isLastPriceUsable, settled }
+
+  /** One request for all the lines. A failure leaves their prices as they are. */
+  async function lookupSalesPrices(given: readonly LineFields[]): Promise<void> {
+    const order = form.value
+    const { partnerId } = order
+    const lines = given.filter(({ materialId }) => materialId)
+    if (kind !== 'sales' || order.salesContractId || !lines.length || !partnerId) return
+    const ticket = {}
+    for (const line of lines) newestDefault.set(line, ticket)
+    const request = getDefaultPrices({
+      kind: TradeSide.SALES,
+      partnerId,
+      materialIds: lines.map(({ materialId }) => materialId!),
+      qtys: lines.map((line) => baseQty(line) || 1),
+      date: order.orderDate || undefined,
+    }).catch(() => null)
+    underWay.add(request)
+    const found = await request
+    underWay.delete(request)
+    if (!found || order.salesContractId) return
+
+    for (const [index, line] of lines.entries()) {
+      if (newestDefault.get(line) !== ticket) continue
+      const { price, taxRate, source } = (found[index]?.materialId === line.materialId && found[index]) || {}
+      line.listPrice = source === PriceSource.PRICE_LIST ? price : null
+      if (price == null || !(line.priceAuto || line.unitPrice == null)) continue
+      line.unitPrice = toLinePrice(order, line, price)
+      line.taxRate = taxRate ?? line.taxRate
+      line.priceAuto = true
+      line.priceSource = source
+    }
+  }
+
+  /** The contract's price, else the agreed one; without `force` the agreed one only fills what is empty. */
+  function applyPurchasePrice(line: LineFields, force: boolean): void {
+    const item = supplier.contractItemOf(line)
+    const agreed = item ? undefined : supplier.agreementOf(line)
+    line.contractItemId = item?.id ?? null
+    line.minQty = agreed?.minQty || null
+    if (item) {
+      Object.assign(line, {
+        unitPrice: round4(item.price * line.unitRatio),
+        taxRate: item.taxRate,
+        priceAuto: true,
+      })
+    }
+    if (!agreed) return
+    if (force || line.unitPrice == null) {
+      line.unitPrice = toLinePrice(form.value, line, agreed.price)
+      line.priceAuto = true
+    }
+    if (force || line.taxRate == null) line.taxRate = agreed.taxRate
+  }
+
+  async function lookupLastPrice(line: LineFields): Promise<void> {
+    const [order, ticket] = [form.value, {}]
+    const [{ partnerId }, { materialId }] = [order, line]
+    newestLast.set(line, ticket)
+    line.lastPrice = undefined
+    if (!materialId || !partnerId) return
+    const last = (await listPriceHistory({ kind, partnerId, materialId, limit: 1 }).catch(() => null))?.[0]
+    const isOutdated = newestLast.get(line) !== ticket || line.materialId !== materialId
+    if (!last || isOutdated || order.partnerId !== partnerId) return
+    line.lastPrice = last
+    if (line.unitPrice != null || !isLastPriceUsable(line)) return
+    line.unitPrice = round4(last.price * line.unitRatio)
+    line.taxRate = last.taxRate ?? line.taxRate
+  }
+
+  /** A price in another currency is only worth showing. */
+  function isLastPriceUsable({ lastPrice }: LineFields): boolean {
+    return (lastPrice?.currency || BASE_CURRENCY) === (form.value.currency || BASE_CURRENCY)
+  }
+
+  function repriceLines(): void {
+    const { items } = form.value
+    if (kind === 'sales') void lookupSalesPrices(items)
+    else for (const line of items) if (line.priceAuto) applyPurchasePrice(line, true)
+  }
+
+  /** Saving right after a change waits for the price that belongs to it. */
+  function settled(): Promise<unknown> {
+    return Promise.all(underWay)
+  }
+}

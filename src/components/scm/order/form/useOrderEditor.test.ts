@@ -1,0 +1,123 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, expect, it, vi } from 'vitest'
+import { apiClient } from '@/api/client'
+import type { PartnerOption } from '@/api/scm/partner'
+import { deferred, mountComposable } from '@/composables/testing'
+import type { OrderKind } from '@/utils/scm/kinds'
+import { emptyLine, orderPayload, type OrderPrefill } from './orderFields'
+import { useOrderEditor } from './useOrderEditor'
+
+const partner = (id: number) => ({ id, code: `P${id}`, name: '往来单位', level: 'A' }) as PartnerOption
+const material = { id: 7, label: 'M7', unit: '个', serialEnabled: 0 }
+const priced = (price: number) => [{ materialId: 7, price, taxRate: null, source: 'PRICE_LEVEL' }]
+
+/** An open form, and a server that answers by path; everything else is an empty list. */
+async function open(kind: OrderKind, answers: Record<string, () => unknown>, prefill?: OrderPrefill) {
+  const get = vi
+    .spyOn(apiClient, 'get')
+    .mockImplementation(async (path) => (answers[path]?.() ?? []) as never)
+  vi.spyOn(apiClient, 'post').mockResolvedValue(null)
+  const editor = mountComposable(() => useOrderEditor(kind, vi.fn())).result
+  await editor.openCreate(prefill)
+  await flushPromises()
+  const { items } = editor.form.value
+  if (!prefill) items.push(emptyLine())
+  const count = (path: string) => get.mock.calls.filter(([asked]) => asked === path).length
+  return { editor, line: items[0]!, count }
+}
+
+afterEach(() => vi.useRealTimers())
+
+it('keeps a typed price against a late answer and a change of customer, but not of material', async () => {
+  const late = deferred<unknown>()
+  const { editor, line } = await open('sales', { '/scm/pricing/default': () => late.promise })
+  await editor.selectPartner(partner(1))
+  const picking = editor.selectMaterial(line, material)
+  editor.setPrice(line, 9)
+  late.resolve(priced(12))
+  await picking
+  await editor.selectPartner(partner(2))
+  expect(line.unitPrice).toBe(9)
+  await editor.selectMaterial(line, material)
+  expect(line.unitPrice).toBe(12)
+})
+
+it('takes only the newest look-up, converted to the unit and the currency', async () => {
+  const answers = [deferred<unknown>(), deferred<unknown>()]
+  const queue = [...answers]
+  const { editor, line } = await open('sales', { '/scm/pricing/default': () => queue.shift()!.promise })
+  await editor.selectMaterial(line, { ...material, scanUnit: '箱', scanRatio: 12 })
+  Object.assign(editor.form.value, { currency: 'USD', exchangeRate: 8 })
+  const asked = [editor.selectPartner(partner(1)), editor.selectPartner(partner(2))]
+  answers[1]!.resolve(priced(80))
+  await flushPromises()
+  answers[0]!.resolve(priced(1))
+  await Promise.all(asked)
+  line.unitQty = 2
+  expect(line.unitPrice).toBe(120)
+  expect(orderPayload('sales', editor.form.value).items[0]).toMatchObject({
+    qty: 24,
+    price: 10,
+    unitName: '箱',
+  })
+})
+
+it('asks once for the prices of all lines', async () => {
+  const { editor, count } = await open('sales', {})
+  await editor.addVariants([1, 2, 3].map((id) => ({ material: { ...material, id }, qty: 1 })))
+  await editor.selectPartner(partner(1))
+  expect(count('/scm/pricing/default')).toBe(1)
+})
+
+it("doesn't price by the agreements of a supplier that was chosen before", async () => {
+  const first = deferred<unknown>()
+  const { editor, line } = await open('purchase', {
+    '/scm/supplier-price/supplier/1': () => first.promise,
+    '/scm/supplier-price/supplier/2': () => [{ materialId: 7, price: 5, taxRate: 6 }],
+  })
+  await editor.selectMaterial(line, material)
+  const older = editor.selectPartner(partner(1))
+  await editor.selectPartner(partner(2))
+  first.resolve([{ materialId: 7, price: 99, taxRate: 13 }])
+  await older
+  expect(line).toMatchObject({ unitPrice: 5, taxRate: 6 })
+})
+
+it.each([
+  [null, 3],
+  ['USD', null],
+])('fills in a last price in %s only where the currencies match', async (currency, unitPrice) => {
+  const { editor, line } = await open('purchase', {
+    '/scm/price-list/history': () => [{ price: 3, currency }],
+  })
+  await editor.selectPartner(partner(1))
+  await editor.selectMaterial(line, material)
+  expect([line.unitPrice, editor.prices.isLastPriceUsable(line)]).toEqual([unitPrice, unitPrice !== null])
+})
+
+it('fills only the gaps of a prefilled order', async () => {
+  const items = [{ materialId: 7, price: 4 }, { materialId: 8 }]
+  const { editor } = await open(
+    'purchase',
+    { '/scm/supplier-price/supplier/1': () => [{ materialId: 7, price: 5, taxRate: 6 }] },
+    { partnerId: 1, orderDate: undefined, items },
+  )
+  expect(editor.form.value.orderDate).toBeTruthy()
+  expect(editor.form.value.items).toMatchObject([
+    { unitPrice: 4, taxRate: 6 },
+    { unitPrice: null, taxRate: 13 },
+  ])
+})
+
+it.each([
+  [29.9999, undefined],
+  [29.9998, '低于最低销售价 ¥10，不能保存'],
+])('checks %d for a pack of three against a minimum of 10', async (price, warning) => {
+  const limits = [{ materialId: 7, minSalePrice: 10, controlMode: 'BLOCK' }]
+  const { editor, line } = await open('sales', { '/scm/price-list/control/of': () => limits })
+  vi.useFakeTimers()
+  await editor.selectMaterial(line, { ...material, scanUnit: '盒', scanRatio: 3 })
+  editor.setPrice(line, price)
+  await vi.advanceTimersByTimeAsync(300)
+  expect(editor.checks.checkPriceControl(line)).toBe(warning)
+})

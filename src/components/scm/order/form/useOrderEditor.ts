@@ -1,0 +1,201 @@
+import { computed, ref } from 'vue'
+import { createOrder, getOrder, updateOrder, type OrderPayload } from '@/api/scm/order'
+import { listPartnerOptions, type PartnerOption } from '@/api/scm/partner'
+import { getRebateBalance } from '@/api/scm/rebate'
+import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
+import { getCurrencySymbol } from '@/composables/fin/useCurrencies'
+import { useCustomFields } from '@/composables/useCustomFields'
+import { useFormDrawer } from '@/composables/useFormDrawer'
+import { useLoader } from '@/composables/useLoader'
+import { round4, toNumber } from '@/utils/number'
+import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
+import {
+  basePrice,
+  emptyLine,
+  emptyOrder,
+  orderFields,
+  orderPayload,
+  prefilledFields,
+  USUAL_TAX_RATE,
+  type LineFields,
+  type OrderFields,
+  type OrderPrefill,
+} from './orderFields'
+import { useLinePrices } from './useLinePrices'
+import { useMaterialUnits } from './useMaterialUnits'
+import { usePriceChecks } from './usePriceChecks'
+import { useSupplierTerms } from './useSupplierTerms'
+
+export type OrderEditor = ReturnType<typeof useOrderEditor>
+
+export type PickedMaterial = Pick<
+  MaterialSelectEvent,
+  'id' | 'label' | 'unit' | 'serialEnabled' | 'scanUnit' | 'scanRatio'
+>
+
+/** An order while it is entered, and what each of the user's steps sets off. */
+export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unknown) {
+  const custom = useCustomFields(`scm_${kind}`)
+  const drawer = useFormDrawer(
+    custom.wrap<OrderFields, { id: number }, OrderPayload, number>({
+      emptyForm: emptyOrder,
+      beforeOpen: startAfresh,
+      fetch: fetchOrder,
+      check: waitForPrices,
+      toPayload: (order) => orderPayload(kind, order),
+      create: (payload) => createOrder(kind, payload),
+      update: (id, payload) => updateOrder(kind, id, payload),
+      onSuccess,
+    }),
+  )
+  const { form } = drawer
+  const units = useMaterialUnits()
+  const supplier = useSupplierTerms(form)
+  const prices = useLinePrices(kind, form, supplier)
+  const checks = usePriceChecks(kind, form, () => drawer.open.value)
+  const partnerLevel = ref<string | null>()
+  const rebate = useLoader(getRebateBalance, rebateQuery, { ifNull: 0, when: () => drawer.open.value })
+
+  return {
+    kind,
+    drawer,
+    form,
+    custom,
+    units,
+    supplier,
+    prices,
+    checks,
+    partnerLevel,
+    symbol: computed(() => getCurrencySymbol(form.value.currency)),
+    rebateBalance: computed(() => toNumber(rebate.data.value)),
+    openCreate,
+    selectPartner,
+    selectMaterial,
+    addVariants,
+    changeUnit,
+    setPrice,
+    isLocked,
+  }
+
+  function startAfresh(): void {
+    units.clear()
+    supplier.clear()
+    partnerLevel.value = null
+  }
+
+  async function fetchOrder({ id }: { id: number }): Promise<OrderFields> {
+    const order = await getOrder(kind, id)
+    if (kind === 'purchase' && form.value.id === id) await supplier.load(order)
+    return orderFields(order)
+  }
+
+  async function waitForPrices(): Promise<boolean> {
+    await prices.settled()
+    return true
+  }
+
+  function rebateQuery() {
+    const { partnerId, id } = form.value
+    return kind === 'sales' && partnerId ? { customerId: partnerId, excludeOrderId: id } : null
+  }
+
+  async function openCreate(prefill?: OrderPrefill): Promise<void> {
+    await drawer.openCreate(prefill && prefilledFields(prefill))
+    if (prefill) void completePrefill(form.value)
+  }
+
+  /** Fills only what the prefill left empty. */
+  async function completePrefill(order: OrderFields): Promise<void> {
+    const { partnerId, partnerName } = order
+    const lines = [...order.items]
+    if (partnerId) {
+      const code = partnerName?.split(' ')[0]
+      const options = code
+        ? await listPartnerOptions(ORDER_KINDS[kind].partner, code).catch(() => null)
+        : null
+      if (form.value === order && order.partnerId === partnerId) {
+        await changePartner(options?.find(({ id }) => id === partnerId)?.level, true).catch(() => undefined)
+        await Promise.all(lines.map(prices.lookupLastPrice))
+      }
+    }
+    for (const line of lines) line.taxRate ??= USUAL_TAX_RATE
+  }
+
+  function selectPartner({ id, code, name, level }: PartnerOption): Promise<void> {
+    const order = form.value
+    Object.assign(order, { partnerId: id, partnerName: `${code} ${name}`, rebateAmount: null })
+    Object.assign(order, { contractId: null, salesContractId: null })
+    const ofLastPartner = {
+      contractItemId: null,
+      salesContractItemId: null,
+      remainingQty: null,
+      lastPrice: undefined,
+    }
+    for (const line of order.items) Object.assign(line, ofLastPartner)
+    return changePartner(level, false)
+  }
+
+  async function changePartner(level: string | null | undefined, keepPrices: boolean): Promise<void> {
+    const { partnerId, orderDate } = form.value
+    partnerLevel.value = level
+    if (kind === 'sales') return prices.lookupSalesPrices(form.value.items)
+    if (!(await supplier.load({ partnerId, orderDate }))) return
+    for (const line of form.value.items) prices.applyPurchasePrice(line, !keepPrices)
+  }
+
+  function selectMaterial(line: LineFields, material: PickedMaterial): Promise<void> {
+    Object.assign(line, materialFields(material))
+    return priceNewMaterials([line])
+  }
+
+  function addVariants(entries: { material: PickedMaterial; qty: number }[]): Promise<void> {
+    const { items } = form.value
+    const first = items.length
+    items.push(
+      ...entries.map(({ material, qty }) => ({ ...emptyLine(), ...materialFields(material), unitQty: qty })),
+    )
+    return priceNewMaterials(items.slice(first))
+  }
+
+  async function priceNewMaterials(lines: LineFields[]): Promise<void> {
+    if (kind === 'sales') await prices.lookupSalesPrices(lines)
+    else for (const line of lines) prices.applyPurchasePrice(line, true)
+    await Promise.all(lines.map(prices.lookupLastPrice))
+  }
+
+  /** The quantity stays as it was typed; the price is converted. */
+  function changeUnit(line: LineFields, unitName: string): void {
+    const price = basePrice(line)
+    const pack = units.of(line).find(({ unit }) => unit === unitName)
+    line.unitName = pack?.unit ?? null
+    line.unitRatio = pack?.ratio || 1
+    if (price != null) line.unitPrice = round4(price * line.unitRatio)
+    void prices.lookupSalesPrices([line])
+  }
+
+  /** A price of the user's own, which look-ups leave alone. */
+  function setPrice(line: LineFields, unitPrice: number | null): void {
+    if (!isLocked(line)) Object.assign(line, { unitPrice, priceAuto: false })
+  }
+
+  function isLocked(line: LineFields): boolean {
+    return Boolean(form.value.salesContractId || supplier.contractItemOf(line))
+  }
+}
+
+function materialFields({ id, label, unit, serialEnabled, scanUnit, scanRatio }: PickedMaterial) {
+  const ownUnit = scanUnit ? { unit: scanUnit, ratio: toNumber(scanRatio) || 1 } : undefined
+  return {
+    materialId: id,
+    materialLabel: label,
+    unit,
+    serialEnabled,
+    ownUnit,
+    unitName: ownUnit?.unit ?? null,
+    unitRatio: ownUnit?.ratio ?? 1,
+    priceAuto: true,
+    priceSource: null,
+    listPrice: null,
+    lastPrice: undefined,
+  } satisfies Partial<LineFields>
+}

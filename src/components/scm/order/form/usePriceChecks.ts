@@ -1,0 +1,110 @@
+import { shallowRef, watch, type Ref } from 'vue'
+import { listPriceControlsOf, type PriceLimits } from '@/api/scm/priceControl'
+import { previewPromotions, type PromotionPreview } from '@/api/scm/promotion'
+import { PriceControlMode } from '@/enums'
+import { translate } from '@/utils/i18n'
+import { sumBy } from '@/utils/number'
+import type { OrderKind } from '@/utils/scm/kinds'
+import { basePrice, baseQty, rateOf, type LineFields, type OrderFields } from './orderFields'
+
+/** Prices have four decimals: what differs by less than half of the last one is the same. */
+export const PRICE_TOLERANCE = 0.00005
+
+export interface HeldPreview extends PromotionPreview {
+  netTotal: number
+  /** By the key of the form's line, since lines come and go while the next preview is awaited. */
+  byLine: Map<string, PromotionPreview['lines'][number]>
+}
+
+/** What the server will say to the prices: the limits that they must keep, and the promotions that they get. */
+export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: () => boolean) {
+  const limits = shallowRef(new Map<number, PriceLimits>())
+  const preview = shallowRef<HeldPreview>()
+  const isPromoted = () => isOpen() && kind === 'sales' && !form.value.salesContractId
+
+  watchRested(
+    300,
+    () => isOpen() && form.value.items.flatMap(({ materialId }) => materialId || []),
+    loadLimits,
+  )
+  watchRested(500, () => isPromoted() && previewQuestion(), loadPreview)
+  watch(isPromoted, () => (preview.value = undefined))
+
+  return { preview, checkPriceControl }
+
+  async function loadLimits(materialIds: number[], isCurrent: () => boolean): Promise<void> {
+    if (!materialIds.length) return
+    const found = await listPriceControlsOf(materialIds).catch(() => null)
+    if (isCurrent()) limits.value = new Map(found?.map((limit) => [limit.materialId, limit]))
+  }
+
+  function previewQuestion() {
+    const { partnerId, orderDate, rebateAmount, items } = form.value
+    return {
+      customerId: partnerId!,
+      orderDate,
+      rebateAmount: rebateAmount || null,
+      items: items.map((line) => ({
+        materialId: line.materialId!,
+        qty: baseQty(line),
+        price: basePrice(line)!,
+      })),
+    }
+  }
+
+  async function loadPreview(asked: ReturnType<typeof previewQuestion>, isCurrent: () => boolean) {
+    const { customerId, orderDate, items } = asked
+    const isWhole =
+      items.length && items.every(({ materialId, qty, price }) => materialId && qty > 0 && price != null)
+    const keys = form.value.items.map(({ key }) => key)
+    const answer =
+      customerId && orderDate && isWhole ? await previewPromotions(asked).catch(() => null) : null
+    if (!isCurrent()) return
+    preview.value = answer
+      ? {
+          ...answer,
+          netTotal: sumBy(
+            [...answer.lines.entries()],
+            ([index, { price }]) => price * (items[index]?.qty ?? 0),
+          ),
+          byLine: new Map(answer.lines.map((line, index) => [keys[index]!, line])),
+        }
+      : undefined
+  }
+
+  /** The warning under a line's price; the server decides whether it can be saved. */
+  function checkPriceControl({ materialId, unitPrice, unitRatio }: LineFields): string | undefined {
+    const limit = limits.value.get(materialId!)
+    if (!limit || unitPrice == null) return undefined
+    const price = (unitPrice / unitRatio) * rateOf(form.value)
+    const { minSalePrice: least, maxPurchasePrice: most } = limit
+    const suffix = limit.controlMode === PriceControlMode.BLOCK ? translate('scm.orderForm.cannotSave') : ''
+    if (kind === 'sales' && least != null && price < least - PRICE_TOLERANCE) {
+      return translate('scm.orderForm.belowMinSale', { price: Number(least) }) + suffix
+    }
+    if (kind === 'purchase' && most != null && price > Number(most) + PRICE_TOLERANCE) {
+      return translate('scm.orderForm.aboveMaxPurchase', { price: Number(most) }) + suffix
+    }
+    return undefined
+  }
+}
+
+/** Asks once the question has stayed the same for a while; false is no question. */
+function watchRested<Question>(
+  pause: number,
+  question: () => Question | false,
+  ask: (question: Question, isCurrent: () => boolean) => unknown,
+): void {
+  watch(
+    () => JSON.stringify(question()),
+    (text, _, onCleanup) => {
+      if (text === 'false') return
+      let isCurrent = true
+      const timer = setTimeout(() => ask(JSON.parse(text), () => isCurrent), pause)
+      onCleanup(() => {
+        isCurrent = false
+        clearTimeout(timer)
+      })
+    },
+  )
+}

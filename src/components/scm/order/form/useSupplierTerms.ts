@@ -1,0 +1,97 @@
+import { computed, shallowRef, type Ref } from 'vue'
+import { listActivePurchaseContracts, type ActivePurchaseContract } from '@/api/scm/contract'
+import { listSupplierPricesBySupplier, type SupplierPrice } from '@/api/scm/partner'
+import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
+import { modal } from '@/ui'
+import { translate } from '@/utils/i18n'
+import { round4, toNumber } from '@/utils/number'
+import { toOrderLine, type LineFields, type OrderFields } from './orderFields'
+
+export type SupplierTerms = ReturnType<typeof useSupplierTerms>
+
+/** What has been agreed with the supplier of a purchase order: prices, and the contracts in force. */
+export function useSupplierTerms(form: Ref<OrderFields>) {
+  const prices = shallowRef(new Map<number, SupplierPrice>())
+  const contracts = shallowRef<ActivePurchaseContract[]>([])
+  const chosen = computed(() => contracts.value.find(({ id }) => id === form.value.contractId))
+  let newestLoad = 0
+  let newestChoice = 0
+
+  return { contracts, clear, load, agreementOf, contractItemOf, selectContract }
+
+  function clear(): void {
+    newestLoad += 1
+    newestChoice += 1
+    prices.value = new Map()
+    contracts.value = []
+  }
+
+  /** False when another supplier has been asked for meanwhile. A stored order keeps its contract on offer. */
+  async function load(
+    order: Pick<OrderFields, 'id' | 'partnerId' | 'orderDate' | 'contractId'> & {
+      contractNo?: string | null
+    },
+  ): Promise<boolean> {
+    clear()
+    const [ticket, supplierId] = [newestLoad, order.partnerId!]
+    const [agreed, inForce] = await Promise.all([
+      listSupplierPricesBySupplier(supplierId),
+      listActivePurchaseContracts({
+        supplierId,
+        date: order.orderDate || undefined,
+        excludeOrderId: order.id,
+      }),
+    ])
+    if (ticket !== newestLoad) return false
+    prices.value = new Map((agreed ?? []).map((price) => [price.materialId, price]))
+    contracts.value = inForce ?? []
+    const { contractId: id, contractNo } = order
+    if (id && !contracts.value.some((contract) => contract.id === id)) {
+      const name = translate('scm.orderForm.expired')
+      const expired = {
+        id,
+        contractNo: contractNo ?? '',
+        name,
+        endDate: '',
+        currency: form.value.currency,
+        items: [],
+      }
+      contracts.value = [...contracts.value, expired]
+    }
+    return true
+  }
+
+  function agreementOf({ materialId }: LineFields): SupplierPrice | undefined {
+    return materialId ? prices.value.get(materialId) : undefined
+  }
+
+  function contractItemOf(line: LineFields) {
+    const items = chosen.value?.items.filter(({ materialId }) => materialId === line.materialId) ?? []
+    return items.find(({ id }) => id === line.contractItemId) ?? (items.length === 1 ? items[0] : undefined)
+  }
+
+  function selectContract(id: number | null): void {
+    const ticket = ++newestChoice
+    if (!id || !form.value.items.length) return applyContract(id)
+    modal.confirm({
+      title: translate('scm.signing.replaceTitle'),
+      content: translate('scm.signing.replaceContent'),
+      onOk: () => void (ticket === newestChoice && applyContract(id)),
+    })
+  }
+
+  function applyContract(id: number | null): void {
+    const order = form.value
+    order.contractId = id
+    if (!chosen.value) {
+      for (const line of order.items) line.contractItemId = null
+      return
+    }
+    // The rate's field follows the currency, and asks for a rate where none is on file.
+    order.currency = chosen.value.currency || BASE_CURRENCY
+    order.items = chosen.value.items.flatMap(({ id: contractItemId, qtyLimit, orderedQty, ...item }) => {
+      const qty = qtyLimit == null ? null : round4(qtyLimit - toNumber(orderedQty))
+      return qty === null || qty > 0 ? toOrderLine({ ...item, contractItemId, qty, priceAuto: true }) : []
+    })
+  }
+}

@@ -1,0 +1,82 @@
+import type { OrderRow } from '@/api/scm/order'
+import { getCurrencySymbol, isForeignCurrency } from '@/composables/fin/useCurrencies'
+import type { TableColumn } from '@/composables/useTable'
+import { OrderSource } from '@/enums'
+import { translate } from '@/utils/i18n'
+import { toNumber } from '@/utils/number'
+import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
+import { formatAmount } from '@/utils/scm/lines'
+import { formatQty } from '@/utils/wms/helpers'
+
+export const moneyOf = ({ currency }: OrderRow, amount: number | null): string =>
+  getCurrencySymbol(currency) + formatAmount(amount)
+
+export function progressOf({ doneQty, totalQty }: Pick<OrderRow, 'doneQty' | 'totalQty'>): number {
+  return toNumber(totalQty) ? Math.min(100, Math.round((toNumber(doneQty) / totalQty) * 100)) : 0
+}
+
+export const progressText = (row: OrderRow): string =>
+  `${formatQty(row.doneQty)} / ${formatQty(row.totalQty)} · ${progressOf(row)}%`
+
+export const amountNotes = (row: OrderRow): string[] =>
+  [
+    isForeignCurrency(row.currency) && `${row.currency} @${Number(row.exchangeRate)}`,
+    toNumber(row.wholeDiscount) !== 0 &&
+      translate('scm.wholeDiscount.value', { amount: moneyOf(row, row.wholeDiscount) }),
+  ].filter((note) => note !== false)
+
+export function tagsOf({ version, source }: OrderRow): { text: string; color: string }[] {
+  const sources: Partial<Record<OrderSource, { text: string; color: string }>> = {
+    [OrderSource.MRP]: { text: 'MRP', color: 'purple' },
+    [OrderSource.CONSIGN]: { text: translate('scm.order.sourceConsign'), color: 'cyan' },
+    [OrderSource.DEALER]: { text: translate('scm.order.sourceDealer'), color: 'purple' },
+    [OrderSource.IMPORT]: { text: translate('scm.order.sourceImport'), color: 'lime' },
+    [OrderSource.DIRECT]: { text: translate('scm.order.sourceDirect'), color: 'blue' },
+  }
+  return [version > 1 ? { text: `V${version}`, color: 'blue' } : [], sources[source] ?? []].flat()
+}
+
+export function orderColumns(kind: OrderKind): TableColumn<OrderRow>[] {
+  const { partnerLabel, warehouseLabel } = ORDER_KINDS[kind]
+  return [
+    {
+      title: translate('scm.order.orderNo'),
+      key: 'orderNo',
+      dataIndex: 'orderNo',
+      width: 220,
+      below: ({ externalNo: no }) => no && translate('scm.order.externalNoValue', { no }),
+    },
+    {
+      title: partnerLabel,
+      key: 'partner',
+      dataIndex: 'partnerName',
+      width: 220,
+      below: (row) => row.partnerCode,
+    },
+    {
+      title: translate('scm.order.orderDeliveryDate'),
+      key: 'dates',
+      dataIndex: 'orderDate',
+      width: 160,
+      below: ({ deliveryDate }) => translate('scm.order.deliveryValue', { date: deliveryDate || '-' }),
+    },
+    { title: translate('scm.order.totalAmount'), key: 'totalAmount', width: 160, align: 'right' },
+    {
+      title: translate('common.field.status'),
+      key: 'status',
+      dataIndex: 'status',
+      width: 110,
+      dict: 'scm_order_status',
+    },
+    {
+      title: translate(kind === 'sales' ? 'scm.order.outProgress' : 'scm.order.inProgress'),
+      key: 'progress',
+      width: 170,
+      below: progressText,
+    },
+    { title: warehouseLabel, dataIndex: 'warehouseName', width: 150 },
+    { title: translate('scm.order.preparedBy'), dataIndex: 'createByName', width: 110 },
+    { title: translate('common.field.remark'), dataIndex: 'remark', width: 140, ellipsis: true },
+    { title: translate('common.field.createTime'), dataIndex: 'createTime', width: 170 },
+  ]
+}

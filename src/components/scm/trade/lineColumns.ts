@@ -1,0 +1,26 @@
+import type { TableColumn } from '@/composables/useTable'
+import { translate } from '@/utils/i18n'
+import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
+import type { TradeFormLine } from './tradeForm'
+
+type Column = TableColumn<TradeFormLine>
+
+export function lineColumns(kind: TradeDocKind, direct: boolean, lineWarehouse: boolean): Column[] {
+  const { fromStock, returns } = TRADE_DOC_KINDS[kind]
+  const column = (key: string, title: string, width: number, shown = true, more?: Column): Column[] =>
+    shown ? [{ key, title: translate(title), width, ...more }] : []
+  return [
+    column('material', 'scm.trade.material', 240),
+    column('limit', returns ? 'scm.trade.returnableQty' : 'scm.trade.openQty', 140, !direct),
+    column('warehouse', 'scm.trade.warehouse', 170, lineWarehouse),
+    column('slot', 'scm.trade.locationBatch', 230, fromStock),
+    column('location', 'scm.trade.location', 180, !fromStock),
+    column('batch', 'scm.trade.batchNo', 160, !fromStock),
+    column('qty', 'common.field.quantity', 150),
+    column('price', 'scm.trade.taxPrice', 160, direct),
+    column('taxRate', 'scm.trade.taxRate', 110, direct),
+    column('amount', 'scm.trade.totalAmount', 120, direct, { align: 'right' }),
+    column('serials', 'scm.trade.serialNo', 240),
+    column('action', 'common.action.operation', 80, true, { fixed: 'right' }),
+  ].flat()
+}

@@ -1,0 +1,148 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { reactive, ref } from 'vue'
+import { getOrder, type Order } from '@/api/scm/order'
+import { getDefaultPrices, type DefaultPrice } from '@/api/scm/pricing'
+import { previewPromotions, type PromotionGift } from '@/api/scm/promotion'
+import type { TradeDoc } from '@/api/scm/trade'
+import { listStock, type StockRow } from '@/api/wms/stock'
+import { deferred, mountComposable } from '@/composables/testing'
+import { zonedDate } from '@/utils/date'
+import {
+  emptyTradeForm,
+  linesFromOrder,
+  newTradeLine,
+  splitOf,
+  toTradePayload,
+  type TradeForm,
+} from './tradeForm'
+import { useTradeLines } from './useTradeLines'
+import { useTradePromotions } from './useTradePromotions'
+import { useTradeSource } from './useTradeSource'
+
+vi.mock('@/api/scm/order')
+vi.mock('@/api/scm/pricing')
+vi.mock('@/api/scm/promotion')
+vi.mock('@/api/wms/stock')
+afterEach(() => vi.useRealTimers())
+
+const order = {
+  id: 5,
+  currency: 'USD',
+  warehouseId: 1,
+  items: [
+    { id: 1, materialId: 7, price: 2, qty: 10, doneQty: 4, returnQty: 1, replenishQty: 1 },
+    { id: 2, materialId: 8, price: 3, qty: 5, doneQty: 5, returnQty: 5, replenishQty: 0 },
+  ],
+} as Order
+
+const directForm = () =>
+  reactive<TradeForm>({
+    ...emptyTradeForm(),
+    partnerId: 1,
+    warehouseId: 2,
+    items: [newTradeLine({ materialId: 7, qty: 1 })],
+  })
+
+test("lines are what the order has open or can take back, priced in the order's currency", () => {
+  expect(linesFromOrder('purchaseIn', order)).toMatchObject([{ orderItemId: 1, qty: 7, limit: 7 }])
+  const receipt = {
+    items: [1, 2].map((orderItemId) => ({ orderItemId, price: 14, batchNo: 'B1' })),
+  } as TradeDoc
+  expect(linesFromOrder('purchaseReturn', order, receipt)).toMatchObject([
+    { qty: undefined, limit: 3, price: 2, batchNo: 'B1' },
+  ])
+})
+
+test('with an order only its lines are named; without one the terms travel', () => {
+  const form = { ...directForm(), salesmanId: 4, wholeDiscount: 0, replenish: true }
+  Object.assign(form.items[0]!, { orderItemId: 1, price: 9, warehouseId: 3 })
+  expect(toTradePayload('salesOut', form, true)).toMatchObject({
+    partnerId: 1,
+    salesmanId: 4,
+    wholeDiscount: null,
+    replenish: null,
+    items: [{ orderItemId: null, materialId: 7, price: 9, warehouseId: 3 }],
+  })
+  expect(toTradePayload('salesReturn', { ...form, orderId: 5 }, false)).toMatchObject({
+    partnerId: null,
+    salesmanId: null,
+    replenish: 1,
+    items: [{ orderItemId: 1, materialId: null, price: null, taxRate: null, warehouseId: null }],
+  })
+})
+
+test('the order chosen last wins, and a warehouse that is set stays', async () => {
+  const late = deferred<Order>()
+  vi.mocked(getOrder).mockReturnValueOnce(late.promise).mockResolvedValueOnce(order)
+  const form = ref(directForm())
+  const source = useTradeSource('purchaseIn', form, () => [])
+  const first = source.choose(4)
+  await source.choose(5)
+  late.resolve({ ...order, id: 4 })
+  await first
+  expect(form.value).toMatchObject({ orderId: 5, warehouseId: 2 })
+})
+
+test('neither an older price nor any later one replaces what counts', async () => {
+  const answers = [0, 1, 2].map(() => deferred<DefaultPrice[]>())
+  for (const { promise } of answers) vi.mocked(getDefaultPrices).mockReturnValueOnce(promise)
+  async function answer(index: number, price: number) {
+    answers[index]!.resolve([{ materialId: 7, price, taxRate: null, source: 'RETAIL' }])
+    await flushPromises()
+  }
+  const form = directForm()
+  const line = form.items[0]!
+  const { result: lines } = mountComposable(() =>
+    useTradeLines({ kind: 'salesOut', form, direct: true, lineWarehouse: false }),
+  )
+  lines.setQty(line, 10)
+  lines.setQty(line, 100)
+  await answer(1, 8)
+  await answer(0, 9)
+  expect(line.price).toBe(8)
+
+  form.partnerId = 2
+  await flushPromises()
+  lines.setPrice(line, 7.5)
+  await answer(2, 6)
+  expect(line.price).toBe(7.5)
+})
+
+test('gifts are taken from what expires first, keep their split while the total holds, and go with direct mode', async () => {
+  vi.useFakeTimers()
+  const row = (batchNo: string, days: number, qty: number) =>
+    ({
+      batchNo,
+      qty,
+      frozenQty: 0,
+      expiryDate: zonedDate().add(days, 'day').format('YYYY-MM-DD'),
+    }) as StockRow
+  vi.mocked(listStock).mockResolvedValue({
+    records: [row('late', 90, 3), row('old', -1, 5), row('soon', 9, 6)],
+    total: 3,
+  })
+  const form = directForm()
+  const applies = ref(true)
+  mountComposable(() =>
+    useTradePromotions(
+      () => form,
+      () => applies.value,
+    ),
+  )
+  async function reprice(price: number, ...qtys: number[]) {
+    const gifts = qtys.map((qty) => ({ materialId: 9, qty }) as PromotionGift)
+    vi.mocked(previewPromotions).mockResolvedValue({ lines: [], gifts, discountAmount: 0 })
+    form.items[0]!.price = price
+    await vi.advanceTimersByTimeAsync(600)
+    return form.items.slice(1).map(({ batchNo, qty }) => `${batchNo ?? '-'} ${qty}`)
+  }
+
+  expect(await reprice(1, 4, 6)).toEqual(['soon 6', 'late 3', '- 1'])
+  form.items[1]!.qty = 5
+  form.items.push({ ...splitOf(form.items[1]!), qty: 1 })
+  expect(await reprice(2, 10)).toEqual(['soon 5', 'late 3', '- 1', '- 1'])
+  expect(await reprice(3, 2)).toEqual(['soon 2'])
+  applies.value = false
+  expect(await reprice(4, 2)).toEqual([])
+})

@@ -1,0 +1,132 @@
+import type { Order, OrderLine } from '@/api/scm/order'
+import type { TradeDoc, TradeDocPayload } from '@/api/scm/trade'
+import { isForeignCurrency } from '@/composables/fin/useCurrencies'
+import { generateRowKey } from '@/composables/useLineItems'
+import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
+import { calcNetDoneQty, calcOpenQty, createTradeLine, type TradeLine } from '@/utils/scm/lines'
+import { getTodayDate } from '@/utils/wms/helpers'
+
+export interface TradeFormLine extends TradeLine {
+  key: string
+  orderItemId?: number
+  materialCode?: string
+  materialName?: string
+  spec?: string
+  /** What the order line has open, or what can go back. */
+  limit?: number
+  productionDate?: string | null
+  expiryDate?: string | null
+  gift?: boolean
+  giftQty?: number
+  promotionName?: string
+}
+
+export interface TradeForm {
+  orderId?: number | null
+  /** The receipt or delivery that a return takes its lines from. */
+  sourceDocId?: number | null
+  partnerId?: number | null
+  partnerLabel?: string
+  salesmanId?: number | null
+  warehouseId?: number | null
+  bizDate: string
+  remark: string
+  replenish: boolean
+  wholeDiscount?: number | null
+  items: TradeFormLine[]
+}
+
+export const emptyTradeForm = (): TradeForm => ({
+  bizDate: getTodayDate(),
+  remark: '',
+  replenish: false,
+  items: [],
+})
+
+export const newTradeLine = (values?: Partial<TradeFormLine>): TradeFormLine => ({
+  ...createTradeLine(),
+  ...values,
+  key: generateRowKey(),
+})
+
+export const NO_SLOT = {
+  locationId: null,
+  slot: undefined,
+  slotLabel: undefined,
+  available: undefined,
+  serialNos: undefined,
+} as const
+
+/** The same goods once more, for another location or batch. */
+export const splitOf = (line: TradeFormLine): TradeFormLine =>
+  newTradeLine({
+    ...line,
+    ...NO_SLOT,
+    qty: undefined,
+    batchNo: undefined,
+    productionDate: undefined,
+    expiryDate: undefined,
+  })
+
+export function linesFromOrder(kind: TradeDocKind, order: Order, source?: TradeDoc): TradeFormLine[] {
+  const { returns } = TRADE_DOC_KINDS[kind]
+  const limitOf = returns ? calcNetDoneQty : calcOpenQty
+
+  function lineOf(item: OrderLine | undefined, values?: Partial<TradeFormLine>) {
+    const limit = item ? limitOf(item) : 0
+    if (!item || limit <= 0) return []
+    const { materialId, materialCode, materialName, spec, unit, batchEnabled, serialEnabled } = item
+    return newTradeLine({
+      orderItemId: item.id,
+      materialId,
+      materialCode,
+      materialName,
+      spec,
+      unit,
+      batchEnabled,
+      serialEnabled,
+      price: Number(item.price),
+      limit,
+      qty: returns ? undefined : limit,
+      ...values,
+    })
+  }
+
+  if (!source) return order.items.flatMap((item) => lineOf(item))
+  const byId = new Map(order.items.map((item) => [item.id, item]))
+  return source.items.flatMap(({ orderItemId, price, batchNo }) =>
+    lineOf(byId.get(orderItemId), {
+      batchNo: batchNo ?? undefined,
+      // A document's prices are in the base currency, while the form shows the order's.
+      ...(!isForeignCurrency(order.currency) && { price: Number(price) }),
+    }),
+  )
+}
+
+export function toTradePayload(kind: TradeDocKind, form: TradeForm, lineWarehouse: boolean): TradeDocPayload {
+  const ifDirect = <T>(value: T | undefined) => (form.orderId ? null : (value ?? null))
+  return {
+    orderId: form.orderId ?? null,
+    partnerId: ifDirect(form.partnerId),
+    salesmanId: kind === 'salesOut' ? ifDirect(form.salesmanId) : null,
+    warehouseId: form.warehouseId!,
+    bizDate: form.bizDate,
+    remark: form.remark,
+    replenish: form.orderId && TRADE_DOC_KINDS[kind].returns ? Number(form.replenish) : null,
+    wholeDiscount: ifDirect(form.wholeDiscount || null),
+    items: form.items.map((line) => ({
+      orderItemId: form.orderId ? line.orderItemId! : null,
+      materialId: ifDirect(line.materialId),
+      price: ifDirect(line.price),
+      taxRate: ifDirect(line.taxRate ?? 0),
+      warehouseId: (lineWarehouse && line.warehouseId) || null,
+      locationId: line.locationId || null,
+      batchNo: line.batchNo?.trim() || null,
+      productionDate: line.productionDate || null,
+      expiryDate: line.expiryDate || null,
+      qty: line.qty!,
+      serialNos: line.serialNos || null,
+      gift: ifDirect(line.gift || null),
+    })),
+  }
+}

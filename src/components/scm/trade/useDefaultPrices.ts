@@ -1,0 +1,37 @@
+import { watch } from 'vue'
+import { getDefaultPrices } from '@/api/scm/pricing'
+import type { OrderKind } from '@/utils/scm/kinds'
+import type { TradeForm, TradeFormLine } from './tradeForm'
+
+/** Keeps the prices that nobody has typed at what the partner pays or asks; the result looks given lines up again. */
+export function useDefaultPrices(kind: OrderKind, form: () => TradeForm, isDirect: () => boolean) {
+  const newest = new WeakMap<TradeFormLine, object>()
+
+  async function fillPrices(given: readonly TradeFormLine[]): Promise<void> {
+    const { partnerId, bizDate } = form()
+    const lines = given.filter(({ materialId, priceAuto }) => materialId && priceAuto)
+    const request = {}
+    for (const line of lines) newest.set(line, request)
+    if (!lines.length || !partnerId) return
+
+    const prices = await getDefaultPrices({
+      kind,
+      partnerId,
+      materialIds: lines.map(({ materialId }) => materialId!),
+      qtys: lines.map(({ qty }) => qty),
+      date: bizDate,
+    }).catch(() => null)
+
+    lines.forEach((line, index) => {
+      const found = prices?.[index]
+      if (newest.get(line) !== request || !line.priceAuto) return
+      if (found?.price == null || found.materialId !== line.materialId) return
+      line.price = Number(found.price)
+      line.taxRate = found.taxRate ?? line.taxRate
+      line.priceSource = found.source
+    })
+  }
+
+  watch([() => form().partnerId, () => form().bizDate], () => isDirect() && fillPrices(form().items))
+  return fillPrices
+}

@@ -1,0 +1,95 @@
+import { watch } from 'vue'
+import type { SerialSource } from '@/api/wms/stock'
+import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
+import { useLineItems } from '@/composables/useLineItems'
+import { round4 } from '@/utils/number'
+import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
+import { calcLineAmount } from '@/utils/scm/lines'
+import type { StockSlot } from '@/utils/scm/stockSlots'
+import { linesOfGift } from './giftLines'
+import { newTradeLine, NO_SLOT, splitOf, type TradeForm, type TradeFormLine as Line } from './tradeForm'
+import { useDefaultPrices } from './useDefaultPrices'
+
+interface Editor {
+  kind: TradeDocKind
+  form: TradeForm
+  direct: boolean
+  lineWarehouse: boolean
+}
+
+/** What follows when a cell of a trade document changes. `editor` is reactive. */
+export function useTradeLines(editor: Editor) {
+  const { addRow, removeRow, total } = useLineItems(() => editor.form.items, { newRow: () => newTradeLine() })
+  const fillPrices = useDefaultPrices(
+    TRADE_DOC_KINDS[editor.kind].orderKind,
+    () => editor.form,
+    () => editor.direct,
+  )
+  const ownWarehouse = (line: Line) => (editor.lineWarehouse && line.warehouseId) || null
+  const warehouseOf = (line: Line) => ownWarehouse(line) ?? editor.form.warehouseId
+
+  watch(
+    () => editor.form.warehouseId,
+    () => {
+      for (const line of editor.form.items) if (!ownWarehouse(line)) Object.assign(line, NO_SLOT)
+    },
+  )
+
+  return {
+    addRow,
+    removeRow,
+    fillPrices,
+    warehouseOf,
+    totalQty: total('qty', round4),
+    totalAmount: total(({ qty, price }) => calcLineAmount(qty, price)),
+
+    /** A gift can be taken from other slots, but not be left out. */
+    isRemovable: (line: Line) => !line.gift || linesOfGift(editor.form.items, line).length > 1,
+
+    serialSourceOf(line: Line): SerialSource {
+      const { locationId, materialId, batchNo } = line
+      return { warehouseId: warehouseOf(line), locationId, materialId, batchNo }
+    },
+
+    split(line: Line) {
+      const { items } = editor.form
+      items.splice(items.indexOf(line) + 1, 0, splitOf(line))
+    },
+
+    setMaterial(line: Line, material: MaterialSelectEvent) {
+      const { id, label, code, name, spec, unit, batchEnabled, serialEnabled } = material
+      Object.assign(line, NO_SLOT, {
+        materialId: id,
+        materialLabel: label,
+        materialCode: code,
+        materialName: name,
+        spec,
+        unit,
+        batchEnabled,
+        serialEnabled,
+        priceAuto: true,
+        batchNo: undefined,
+        productionDate: undefined,
+        expiryDate: undefined,
+      })
+      return fillPrices([line])
+    },
+
+    setWarehouse(line: Line, warehouseId: number | null) {
+      if (warehouseId !== line.warehouseId) Object.assign(line, NO_SLOT, { warehouseId })
+    },
+
+    setSlot(line: Line, { locationId, batchNo, label, qty }: StockSlot) {
+      Object.assign(line, { locationId, batchNo, slotLabel: label, available: qty, serialNos: undefined })
+    },
+
+    setQty(line: Line, qty: unknown) {
+      line.qty = qty as number | null
+      if (editor.direct) void fillPrices([line])
+    },
+
+    setPrice(line: Line, price: unknown) {
+      Object.assign(line, { price, priceAuto: false, priceSource: undefined })
+    },
+  }
+}

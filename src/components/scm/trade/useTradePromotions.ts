@@ -1,0 +1,91 @@
+import { computed, shallowRef, watch } from 'vue'
+import { previewPromotions, type PromotionPreview, type PromotionPreviewRequest } from '@/api/scm/promotion'
+import { toNumber } from '@/utils/number'
+import { allocateGift, isCovered, linesOfGift, mergeGifts } from './giftLines'
+import type { TradeForm, TradeFormLine } from './tradeForm'
+
+const TYPING_PAUSE = 500
+
+/** What promotions will do to a direct delivery; their gifts are kept as lines of the form. */
+export function useTradePromotions(form: () => TradeForm, applies: () => boolean) {
+  const preview = shallowRef<PromotionPreview & { byLine: Map<string, PromotionPreview['lines'][number]> }>()
+  const gifts = computed(() => mergeGifts(preview.value?.gifts ?? []))
+  const soldLines = () => form().items.filter(({ gift }) => !gift)
+  let newestAllocation: object | undefined
+
+  const question = () => ({
+    customerId: form().partnerId,
+    orderDate: form().bizDate,
+    items: soldLines().map(({ materialId, qty, price }) => ({ materialId, qty, price })),
+  })
+
+  async function ask(isOutdated: () => boolean) {
+    const asked = question()
+    const keys = soldLines().map(({ key }) => key)
+    const isWhole =
+      asked.customerId &&
+      asked.orderDate &&
+      asked.items.length &&
+      asked.items.every(({ materialId, qty, price }) => materialId && toNumber(qty) > 0 && price != null)
+    const answer = isWhole && (await previewPromotions(asked as PromotionPreviewRequest).catch(() => null))
+    if (isOutdated()) return
+    preview.value = answer
+      ? { ...answer, byLine: new Map(answer.lines.map((line, index) => [keys[index]!, line])) }
+      : undefined
+    if (answer) await placeGifts()
+  }
+
+  async function placeGifts() {
+    const allocation = (newestAllocation = {})
+    const { items, warehouseId } = form()
+    const kept = gifts.value.filter((gift) => isCovered(items, gift))
+    for (const gift of kept) {
+      for (const line of linesOfGift(items, gift)) line.promotionName = gift.promotionName
+    }
+    const added = await Promise.all(
+      gifts.value.filter((gift) => !kept.includes(gift)).map((gift) => allocateGift(gift, warehouseId)),
+    )
+    if (allocation !== newestAllocation) return
+    const stays = (line: TradeFormLine) =>
+      !line.gift || kept.some((gift) => gift.materialId === line.materialId)
+    form().items = [...form().items.filter(stays), ...added.flat()]
+  }
+
+  watch(
+    () => (applies() ? JSON.stringify(question()) : ''),
+    (key, _, onCleanup) => {
+      if (!key) {
+        preview.value = undefined
+        form().items = soldLines()
+        return
+      }
+      let outdated = false
+      const timer = setTimeout(() => ask(() => outdated), TYPING_PAUSE)
+      onCleanup(() => {
+        outdated = true
+        newestAllocation = undefined
+        clearTimeout(timer)
+      })
+    },
+  )
+
+  watch(
+    () => form().warehouseId,
+    async () => {
+      if (!gifts.value.length) return
+      form().items = soldLines()
+      await placeGifts()
+    },
+  )
+
+  return {
+    discount: computed(() => toNumber(preview.value?.discountAmount)),
+    /** The line's promotion price, if it gets one. */
+    offerFor({ key }: TradeFormLine) {
+      const offer = preview.value?.byLine.get(key)
+      return offer?.origPrice == null ? undefined : offer
+    },
+    expectedQty: ({ materialId, giftQty }: TradeFormLine) =>
+      gifts.value.find((gift) => gift.materialId === materialId)?.qty ?? giftQty,
+  }
+}

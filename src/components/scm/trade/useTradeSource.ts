@@ -1,0 +1,99 @@
+import { ref, shallowRef, type Ref } from 'vue'
+import { getOrder, listOrders, type Order } from '@/api/scm/order'
+import { getTradeDoc, listTradeDocs, type TradeDoc } from '@/api/scm/trade'
+import { getCurrencySymbol } from '@/composables/fin/useCurrencies'
+import { OrderSource, OrderStatus } from '@/enums'
+import { message } from '@/ui'
+import { translate } from '@/utils/i18n'
+import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
+import { formatAmount } from '@/utils/scm/lines'
+import { linesFromOrder, type TradeForm, type TradeFormLine } from './tradeForm'
+
+export interface SourceOption {
+  id: number
+  label: string
+}
+
+const OPEN: OrderStatus[] = [OrderStatus.APPROVED, OrderStatus.PARTIAL]
+
+/** The order that a trade document carries out, found by itself or, for a return, by its receipt or delivery. */
+export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLines: () => TradeFormLine[]) {
+  const { orderKind, returns } = TRADE_DOC_KINDS[kind]
+  const [sourceKind] = ORDER_KINDS[orderKind].trades
+  const order = shallowRef<Order>()
+  const label = ref<string>()
+  /** The form was opened for one order. */
+  const isFixed = ref(false)
+  const byDocument = () => returns && !isFixed.value
+  let newest: object | undefined
+
+  /** What the form opens with; nothing when the order has no lines for it or another opening has followed. */
+  async function start(orderId?: number): Promise<Partial<TradeForm> | undefined> {
+    const request = (newest = {})
+    const loaded = orderId ? await getOrder(orderKind, orderId) : undefined
+    if (request !== newest) return undefined
+    const values = loaded ? valuesOf(loaded) : { items: blankLines() }
+    if (loaded && !values.items.length) return undefined
+    isFixed.value = Boolean(loaded)
+    order.value = loaded
+    label.value = loaded && orderLabel(loaded)
+    return values
+  }
+
+  async function find(text: string): Promise<SourceOption[]> {
+    const query = { partnerId: form.value.partnerId ?? undefined, current: 1 }
+    if (byDocument()) {
+      const { records } = await listTradeDocs(sourceKind, { ...query, docNo: text || undefined, size: 50 })
+      return records.map((doc) => ({ id: doc.id, label: documentLabel(doc) }))
+    }
+    const { records } = await listOrders(orderKind, { ...query, orderNo: text || undefined, size: 100 })
+    return records
+      .filter(({ status, source }) => OPEN.includes(status) && source !== OrderSource.DIRECT)
+      .map((row) => ({ id: row.id, label: orderLabel(row) }))
+  }
+
+  async function choose(id: number | null): Promise<void> {
+    const request = (newest = {})
+    if (!id) return clear()
+    const doc = byDocument() ? await getTradeDoc(sourceKind, id) : undefined
+    const loaded = await getOrder(orderKind, doc?.orderId ?? id)
+    if (request !== newest) return
+    const values = valuesOf(loaded, doc)
+    order.value = loaded
+    label.value = doc ? documentLabel(doc) : orderLabel(loaded)
+    Object.assign(form.value, values, {
+      warehouseId: form.value.warehouseId ?? values.warehouseId,
+      replenish: form.value.replenish && loaded.source !== OrderSource.DIRECT,
+    })
+  }
+
+  function clear() {
+    order.value = label.value = undefined
+    const cleared = { orderId: null, sourceDocId: null, replenish: false, wholeDiscount: null }
+    Object.assign(form.value, cleared, { items: blankLines() })
+  }
+
+  function valuesOf(loaded: Order, doc?: TradeDoc) {
+    const items = linesFromOrder(kind, loaded, doc)
+    if (!items.length)
+      message.warning(translate('scm.trade.noItems', { action: TRADE_DOC_KINDS[kind].action }))
+    return {
+      orderId: loaded.id,
+      sourceDocId: doc?.id,
+      partnerId: loaded.partnerId,
+      partnerLabel: `${loaded.partnerCode} ${loaded.partnerName}`,
+      warehouseId: doc?.warehouseId ?? loaded.warehouseId,
+      items,
+    }
+  }
+
+  return { order, label, isFixed, sourceKind, byDocument, start, find, choose }
+}
+
+const spaced = (...texts: string[]) => texts.join('\u3000')
+
+const orderLabel = ({ orderNo, partnerName, currency, totalAmount }: Omit<Order, 'items'>) =>
+  spaced(orderNo, partnerName, getCurrencySymbol(currency) + formatAmount(totalAmount))
+
+const documentLabel = ({ docNo, partnerName, bizDate, totalAmount }: Omit<TradeDoc, 'items'>) =>
+  spaced(docNo, partnerName, bizDate, `¥${formatAmount(totalAmount)}`)

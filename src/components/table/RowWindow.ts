@@ -1,0 +1,151 @@
+import { useEventListener } from '@vueuse/core'
+import {
+  defineComponent,
+  h,
+  onBeforeUnmount,
+  onMounted,
+  onUpdated,
+  ref,
+  type PropType,
+  type Ref,
+  type VNode,
+} from 'vue'
+
+export type RowKey = PropertyKey | null
+
+export interface WindowSettings {
+  /** Up to so many rows are all drawn. */
+  limit: Readonly<Ref<number>>
+  /** A row that is drawn wherever it is. */
+  wanted: Readonly<Ref<RowKey>>
+}
+
+/** Pixels that are drawn beyond what shows, so that scrolling and the Tab key find rows. */
+const MARGIN = 160
+const ROWS_BEFORE_MEASURING = 16
+const USUAL_HEIGHT = 47
+
+/**
+ * The rows of a table's body; of a long one only those near the screen, with empty space for the others. Rows may differ in
+ * height, and it doesn't matter whether the table, a drawer or the page scrolls.
+ */
+export const RowWindow = defineComponent({
+  name: 'RowWindow',
+  props: {
+    /** The kit's rows, of which only the keys are read here. */
+    rows: { type: Array as PropType<VNode[]>, required: true },
+    draw: { type: Function as PropType<(row: VNode) => VNode>, required: true },
+    /** Whether a row shares a cell with the one above it. */
+    continues: { type: Function as PropType<(row: VNode) => boolean>, required: true },
+    settings: { type: Object as PropType<WindowSettings>, required: true },
+    body: { type: Function as PropType<() => HTMLTableSectionElement | undefined>, required: true },
+  },
+  setup(props) {
+    const start = ref(0)
+    const end = ref(ROWS_BEFORE_MEASURING)
+    const usualHeight = ref<number>()
+    /** The row that was last worked in keeps its inputs and their popups. */
+    const focused = ref<RowKey>(null)
+    const heights = new Map<RowKey, number>()
+    let drawnKeys: RowKey[] = []
+    let frame = 0
+
+    const isLong = () => props.rows.length > props.settings.limit.value
+    const heightOf = ({ key }: VNode) => heights.get(key) ?? usualHeight.value ?? USUAL_HEIGHT
+    const drawnRows = () => [
+      ...(props.body()?.querySelectorAll<HTMLElement>(':scope > [data-row-key]') ?? []),
+    ]
+
+    function measure(): void {
+      if (heights.size > 2 * props.rows.length) heights.clear()
+      const measured = drawnRows().map((row, at) => {
+        const next = row.nextElementSibling
+        const details = next?.matches('.ant-table-expanded-row') ? (next as HTMLElement).offsetHeight : 0
+        heights.set(drawnKeys[at]!, row.offsetHeight + details)
+        return row.offsetHeight
+      })
+      usualHeight.value ??= measured.sort((a, b) => a - b)[measured.length >> 1]
+    }
+
+    function follow(): void {
+      frame = 0
+      const body = props.body()
+      if (!isLong() || !body?.offsetHeight) return
+      measure()
+      const { top } = body.getBoundingClientRect()
+      const view = body.closest('table')!.parentElement!.getBoundingClientRect()
+      const from = Math.max(0, view.top) - top - MARGIN
+      const to = Math.min(innerHeight, view.bottom) - top + MARGIN
+      const { rows } = props
+      let index = 0
+      let offset = 0
+      while (index < rows.length - 1 && offset + heightOf(rows[index]!) < from)
+        offset += heightOf(rows[index++]!)
+      start.value = index
+      do offset += heightOf(rows[index++]!)
+      while (index < rows.length && offset < to)
+      end.value = index
+    }
+
+    function schedule(): void {
+      if (isLong()) frame ||= requestAnimationFrame(follow)
+    }
+
+    function noteFocus({ target }: Event): void {
+      const at = drawnRows().findIndex((row) => row.contains(target as Node))
+      if (at >= 0 && isLong()) focused.value = drawnKeys[at]!
+    }
+
+    // Empty space comes into view without scrolling, too: when a tab is shown again or something above it folds.
+    const gaps = new IntersectionObserver(schedule)
+    const gapHooks = {
+      onVnodeMounted: ({ el }: VNode) => gaps.observe(el as Element),
+      onVnodeBeforeUnmount: ({ el }: VNode) => gaps.unobserve(el as Element),
+    }
+    const gap = (key: string, height: number) =>
+      h('tr', { key, class: 'table-spacer', 'aria-hidden': true, ...gapHooks }, [
+        h('td', { style: { height: `${height}px` } }),
+      ])
+
+    useEventListener(['scroll', 'resize'], schedule, { capture: true, passive: true })
+    useEventListener(props.body, 'focusin', noteFocus)
+    onMounted(schedule)
+    onUpdated(schedule)
+    onBeforeUnmount(() => {
+      cancelAnimationFrame(frame)
+      gaps.disconnect()
+    })
+
+    function nearRange(): [first: number, end: number] {
+      const { rows, continues } = props
+      if (!isLong()) return [0, rows.length]
+      let last = Math.min(end.value, rows.length)
+      let first = Math.max(0, last - (end.value - start.value))
+      while (first > 0 && continues(rows[first]!)) first--
+      while (last < rows.length && continues(rows[last]!)) last++
+      return [first, last]
+    }
+
+    return () => {
+      const [first, last] = nearRange()
+      const kept = [focused.value, props.settings.wanted.value]
+      const drawn: VNode[] = []
+      let skipped = 0
+      let gapCount = 0
+      const closeGap = () => {
+        if (skipped) drawn.push(gap(`gap ${gapCount++}`, skipped))
+        skipped = 0
+      }
+      drawnKeys = []
+      props.rows.forEach((row, index) => {
+        if ((index >= first && index < last) || (row.key !== null && kept.includes(row.key))) {
+          closeGap()
+          drawn.push(props.draw(row))
+          drawnKeys.push(row.key)
+        } else skipped += heightOf(row)
+      })
+      closeGap()
+      return drawn
+    }
+  },
+})

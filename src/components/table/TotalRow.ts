@@ -1,0 +1,35 @@
+import { useInjectTableContext } from '@v-c/table/dist/context/TableContext.js'
+import { TableSummaryCell } from 'antdv-next'
+import { defineComponent, h, type PropType, type VNodeChild } from 'vue'
+import type { TableColumn } from '@/composables/useTable'
+import { translate } from '@/utils/i18n'
+
+/** A component, so that a total is worked out again only when something that it counts has changed. */
+const Total = ({
+  total,
+  rows,
+}: {
+  total: NonNullable<TableColumn['total']>
+  rows: readonly object[]
+}): VNodeChild => total(rows)
+Total.props = ['total', 'rows']
+
+/** The columns' totals, after a label in the columns before the first of them. */
+export const TotalRow = defineComponent({
+  name: 'TotalRow',
+  props: { rows: { type: Array as PropType<readonly object[]>, required: true }, label: String },
+  setup(props) {
+    const table = useInjectTableContext()
+    return () => {
+      const columns = table.flattenColumns as readonly TableColumn[]
+      const first = columns.findIndex(({ total }) => total)
+      const label = () => props.label ?? translate('common.field.total')
+      const cells = columns.map(({ total, align }, index) => {
+        if (index >= first)
+          return h(TableSummaryCell, { index, align }, () => total && h(Total, { total, rows: props.rows }))
+        return index === 0 && h(TableSummaryCell, { index, colSpan: first }, label)
+      })
+      return h('tr', { class: 'total-row' }, cells)
+    }
+  },
+})

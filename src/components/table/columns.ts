@@ -1,0 +1,92 @@
+import { h, type Component } from 'vue'
+import TextButton from '@/components/common/TextButton'
+import StatusSwitch from '@/components/form/StatusSwitch.vue'
+import type { TableColumn } from '@/composables/useTable'
+import { useUserStore } from '@/stores/user'
+import { STATUS_ENABLED } from '@/utils/constants'
+import { translate } from '@/utils/i18n'
+
+/** The right that is needed, or several of which one is enough. */
+type Permission = string | string[]
+
+export interface RowAction<Row> {
+  text: string
+  icon?: Component
+  perm?: Permission
+  /** The rows that have this button. */
+  when?: (row: Row) => unknown
+  danger?: boolean
+  run: (row: Row) => unknown
+}
+
+interface SwitchedRow {
+  id: number | string
+  status?: number | null
+  name?: string | null
+}
+
+/** The switch that enables and disables a row; without the right it only shows the status. */
+export function statusColumn<Row extends SwitchedRow>(settings: {
+  update: (id: Row['id'], status: number) => Promise<unknown>
+  perm: Permission
+  /** What the question calls the row; by default its `name`. */
+  name?: (row: Row) => string
+}): TableColumn<Row> {
+  const { hasPerm } = useUserStore()
+  const { update, perm, name } = settings
+  return {
+    title: translate('common.field.status'),
+    key: 'status',
+    dataIndex: 'status',
+    width: 100,
+    render: (_, row) =>
+      h(StatusSwitch, {
+        value: row.status,
+        name: name?.(row) ?? row.name ?? '',
+        disabled: !hasPerm(perm),
+        api: (status: number) => update(row.id, status),
+        onChanged: (status: number) => (row.status = status),
+      }),
+    exportValue: ({ status }) =>
+      translate(status === STATUS_ENABLED ? 'common.status.enabled' : 'common.status.disabled'),
+  }
+}
+
+/** The rows' buttons. Who may use none of them doesn't get the column. */
+export function actionColumn<Row extends object>(actions: RowAction<Row>[]): TableColumn<Row> {
+  const { hasPerm } = useUserStore()
+  const allowed = actions.filter(({ perm }) => !perm || hasPerm(perm))
+  return {
+    title: translate('common.action.operation'),
+    key: 'action',
+    fixed: 'right',
+    hidden: !allowed.length,
+    width: leastWidth(allowed.filter(({ when }) => !when)),
+    render: (_, row) =>
+      allowed.map(
+        ({ text, icon, when, danger, run }, key) =>
+          (!when || Boolean(when(row))) &&
+          h(TextButton, { key, danger, onClick: () => run(row) }, () =>
+            icon ? [h(icon, { 'aria-hidden': true }), ' ', text] : text,
+          ),
+      ),
+  }
+}
+
+type Run<Row> = RowAction<Row>['run']
+type When<Row> = RowAction<Row>['when']
+
+export function editAction<Row>(perm: Permission, run: Run<Row>, when?: When<Row>): RowAction<Row> {
+  return { text: translate('common.action.edit'), perm, run, when }
+}
+
+export function deleteAction<Row>(perm: Permission, run: Run<Row>, when?: When<Row>): RowAction<Row> {
+  return { text: translate('common.action.delete'), perm, run, when, danger: true }
+}
+
+/** Near what the buttons will need, so that the column hardly moves when the table has measured them. */
+function leastWidth(actions: { text: string }[]): number {
+  const letters = actions.flatMap(({ text }) => [...text])
+  const textWidth = letters.reduce((sum, letter) => sum + (letter > '\u2e7f' ? 14 : 7), 0)
+  return Math.max(96, textWidth + 14 * actions.length + 18)
+}

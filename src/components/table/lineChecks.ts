@@ -1,0 +1,114 @@
+import { FormItem } from 'antdv-next'
+import { useFormContext, useFormContextProvider } from 'antdv-next/dist/form/context'
+import { validateRules } from 'antdv-next/dist/form/utils/validateUtil'
+import { computed, isVNode, onBeforeUnmount, useId, type VNode } from 'vue'
+
+type FormContext = ReturnType<typeof useFormContext>['value']
+export type Field = Parameters<NonNullable<FormContext['addField']>>[1]
+type Rules = Parameters<typeof validateRules>[2]
+
+/**
+ * Gives the form items of one cell keys of their own, and answers them. The kit files an item under its name, which holds the
+ * line's position: once a line has been removed or put first, items would take each other's place and go unchecked.
+ */
+export function useCellFields(): () => Field[] {
+  const form = useFormContext()
+  const cellId = useId()
+  const fields = new Map<string, Field>()
+  let count = 0
+
+  function addField(_name: string, field: Field): void {
+    const key = `${cellId} ${count++}`
+    fields.set(key, field)
+    form.value.addField?.(key, field)
+  }
+
+  function removeField(name: string): void {
+    for (const [key, field] of fields) {
+      if (!name.endsWith(field.namePath().join('_'))) continue
+      fields.delete(key)
+      form.value.removeField?.(key)
+    }
+  }
+
+  useFormContextProvider(computed(() => ({ ...form.value, addField, removeField })))
+  onBeforeUnmount(() => fields.forEach((_, key) => form.value.removeField?.(key)))
+  return () => [...fields.values()]
+}
+
+interface Lines<Line> {
+  all: () => readonly Line[]
+  /** The content of a line's cells, without drawing it. */
+  cells: (line: Line, index: number) => unknown
+  /** The form items of a line; nothing when it isn't drawn. */
+  fields: (line: Line) => Field[] | undefined
+  draw: (line: Line) => Promise<unknown>
+  show: (line: Line) => Promise<unknown>
+}
+
+/** Lets the surrounding form check the lines that aren't drawn, and shows the first line with a fault. */
+export function useUndrawnLinesCheck<Line>(lines: Lines<Line>): void {
+  const form = useFormContext()
+  const name = `lines ${useId()}`
+
+  async function check(): Promise<void> {
+    const all = [...lines.all()]
+    if (all.every((line) => lines.fields(line))) return
+    const items = all.map((line, index) => formItems(lines.cells(line, index)))
+    // A form item inside a component of the page's can only be checked by drawing it.
+    const hidesItems = all.some((line, index) => (lines.fields(line)?.length ?? 0) > items[index]!.length)
+    for (const [index, line] of all.entries()) {
+      if (hidesItems || !(await Promise.all(items[index]!.map(passes))).every(Boolean)) await checkDrawn(line)
+    }
+  }
+
+  async function checkDrawn(line: Line): Promise<void> {
+    await lines.draw(line)
+    try {
+      await Promise.all((lines.fields(line) ?? []).map((field) => field.validateRules()))
+    } catch (faults) {
+      await lines.show(line)
+      throw faults
+    }
+  }
+
+  async function passes({ props }: VNode): Promise<boolean> {
+    const path = [props!.name].flat() as (string | number)[]
+    const at = (root: unknown) => path.reduce((owner, step) => (owner as never)?.[step], root)
+    const value = at(form.value.model)
+    const isRequired = props!.required !== undefined && props!.required !== false
+    if (isRequired && (value == null || (value as string | unknown[]).length === 0)) return false
+    const rules = [at(form.value.rules) ?? [], props!.rules ?? []].flat() as Rules
+    if (!rules.length) return true
+    const results = (await validateRules(path, value, rules, {}, false).catch((found) => found)) as {
+      errors: unknown[]
+    }[]
+    return results.every(({ errors }) => !errors.length)
+  }
+
+  const nothing = () => undefined
+  form.value.addField?.(name, {
+    namePath: () => [name],
+    rules: () => [{}],
+    validateRules: check,
+    getMeta: () => ({
+      name: [name],
+      errors: [],
+      warnings: [],
+      touched: false,
+      validating: false,
+      validated: false,
+    }),
+    getValue: nothing,
+    resetField: nothing,
+    clearValidate: nothing,
+  })
+  onBeforeUnmount(() => form.value.removeField?.(name))
+}
+
+function formItems(node: unknown): VNode[] {
+  if (Array.isArray(node)) return node.flatMap(formItems)
+  if (!isVNode(node)) return []
+  if (node.type === FormItem) return node.props?.name == null ? [] : [node]
+  return formItems(node.children)
+}

@@ -1,0 +1,151 @@
+import {
+  computed,
+  onScopeDispose,
+  shallowRef,
+  toValue,
+  watch,
+  type ComputedRef,
+  type MaybeRefOrGetter,
+  type Ref,
+} from 'vue'
+import { isHandled } from '@/api/client'
+
+export interface Loader<Data, Query = unknown> {
+  /** The answer to the present query; undefined until it is there, and after a failure. Shallow. */
+  data: Ref<Data | undefined>
+  /** The query that `data` answer, for their heading, printout and export. */
+  answered: ComputedRef<Query | undefined>
+  loading: ComputedRef<boolean>
+  failed: ComputedRef<boolean>
+  /** What the failed request threw. */
+  error: ComputedRef<unknown>
+  /** Asks the same again; the data stay meanwhile. Never rejects. */
+  reload: () => Promise<void>
+  /** Asks with the query as it is now: the Search button of a `manual` loader. */
+  search: () => Promise<void>
+}
+
+interface LoaderOptions<Data, Query, Empty> {
+  /** While false nothing is asked and the data stay, as in a closing dialog; turning true starts afresh. */
+  when?: () => unknown
+  /** The query is read at the start and by `search`, not whenever it changes. */
+  manual?: boolean
+  /** What an answer of null stands for, such as `[]`; without it null is a failure. */
+  ifNull?: Empty
+  /** Only for an answer that still counts. */
+  onLoaded?: (data: NoInfer<NonNullable<Data> | Empty>, query: Query) => void
+  onFailed?: (error: unknown) => void
+}
+
+type Nothing = null | undefined | false
+
+interface State<Data, Query> {
+  key?: string
+  query?: Query
+  data?: Data
+  loading?: boolean
+  failure?: { error: unknown }
+}
+
+/**
+ * A record, report or unpaged list that follows its query. Queries are compared by content; one that is null, undefined or
+ * false asks for nothing.
+ */
+export function useLoader<Data, Query = void, Empty = never>(
+  fetch: (query: Query) => Promise<Data>,
+  query: MaybeRefOrGetter<Query | Nothing> = {} as Query,
+  options: LoaderOptions<Data, Query, Empty> = {},
+): Loader<NonNullable<Data> | Empty, Query> {
+  type Answer = NonNullable<Data> | Empty
+  const readQuery = () => copyOf(toValue(query))
+  const searched = shallowRef(options.manual ? readQuery() : undefined)
+  const wanted = computed(() => (options.manual ? searched.value : readQuery()))
+  const key = computed(() => (isNothing(wanted.value) ? undefined : JSON.stringify(wanted.value)))
+  const active = computed(() => !options.when || Boolean(options.when()))
+  const state = shallowRef<State<Answer, Query>>({})
+  // The request waits until all fields of the query have changed; the old data don't.
+  const shown = computed<State<Answer, Query>>(() =>
+    state.value.key === key.value || !active.value ? state.value : { loading: key.value !== undefined },
+  )
+  let newest: object | undefined
+  let ended = false
+
+  async function ask(asked: Query): Promise<Answer> {
+    const answer = await fetch(copyOf(asked))
+    if (answer != null) return answer
+    if ('ifNull' in options) return copyOf(options.ifNull as Empty)
+    throw new EmptyAnswer()
+  }
+
+  async function reload(): Promise<void> {
+    if (ended || !active.value) return
+    const request = (newest = {})
+    const asked = wanted.value
+    if (isNothing(asked)) {
+      state.value = {}
+      return
+    }
+    const about = { key: key.value, query: asked as Query }
+    state.value = { ...about, data: shown.value.data, loading: true }
+    const counts = () => request === newest && about.key === key.value
+    try {
+      const data = await ask(about.query)
+      if (!counts()) return
+      state.value = { ...about, data }
+      options.onLoaded?.(data, about.query)
+    } catch (error) {
+      if (!counts()) return
+      if (!isHandled(error) && !(error instanceof EmptyAnswer)) console.error(error)
+      state.value = { ...about, failure: { error } }
+      options.onFailed?.(error)
+    }
+  }
+
+  function search(): Promise<void> {
+    searched.value = readQuery()
+    return reload()
+  }
+
+  watch(
+    [key, active],
+    ([, isActive], [, wasActive]) => {
+      if (!isActive) {
+        newest = undefined
+        state.value = { ...state.value, loading: false }
+        return
+      }
+      if (!wasActive) state.value = {}
+      // A search or reload may have asked for this query already.
+      if (state.value.key !== key.value) void reload()
+    },
+    { immediate: true },
+  )
+  onScopeDispose(() => {
+    ended = true
+    newest = undefined
+  })
+
+  return {
+    data: computed({
+      get: () => shown.value.data,
+      set: (data) => (state.value = { ...state.value, data }),
+    }),
+    answered: computed(() => (shown.value.data === undefined ? undefined : shown.value.query)),
+    loading: computed(() => Boolean(shown.value.loading)),
+    failed: computed(() => Boolean(shown.value.failure)),
+    error: computed(() => shown.value.failure?.error),
+    reload,
+    search,
+  }
+}
+
+class EmptyAnswer extends Error {}
+
+const isNothing = (query: unknown): query is Nothing => query == null || query === false
+
+/** Later typing in a filter must not change the query that was asked. Dates and the like are values already. */
+function copyOf<T>(value: T): T {
+  if (Array.isArray(value)) return value.map(copyOf) as T
+  if (!value || Object.getPrototypeOf(value) !== Object.prototype) return value
+  return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, copyOf(field)])) as T
+}

@@ -1,0 +1,77 @@
+import { nextTick, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+
+interface ServerSearchOptions<Row> {
+  /** How many milliseconds the typing must rest before the server is asked. */
+  pause?: number
+  /** Sees every answer that counts. */
+  onFound?: (rows: Row[], text: string) => void
+}
+
+/** The list of a select that asks the server for what is typed. Pages use `<search-select>`. */
+export function useServerSearch<Row>(
+  find: (text: string) => Promise<Row[] | null | undefined>,
+  { pause = 300, onFound }: ServerSearchOptions<Row> = {},
+) {
+  const text = ref('')
+  const rows = shallowRef<Row[]>([])
+  const loading = ref(false)
+  const waiting = ref(false)
+  const failed = ref(false)
+  let typing: ReturnType<typeof setTimeout> | undefined
+  let newest = 0
+
+  onScopeDispose(stop)
+
+  return reactive({ text, rows, loading, failed, isBusy, type, load, stop, forget })
+
+  /** While the rows belong to another text than the one typed. */
+  function isBusy() {
+    return waiting.value || loading.value
+  }
+
+  function type(typed: string) {
+    // A select reports its own clearing, too.
+    if (typed === text.value) return
+    stop()
+    text.value = typed
+    waiting.value = true
+    typing = setTimeout(load, pause)
+  }
+
+  async function load() {
+    stop()
+    const ticket = newest
+    loading.value = true
+    try {
+      const found = (await find(text.value)) ?? []
+      if (ticket !== newest) return
+      // The kit highlights the first match only when the list changes its length.
+      rows.value = []
+      await nextTick()
+      if (ticket !== newest) return
+      rows.value = found
+      failed.value = false
+      onFound?.(found, text.value)
+    } catch {
+      if (ticket !== newest) return
+      rows.value = []
+      failed.value = true
+    } finally {
+      if (ticket === newest) loading.value = false
+    }
+  }
+
+  /** Ends the waiting search and drops the answers that are under way. */
+  function stop() {
+    clearTimeout(typing)
+    newest++
+    waiting.value = loading.value = false
+  }
+
+  function forget() {
+    stop()
+    text.value = ''
+    rows.value = []
+    failed.value = false
+  }
+}

@@ -1,0 +1,1 @@
+export default { placeholder: 'Search account code or name' }

@@ -1,0 +1,1 @@
+export default { placeholder: 'Search employee no. or name', notFound: 'No matching employees' }

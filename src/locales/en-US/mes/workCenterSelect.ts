@@ -1,0 +1,1 @@
+export default { placeholder: 'Please select a work center' }

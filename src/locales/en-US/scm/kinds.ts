@@ -1,0 +1,15 @@
+export default {
+  purchase: 'Purchase Order',
+  supplier: 'Supplier',
+  receiveWarehouse: 'Receiving Warehouse',
+  sales: 'Sales Order',
+  customer: 'Customer',
+  shipWarehouse: 'Shipping Warehouse',
+  purchaseIn: 'Purchase Receipt',
+  purchaseReturn: 'Purchase Return',
+  salesOut: 'Sales Delivery',
+  salesReturn: 'Sales Return',
+  actionIn: 'receive',
+  actionReturn: 'return',
+  actionOut: 'ship',
+}

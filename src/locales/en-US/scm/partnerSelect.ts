@@ -1,0 +1,4 @@
+export default {
+  searchCustomer: 'Search customer code or name',
+  searchSupplier: 'Search supplier code or name',
+}

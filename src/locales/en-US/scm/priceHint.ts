@@ -1,0 +1,4 @@
+export default {
+  listPrice: 'List price {price}',
+  discount: 'Discount {n}%',
+}

@@ -1,0 +1,26 @@
+export default {
+  allDone: 'All order lines are shipped or reserved',
+  auto: 'Auto Reserve',
+  autoDone: '{n} lines reserved',
+  autoTip:
+    "In order line sequence, reserve unshipped and unreserved quantities from the warehouse's free stock. Any shortfall is not reserved.",
+  confirmReleaseAll: 'Release all reservations of this order?',
+  defaultWarehouse: 'Default: order shipping warehouse',
+  empty: 'No reserved stock',
+  free: 'Free Stock',
+  inputQty: 'Enter the reserve quantity',
+  need: 'To Reserve',
+  noFree: 'No free stock to reserve',
+  overFree: '{material}: reserve quantity exceeds free stock {qty}',
+  qty: 'Reserved Qty',
+  releaseAll: 'Release All',
+  released: 'Released',
+  reserve: 'Reserve Stock',
+  reserveTip:
+    'Reserve for order lines from the free stock (available − reserved) of the selected warehouse. Lines without a quantity are skipped.',
+  reservedBy: 'Reserved By',
+  reservedValue: 'Reserved {qty}',
+  selectWarehouse: 'Select a warehouse',
+  success: 'Reserved successfully',
+  tip: "Reservations do not lock locations or batches; they only prevent other orders, outbound and transfers from using the stock. Sales deliveries consume this order's reservations, which are released automatically when the order is completed, closed or unapproved.",
+}

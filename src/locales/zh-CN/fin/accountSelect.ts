@@ -1,0 +1,1 @@
+export default { placeholder: '搜索科目编码或名称' }

@@ -1,0 +1,1 @@
+export default { placeholder: '选择部门' }

@@ -1,0 +1,1 @@
+export default { placeholder: '请选择工作中心' }

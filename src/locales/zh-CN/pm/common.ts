@@ -1,0 +1,1 @@
+export default { selectProject: '选择项目' }

@@ -1,0 +1,15 @@
+export default {
+  purchase: '采购订单',
+  supplier: '供应商',
+  receiveWarehouse: '收货仓库',
+  sales: '销售订单',
+  customer: '客户',
+  shipWarehouse: '发货仓库',
+  purchaseIn: '采购入库',
+  purchaseReturn: '采购退货',
+  salesOut: '销售出库',
+  salesReturn: '销售退货',
+  actionIn: '入库',
+  actionReturn: '退货',
+  actionOut: '出库',
+}

@@ -1,0 +1,1 @@
+export const whenIdle = () => new Promise<void>((resolve) => requestIdleCallback(() => resolve()))

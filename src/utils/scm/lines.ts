@@ -1,0 +1,84 @@
+import type { PriceSource } from '../../enums.ts'
+import { formatMoney, round2, round4, toNumber } from '../number.ts'
+
+export { round4 }
+
+type Decimal = number | string | null | undefined
+
+/** A line of a receipt, delivery or return while it is being entered. */
+export interface TradeLine {
+  materialId?: number | null
+  materialLabel?: string
+  unit?: string
+  batchEnabled: number
+  serialEnabled: number
+  /** In the base unit. */
+  qty?: number | null
+  /** Tax included. */
+  price?: number | null
+  taxRate: number | null
+  /** The price follows the look-up until the user types or picks one. */
+  priceAuto: boolean
+  priceSource?: PriceSource | null
+  /** Null for the document's own warehouse. */
+  warehouseId: number | null
+  locationId: number | null
+  batchNo?: string
+  /** The key of the stock slot that the goods are taken from. */
+  slot?: string
+  slotLabel?: string
+  available?: number
+  /** Joined by commas. */
+  serialNos?: string
+}
+
+export function createTradeLine(): TradeLine {
+  return {
+    materialId: undefined,
+    materialLabel: undefined,
+    unit: undefined,
+    batchEnabled: 0,
+    serialEnabled: 0,
+    qty: undefined,
+    price: undefined,
+    taxRate: 13,
+    priceAuto: true,
+    priceSource: undefined,
+    warehouseId: null,
+    locationId: null,
+    batchNo: undefined,
+    slot: undefined,
+    slotLabel: undefined,
+    available: undefined,
+    serialNos: undefined,
+  }
+}
+
+/** Without a currency symbol. */
+export function formatAmount(amount: Decimal): string {
+  return formatMoney(amount)
+}
+
+/** Tax included, as the price is. */
+export function calcLineAmount(qty: Decimal, price: Decimal): number {
+  return round2(toNumber(qty) * toNumber(price))
+}
+
+export function calcIncludedTax(amount: number, taxRate: Decimal): number {
+  const rate = toNumber(taxRate)
+  return rate ? round2((amount * rate) / (100 + rate)) : 0
+}
+
+/** What the receiver has kept, and so the most that can go back. */
+export function calcNetDoneQty({ doneQty, returnQty }: { doneQty?: Decimal; returnQty?: Decimal }): number {
+  return round4(toNumber(doneQty) - toNumber(returnQty))
+}
+
+/** What is still to be received or shipped: a return opens its quantity again only when it is to be replaced. */
+export function calcOpenQty(line: {
+  qty: number | string
+  doneQty?: Decimal
+  replenishQty?: Decimal
+}): number {
+  return Math.max(0, round4(toNumber(line.qty) - toNumber(line.doneQty) + toNumber(line.replenishQty)))
+}

@@ -1,0 +1,155 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import {
+  deployProcessModel,
+  getProcessModel,
+  saveProcessDesign,
+  type ProcessModel,
+} from '@/api/workflow/model'
+import { deferred } from '@/composables/testing'
+import { canLeaveAllForms } from '@/composables/useDirtyGuard'
+import { useUserStore } from '@/stores/user'
+import { modal } from '@/ui'
+import { createDefaultFlow, type FlowNode } from '@/utils/workflow/design'
+import ModelDesigner from './ModelDesigner.vue'
+
+vi.mock('@/api/workflow/model')
+
+const soundFlow = () => {
+  const flow = createDefaultFlow()
+  flow.next!.assignee = { type: 'INITIATOR', ids: [], names: [] }
+  return flow
+}
+
+const stored = (values: Partial<ProcessModel> = {}): ProcessModel => ({
+  id: 7,
+  modelKey: 'leave',
+  name: '请假',
+  sort: 0,
+  status: 1,
+  designed: true,
+  form: [{ field: 'days', label: '天数', type: 'NUMBER', required: true, placeholder: '' }],
+  flow: soundFlow(),
+  ...values,
+})
+
+beforeEach(() => {
+  vi.resetAllMocks()
+  vi.spyOn(useUserStore(), 'hasPerm').mockReturnValue(true)
+  vi.mocked(getProcessModel).mockResolvedValue(stored())
+  vi.mocked(deployProcessModel).mockResolvedValue(4)
+})
+
+async function open() {
+  const FlowEditor = { name: 'FlowEditor', props: ['modelValue', 'fields'], template: '<i />' }
+  const wrapper = mount(ModelDesigner, {
+    props: { open: true, modelId: 7, 'onUpdate:open': (open) => wrapper.setProps({ open }) },
+    global: { stubs: { FlowEditor } },
+    attachTo: document.body,
+  })
+  await flushPromises()
+  const press = async (name: string) => {
+    const buttons = [...document.querySelectorAll<HTMLElement>('.ant-modal button')]
+    buttons
+      .find((each) => (each.getAttribute('aria-label') ?? each.textContent!).replace(/\s/g, '') === name)!
+      .click()
+    await flushPromises()
+  }
+  return {
+    wrapper,
+    press,
+    flow: () => wrapper.findComponent(FlowEditor).props('modelValue') as FlowNode,
+    text: () => document.querySelector('.ant-modal')!.textContent!,
+  }
+}
+
+describe('saving', () => {
+  it('stores and publishes a sound design', async () => {
+    const { wrapper, press, flow, text } = await open()
+    flow().name = '员工'
+    await press('保存并发布')
+    const [id, design] = vi.mocked(saveProcessDesign).mock.calls[0]!
+    expect([id, design.flow.name, design.form[0]]).toEqual([
+      7,
+      '员工',
+      expect.not.objectContaining({ options: [] }),
+    ])
+    expect(deployProcessModel).toHaveBeenCalledWith(7)
+    expect(wrapper.emitted('saved')).toHaveLength(1)
+    expect(text()).toContain('已发布 v4')
+    expect(text()).not.toContain('有未保存的修改')
+  })
+
+  it('sends nothing while the design is at fault, and says why', async () => {
+    const { press, flow, text } = await open()
+    flow().next!.assignee!.type = 'USER'
+    await press('保存并发布')
+    expect(text()).toContain('流程：「审批人」未选择成员')
+    expect(saveProcessDesign).not.toHaveBeenCalled()
+    expect(deployProcessModel).not.toHaveBeenCalled()
+  })
+
+  it('keeps in mind what was changed while it ran', async () => {
+    const { promise, resolve } = deferred<void>()
+    vi.mocked(saveProcessDesign).mockReturnValue(promise)
+    const { press, flow, text } = await open()
+    flow().name = '员工'
+    await press('保存')
+    flow().name = '全体员工'
+    resolve()
+    await flushPromises()
+    expect(text()).toContain('有未保存的修改')
+  })
+
+  it('counts as saved when only the publication failed', async () => {
+    vi.mocked(deployProcessModel).mockRejectedValue(new Error('refused'))
+    const { wrapper, press, flow, text } = await open()
+    wrapper.vm.$.appContext.config.errorHandler = () => undefined
+    flow().name = '员工'
+    await press('保存并发布')
+    expect(wrapper.emitted('saved')).toBeUndefined()
+    expect(text()).not.toContain('有未保存的修改')
+    expect(text()).toContain('未发布')
+  })
+})
+
+describe('leaving', () => {
+  it('asks when there are changes, also when the whole page goes', async () => {
+    const confirm = vi.spyOn(modal, 'confirm').mockImplementation((settings) => settings.onCancel?.())
+    const { wrapper, press, flow } = await open()
+    flow().name = '员工'
+    await press('返回')
+    expect(await canLeaveAllForms()).toBe(false)
+    expect(confirm).toHaveBeenCalledTimes(2)
+    expect(wrapper.props('open')).toBe(true)
+
+    confirm.mockImplementation((settings) => settings.onOk?.())
+    await press('返回')
+    expect(wrapper.props('open')).toBe(false)
+    expect(await canLeaveAllForms()).toBe(true)
+    expect(confirm).toHaveBeenCalledTimes(3)
+  })
+
+  it('asks nothing after a design that can only be read in part was looked at', async () => {
+    const confirm = vi.spyOn(modal, 'confirm')
+    vi.mocked(getProcessModel).mockResolvedValue(stored({ form: 'x' as never, flow: [1] as never }))
+    const { wrapper, press, text } = await open()
+    expect(text()).toContain('以下内容无法识别：表单、整个流程。')
+    await press('返回')
+    expect(wrapper.props('open')).toBe(false)
+    expect(confirm).not.toHaveBeenCalled()
+    expect(saveProcessDesign).not.toHaveBeenCalled()
+  })
+})
+
+it('offers the values of the business document to the conditions', async () => {
+  const variable = { field: 'kind', label: '类别', type: 'SELECT', options: ['甲'] } as const
+  vi.mocked(getProcessModel).mockResolvedValue(
+    stored({ business: { name: '报销单', variables: [{ ...variable, options: [...variable.options] }] } }),
+  )
+  const { wrapper } = await open()
+  expect(wrapper.findComponent({ name: 'FlowEditor' }).props('fields')).toEqual([
+    expect.objectContaining({ field: 'days' }),
+    { field: 'kind', label: '类别（业务）', type: 'SELECT', options: ['甲'] },
+  ])
+})
