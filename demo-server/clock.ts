@@ -72,3 +72,7 @@ export function monthDay(offset: number, date: number): string {
   const last = new Date(Date.UTC(Number(month.slice(0, 4)), Number(month.slice(4)), 0)).getUTCDate()
   return `${month.slice(0, 4)}-${month.slice(4)}-${String(Math.min(date, last)).padStart(2, '0')}`
 }
+
+/** "YYYY-MM-01" of a month YYYYMM. */
+export const firstDayOf = (month: number): string =>
+  `${String(month).slice(0, 4)}-${String(month).slice(4)}-01`

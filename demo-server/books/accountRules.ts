@@ -42,12 +42,14 @@ export const accountRules = {
   RECEIPT_DISCOUNT: sales('收款折让', '660304'),
   BAD_DEBT: sales('坏账损失', '6711'),
   SERVICE_EXPENSE: sales('售后服务费', '660104'),
+  AR_OFFSET: sales('应收冲账', '660104'),
 
   AP: buying('应付账款', '2202'),
   ADVANCE_PAYMENT: buying('预付账款', '1123'),
   FREIGHT: buying('运费', '660102'),
   PAYMENT_DISCOUNT: buying('付款折让', '660304', { fallback: 'RECEIPT_DISCOUNT' }),
   OTHER_INCOME: buying('索赔及无法支付的款项', '6301'),
+  AP_OFFSET: buying('应付冲账', '6401'),
 
   INVENTORY: stock('存货', '1403', {
     ...byMaterial,

@@ -6,7 +6,7 @@ import { round2 } from '../money.ts'
 import type { AccountRole } from './accountRules.ts'
 import { accountFor } from './accounts.ts'
 import { changesValue, movements, type Movement } from './stockTables.ts'
-import { createVoucher, credit, debit, type StoredVoucher } from './vouchers.ts'
+import { createVoucher, credit, debit, vouchers, type StoredVoucher } from './vouchers.ts'
 
 /** The other side of the inventory account by the kind of stock document; null where it is booked otherwise. */
 const OTHER_SIDES: Record<string, AccountRole | null> = {
@@ -34,17 +34,23 @@ function otherSide({ bizType, docBizType }: Movement): AccountRole | null {
   return bizType === 'IN' ? 'OTHER_IN' : 'OTHER_OUT'
 }
 
-/** A draft for the month of its date; none when nothing has moved. */
+const SUMMARY = '结转本月存货成本'
+
+/** A draft for what has moved in the month of its date and is in no such voucher yet; none when that is nothing. */
 export function makeCostVoucher(by: Actor, voucherDate: string): StoredVoucher | undefined {
   const { db } = by
   const period = periodOf(voucherDate)
   const debits = new Map<number, number>()
+  const add = ({ id }: { id: number }, amount: number) =>
+    debits.set(id, round2((debits.get(id) ?? 0) + amount))
+  for (const { period: own, summary, reversed, entries } of db(vouchers).rows) {
+    if (own !== period || summary !== SUMMARY || reversed) continue
+    for (const entry of entries) add({ id: entry.accountId }, entry.credit - entry.debit)
+  }
   for (const movement of db(movements).rows) {
     const role = otherSide(movement)
     if (!role || periodOf(movement.bizDate) !== period || !changesValue(db, movement)) continue
     const { category } = db(materials).get(movement.materialId)
-    const add = ({ id }: { id: number }, amount: number) =>
-      debits.set(id, round2((debits.get(id) ?? 0) + amount))
     add(accountFor(db, 'INVENTORY', category), movement.costAmount)
     add(accountFor(db, role, role === 'SALES_COST' ? category : null), -movement.costAmount)
   }
@@ -53,5 +59,5 @@ export function makeCostVoucher(by: Actor, voucherDate: string): StoredVoucher |
     .toSorted(([, a], [, b]) => b - a)
     .map(([id, amount]) => (amount > 0 ? debit(id, amount) : credit(id, -amount)))
   if (!entries.length) return undefined
-  return createVoucher(by, { voucherDate, sourceType: 'COST', summary: '结转本月存货成本', entries })
+  return createVoucher(by, { voucherDate, sourceType: 'COST', summary: SUMMARY, entries })
 }

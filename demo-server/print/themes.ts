@@ -19,7 +19,7 @@ export interface Theme {
   bar?: boolean
 }
 
-const themes: Record<string, Theme> = {
+export const themes: Record<string, Theme> = {
   standard: { accent: '#000000', fill: '#f2f2f2', headText: '#000000', grid: 'cells', line: '#666666' },
   document: { accent: '#202020', fill: '#ffffff', headText: '#202020', grid: 'rows', line: '#202020' },
   panels: {

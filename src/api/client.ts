@@ -26,7 +26,7 @@ declare module 'axios' {
   interface AxiosRequestConfig {
     /** Shows no message when the call fails; an expired session still leads to the login page. */
     silent?: boolean
-    /** Sent in place of the page's own. */
+    /** Sent in place of the page's own; null sends none. */
     token?: string | null
   }
 }
@@ -166,7 +166,7 @@ http.interceptors.request.use((config) => {
 })
 
 async function request<T>(config: AxiosRequestConfig): Promise<T> {
-  const token = config.token ?? getToken()
+  const token = config.token === undefined ? getToken() : config.token
   if (token && !config.token && shownUser && token !== shownUser.token) {
     await checkOwner(token, shownUser, config.silent)
   }

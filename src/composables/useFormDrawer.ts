@@ -18,6 +18,8 @@ export interface FormDrawerOptions<Form extends object, Row extends object, Payl
   fetch?: (row: Row) => Promise<object>
   /** Checks what the fields' rules can't, such as the lines, and tells the user itself; false stops the save. */
   check?: (form: Form) => boolean | Promise<boolean>
+  /** While false the save button is disabled. */
+  canSave?: () => boolean
   /** Answers the new id, or a record that holds it. */
   create?: (payload: Payload) => Promise<unknown>
   update?: (id: Id, payload: Payload) => Promise<unknown>
@@ -48,6 +50,7 @@ export interface FormDrawer<
   form: Ref<Form>
   isEdit: Readonly<Ref<boolean>>
   dirty: Readonly<Ref<boolean>>
+  canSave?: () => boolean
   openCreate(values?: Partial<Form>): Promise<void>
   openEdit(row: Row): Promise<void>
   submit: () => Promise<void>
@@ -93,7 +96,7 @@ export function useFormDrawer<
   Payload = Partial<Form>,
   Id extends RecordId = number,
 >(options: FormDrawerOptions<Form, Row, Payload, Id>): FormDrawer<Form, Row, Id> {
-  const { key = 'id' } = options
+  const { key = 'id', canSave } = options
   const open = ref(false)
   const loading = ref(false)
   const saving = ref(false)
@@ -174,7 +177,7 @@ export function useFormDrawer<
   const isReady = () => open.value && !loading.value
 
   async function saveAnd(step?: (id: Id) => Promise<unknown>, stepMessage?: string): Promise<void> {
-    if (submitting || !isReady()) return
+    if (submitting || !isReady() || canSave?.() === false) return
     submitting = true
     try {
       if (!(await isValid(formRef.value))) return
@@ -216,7 +219,7 @@ export function useFormDrawer<
   onScopeDispose(() => openForms.delete(form))
   useEventListener('keydown', saveByKeyboard)
 
-  return { open, loading, saving, formRef, form, isEdit, dirty, openCreate, openEdit, submit, saveAnd, close }
+  return { open, loading, saving, formRef, form, isEdit, dirty, canSave, openCreate, openEdit, submit, saveAnd, close }
 }
 
 /** The request itself succeeded, so nobody has told the user yet. */

@@ -2,6 +2,7 @@ import {
   computed,
   ref,
   toValue,
+  watch,
   type ComputedRef,
   type MaybeRefOrGetter,
   type WritableComputedRef,
@@ -18,11 +19,12 @@ interface TableColumns<Row extends object> {
 /** The columns that the user has chosen for a list; with a table key the browser remembers them. */
 export function useTableColumns<Row extends object>(
   columns: MaybeRefOrGetter<TableColumn<Row>[]>,
-  tableKey?: string,
+  tableKey?: MaybeRefOrGetter<string | undefined>,
 ): TableColumns<Row> {
-  const storageKey = tableKey && `table-hidden-columns:${tableKey}`
+  const storageKey = computed(() => toValue(tableKey) && `table-hidden-columns:${toValue(tableKey)}`)
   // Only what is hidden is noted, so that columns of a later version show.
-  const hidden = ref(storageKey ? storedKeys(storageKey) : [])
+  const hidden = ref<string[]>([])
+  watch(storageKey, (key) => (hidden.value = key ? storedKeys(key) : []), { immediate: true })
   const isVisible = (column: TableColumn<Row>) => !column.hidden && !hidden.value.includes(columnKey(column))
   const visibleColumns = computed(() => toValue(columns).filter(isVisible))
   const checked = computed({
@@ -33,7 +35,7 @@ export function useTableColumns<Row extends object>(
         .map(columnKey)
       const absent = hidden.value.filter((key) => !keys.includes(key))
       hidden.value = [...absent, ...keys.filter((key) => !shown.includes(key))]
-      if (storageKey) writeStorage(storageKey, hidden.value)
+      if (storageKey.value) writeStorage(storageKey.value, hidden.value)
     },
   })
   return { checked, visibleColumns }

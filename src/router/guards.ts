@@ -29,7 +29,7 @@ async function loadSession(router: Router): Promise<void> {
 
 async function checkAccess(router: Router, to: RouteLocationNormalized) {
   await useConfigStore()
-    .load()
+    .load(false, false, isPublic(to.path))
     .catch(() => undefined)
   if (isPublic(to.path)) {
     await loadPageSupport()

@@ -23,9 +23,10 @@ export const useConfigStore = defineStore('config', {
     agreements: null,
   }),
   actions: {
-    async load(force = false, silent = false): Promise<void> {
+    /** A public page asks as a visitor, whoever is signed in. */
+    async load(force = false, silent = false, asVisitor = false): Promise<void> {
       if (this.loaded && !force) return
-      this.$patch(await getPublicConfig({ silent }))
+      this.$patch(await getPublicConfig({ silent, token: asVisitor ? null : undefined }))
       this.loaded = true
     },
   },

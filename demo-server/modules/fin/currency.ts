@@ -2,6 +2,7 @@ import { Refusal } from '../../answers.ts'
 import { period } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
+import { setupMenu } from './setupMenu.ts'
 
 interface Currency extends Row {
   code: string
@@ -54,21 +55,15 @@ export function rateOn(db: Database, currency: string, date: string): number | n
 
 export default defineModule({
   name: 'fin',
-  menus: {
-    '/fin': [
-      {
-        id: 7001,
-        name: ['币种与汇率', 'Currencies'],
-        path: 'currency',
-        component: 'fin/currency/index',
-        awaited: true,
-        icon: 'DollarOutlined',
-        perms: 'fin:currency:list',
-        roles: ['accountant', 'gm'],
-        buttons: { 'fin:currency:edit': ['维护币种与汇率', 'Edit currencies and rates'] },
-      },
-    ],
-  },
+  menus: setupMenu({
+    id: 7001,
+    name: ['币种与汇率', 'Currencies'],
+    path: 'currency',
+    component: 'fin/currency/index',
+    icon: 'DollarOutlined',
+    perms: 'fin:currency:list',
+    buttons: { 'fin:currency:edit': ['维护币种与汇率', 'Edit currencies and rates'] },
+  }),
 
   routes({ db, get, put }) {
     const editing = { perm: 'fin:currency:edit' }

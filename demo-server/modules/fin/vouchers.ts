@@ -1,6 +1,7 @@
-import type { Voucher, VoucherPayload } from '../../../src/api/fin/voucher.ts'
+import type { Voucher, VoucherHead, VoucherPayload } from '../../../src/api/fin/voucher.ts'
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
+import { accounts } from '../../books/accounts.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
 import {
   createVoucher,
@@ -8,11 +9,15 @@ import {
   reverseVoucher,
   showVoucher,
   stepVoucher,
+  updateVoucher,
   vouchers,
+  type VoucherContent,
   type VoucherStep,
 } from '../../books/vouchers.ts'
-import { defineModule } from '../../module.ts'
+import { period } from '../../clock.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { logChanges } from '../../records.ts'
+import { toPage } from '../../resource.ts'
 import { projects } from '../pm/projects.ts'
 import { approver, flow, role } from '../workflow/design.ts'
 import { startApproval } from '../workflow/start.ts'
@@ -32,22 +37,28 @@ export default defineModule({
   menus: {
     '/fin': [
       {
-        id: 7002,
-        name: ['记账凭证', 'Vouchers'],
-        path: 'voucher',
-        component: 'fin/voucher/index',
-        awaited: true,
+        id: 7900,
+        name: ['总账', 'General ledger'],
         icon: 'AccountBookOutlined',
-        perms: 'fin:voucher:list',
-        roles: ['accountant', 'gm'],
-        buttons: {
-          'fin:voucher:add': ['新增凭证', 'Add vouchers'],
-          'fin:voucher:edit': ['编辑凭证', 'Edit vouchers'],
-          'fin:voucher:remove': ['删除凭证', 'Delete vouchers'],
-          'fin:voucher:audit': ['审核凭证', 'Approve vouchers'],
-          'fin:voucher:post': ['记账', 'Post vouchers'],
-          'fin:voucher:reverse': ['红字冲销', 'Reverse vouchers'],
-        },
+        pages: [
+          {
+            id: 7002,
+            name: ['记账凭证', 'Vouchers'],
+            path: 'voucher',
+            component: 'fin/voucher/index',
+            icon: 'FileTextOutlined',
+            perms: 'fin:voucher:list',
+            roles: ['accountant', 'gm'],
+            buttons: {
+              'fin:voucher:add': ['新增凭证', 'Add vouchers'],
+              'fin:voucher:edit': ['编辑凭证', 'Edit vouchers'],
+              'fin:voucher:remove': ['删除凭证', 'Delete vouchers'],
+              'fin:voucher:audit': ['审核凭证', 'Approve vouchers'],
+              'fin:voucher:post': ['记账', 'Post vouchers'],
+              'fin:voucher:reverse': ['红字冲销', 'Reverse vouchers'],
+            },
+          },
+        ],
       },
     ],
   },
@@ -68,12 +79,35 @@ export default defineModule({
     },
   ],
 
-  routes({ db, get, post, del }) {
+  dashboard({ db, can, say }) {
+    const waiting = [
+      ['DRAFT', 'fin:voucher:audit', say('本期待审核凭证', 'Vouchers to approve this period')],
+      ['AUDITED', 'fin:voucher:post', say('本期待记账凭证', 'Vouchers to post this period')],
+    ] as const
+    const month = period()
+    return {
+      todos: waiting
+        .filter(([, perm]) => can(perm))
+        .map(([status, , title]) => ({
+          module: say('财务', 'Finance'),
+          title,
+          count: db(vouchers).rows.filter((row) => row.status === status && row.period === month).length,
+          level: 'normal',
+          link: `/fin/voucher?status=${status}`,
+        })),
+    }
+  },
+
+  routes({ db, get, post, put, del }) {
+    get('/fin/voucher', (call) => toPage(search(call), call.query), { perm: 'fin:voucher:list' })
     get<Voucher>('/fin/voucher/:id', ({ id }) => showVoucher(db, db(vouchers).get(id)), {
       perm: 'fin:voucher:list',
     })
     post<number, VoucherPayload>('/fin/voucher', (call) => enter(call, call.body), {
       perm: 'fin:voucher:add',
+    })
+    put<void, VoucherPayload>('/fin/voucher/:id', (call) => correct(call, call.id, call.body), {
+      perm: 'fin:voucher:edit',
     })
     del('/fin/voucher/:ids', (call) => call.ids.forEach((id) => remove(call, id)), {
       perm: 'fin:voucher:remove',
@@ -94,9 +128,53 @@ export default defineModule({
   },
 })
 
-function enter(by: Actor, { voucherDate, attachmentCount, entries = [] }: VoucherPayload): number {
-  return createVoucher(by, {
-    sourceType: 'MANUAL',
+function search({ db, query }: Call): VoucherHead[] {
+  const keyword = query.keyword?.trim().toLowerCase() ?? ''
+  const code = query.accountId && db(accounts).get(Number(query.accountId)).code
+  const isBelow = ({ accountId }: { accountId: number }) =>
+    db(accounts)
+      .get(accountId)
+      .code.startsWith(code ?? '')
+  return db(vouchers)
+    .rows.filter(
+      (row) =>
+        (['period', 'status', 'sourceType'] as const).every(
+          (field) => !query[field] || String(row[field]) === query[field],
+        ) &&
+        [row.voucherNo, row.summary, row.sourceNo].some((text) => text?.toLowerCase().includes(keyword)) &&
+        (!code || row.entries.some(isBelow)),
+    )
+    .toSorted((a, b) => b.voucherDate.localeCompare(a.voucherDate) || b.id - a.id)
+    .map(({ entries: _entries, ...head }) => head)
+}
+
+function enter(by: Actor, input: VoucherPayload): number {
+  return createVoucher(by, { sourceType: 'MANUAL', ...contentOf(by, input) }).id
+}
+
+function correct(by: Actor, id: number, input: VoucherPayload): void {
+  const voucher = by.db(vouchers).get(id)
+  if (voucher.sourceType !== 'MANUAL')
+    throw new Refusal('只能修改手工录入的凭证', 'Only manual vouchers can be edited')
+  const head = () => ({
+    voucherDate: voucher.voucherDate,
+    summary: voucher.summary,
+    totalDebit: voucher.totalDebit,
+  })
+  const before = head()
+  updateVoucher(by, id, contentOf(by, input))
+  logChanges(by.db, { bizType: 'fin_voucher', bizId: id }, before, head(), by.user, {
+    voucherDate: ['凭证日期', 'Voucher date'],
+    summary: ['摘要', 'Description'],
+    totalDebit: ['金额', 'Amount'],
+  })
+}
+
+function contentOf(
+  by: Actor,
+  { voucherDate, attachmentCount, entries = [] }: VoucherPayload,
+): VoucherContent {
+  return {
     voucherDate,
     attachmentCount,
     entries: entries.map((entry) => ({
@@ -104,7 +182,7 @@ function enter(by: Actor, { voucherDate, attachmentCount, entries = [] }: Vouche
       account: entry.accountId,
       projectName: entry.projectId ? by.db(projects).get(entry.projectId).name : null,
     })),
-  }).id
+  }
 }
 
 function remove(by: Actor, id: number): void {

@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageResult } from '@/api/client'
 import type { ContractType, PurchaseContractStatus } from '@/enums'
 import type { OrderRow } from './order'
@@ -64,7 +63,15 @@ export interface PurchaseContract extends PurchaseContractRow {
 
 export type PurchaseContractOrder = Pick<
   OrderRow,
-  'id' | 'orderNo' | 'orderDate' | 'totalAmount' | 'totalQty' | 'doneQty' | 'supplierConfirm' | 'status'
+  | 'id'
+  | 'orderNo'
+  | 'orderDate'
+  | 'currency'
+  | 'totalAmount'
+  | 'totalQty'
+  | 'doneQty'
+  | 'supplierConfirm'
+  | 'status'
 >
 
 export interface ActivePurchaseContract extends Pick<

@@ -20,3 +20,5 @@ export function formatPeriod(period: Period | null | undefined): string {
   const [year, mm] = periodToMonth(period)?.split('-') ?? []
   return mm ? translate('fin.finUtil.periodText', { year, mm, month: Number(mm) }) : '-'
 }
+
+export const januaryOf = (period: Period): Period => period - (period % 100) + 1

@@ -152,6 +152,10 @@ export function getTodayDate(): string {
   return zonedDate().format('YYYY-MM-DD')
 }
 
+export function getMonthToDate(): [first: string, today: string] {
+  return [zonedDate().format('YYYY-MM-01'), getTodayDate()]
+}
+
 /** The texts are looked up when they are read: this file may be loaded before the message tables. */
 function describeKind({ typeDict, categoryDict, ...keys }: StockDocKindInfo): StockDocKindInfo {
   const texts = Object.entries(keys).map(([name, key]) => [

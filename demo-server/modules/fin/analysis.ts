@@ -1,0 +1,178 @@
+import type {
+  GrossMargin,
+  GrossMarginGroupRow,
+  GrossMarginLine,
+  GrossMarginReport,
+  InventoryAnalysis,
+  StockAgeAnalysis,
+} from '../../../src/api/fin/analysis.ts'
+import { accountFor } from '../../books/accounts.ts'
+import { changesValue, isOwned, movements } from '../../books/stockTables.ts'
+import { balanceOf } from '../../books/vouchers.ts'
+import { periodOf } from '../../clock.ts'
+import { defineModule, type Call } from '../../module.ts'
+import { round2, sumOf } from '../../money.ts'
+import type { Database } from '../../state.ts'
+import { tradeDocs, TRADES } from '../scm/tradeBook.ts'
+import { materials } from '../wms/catalogue.ts'
+import { readPeriod } from './reports.ts'
+import { groupRows, stockAge } from './stockAge.ts'
+
+const MOST_LINES = 2000
+
+export default defineModule({
+  name: 'fin',
+  menus: {
+    '/fin': [
+      {
+        id: 7960,
+        name: ['报表与分析', 'Reports'],
+        icon: 'BarChartOutlined',
+        pages: [
+          {
+            id: 7013,
+            name: ['财务分析', 'Finance analysis'],
+            path: 'analysis',
+            component: 'fin/analysis/index',
+            icon: 'LineChartOutlined',
+            perms: 'fin:analysis:list',
+            roles: ['accountant', 'gm'],
+          },
+        ],
+      },
+    ],
+  },
+
+  routes({ db, get }) {
+    const reading = { perm: 'fin:analysis:list' }
+
+    get<GrossMarginReport<GrossMarginGroupRow>>(
+      '/fin/analysis/gross-margin',
+      ({ query }) => {
+        const lines = soldLines(db, query)
+        return { rows: grouped(lines, query.groupBy), total: totalOf(lines), truncated: false }
+      },
+      reading,
+    )
+    get<GrossMarginReport<GrossMarginLine>>(
+      '/fin/analysis/gross-margin/detail',
+      ({ query }) => {
+        const keyword = query.keyword?.trim().toLowerCase() ?? ''
+        const lines = soldLines(db, query).filter(({ docNo, materialCode, materialName }) =>
+          `${docNo}\n${materialCode}\n${materialName}`.toLowerCase().includes(keyword),
+        )
+        const rows = lines.toReversed().slice(0, MOST_LINES)
+        return { rows, total: totalOf(lines), truncated: rows.length < lines.length }
+      },
+      reading,
+    )
+    get<InventoryAnalysis>(
+      '/fin/analysis/inventory',
+      ({ query }) => inventory(db, readPeriod(query.period)),
+      reading,
+    )
+    get<StockAgeAnalysis>('/fin/analysis/stock-age', stockAge, reading)
+  },
+})
+
+type SoldLine = GrossMarginLine & { materialId: number; customerId: number }
+
+function marginOf(revenue: number, cost: number): GrossMargin {
+  const profit = round2(revenue - cost)
+  return { revenue, cost, profit, margin: revenue ? round2((profit / revenue) * 100) : null }
+}
+
+const totalOf = (lines: SoldLine[]) =>
+  marginOf(
+    sumOf(lines, ({ revenue }) => revenue),
+    sumOf(lines, ({ cost }) => cost),
+  )
+
+/** Deliveries without tax, and returns as negative lines. */
+function soldLines(db: Database, { begin = '', end = '9', customerId }: Call['query']): SoldLine[] {
+  return db(tradeDocs)
+    .rows.filter(
+      ({ kind, bizDate }) => TRADES[kind].orderKind === 'sales' && bizDate >= begin && bizDate <= end,
+    )
+    .filter(({ partnerId }) => !customerId || partnerId === Number(customerId))
+    .flatMap(({ id: docId, docNo, kind, bizDate, partnerId, partnerName, items }) =>
+      items.map(({ id, materialId, qty, amount, taxRate }) => {
+        const { code, name, spec, unit, refCost } = db(materials).get(materialId)
+        const sign = -TRADES[kind].sign
+        const issued = -(db(movements).find(id)?.costAmount ?? 0)
+        return {
+          docId,
+          docNo,
+          kind: TRADES[kind].code,
+          bizDate,
+          customerId: partnerId,
+          customerName: partnerName,
+          materialId,
+          materialCode: code,
+          materialName: name,
+          spec,
+          unit,
+          qty: sign * qty,
+          costed: Number(issued !== 0),
+          ...marginOf(
+            round2((sign * amount) / (1 + taxRate / 100)),
+            round2(issued || sign * qty * (refCost ?? 0)),
+          ),
+        }
+      }),
+    )
+}
+
+function grouped(lines: SoldLine[], groupBy?: string): GrossMarginGroupRow[] {
+  const groupOf = (line: SoldLine): [key: number, name: string] => {
+    if (groupBy === 'MONTH') return [periodOf(line.bizDate), line.bizDate.slice(0, 7)]
+    if (groupBy === 'CUSTOMER') return [line.customerId, line.customerName]
+    return [line.materialId, `${line.materialCode} ${line.materialName}`]
+  }
+  return [...groupRows(lines, (line) => groupOf(line)[0])]
+    .map(([groupKey, own]) => ({
+      groupKey,
+      groupName: groupOf(own[0]!)[1],
+      qty: sumOf(own, ({ qty }) => qty),
+      missingCost: own.filter(({ costed }) => !costed).length,
+      ...totalOf(own),
+    }))
+    .toSorted((a, b) => (groupBy === 'MONTH' ? a.groupKey - b.groupKey : b.profit - a.profit))
+}
+
+function inventory(db: Database, period: number): InventoryAnalysis {
+  const moved = db(movements).rows.filter(({ bizDate }) => periodOf(bizDate) <= period)
+  const stocked = [...groupRows(moved, ({ materialId }) => materialId)].map(([materialId, own]) => {
+    const { code, name, category } = db(materials).get(materialId)
+    const valued = own.filter((movement) => changesValue(db, movement))
+    return {
+      materialId,
+      code,
+      name,
+      account: accountFor(db, 'INVENTORY', category),
+      amount: sumOf(valued, ({ costAmount }) => costAmount),
+      costQty: sumOf(valued, ({ qty }) => qty),
+      stockQty: sumOf(own, ({ warehouseId, qty }) => (isOwned(db, warehouseId) ? qty : 0)),
+    }
+  })
+  const kept = groupRows(stocked, ({ account }) => account)
+  const accounts = [...new Set([...kept.keys(), accountFor(db, 'OUTSOURCE')])].map((account) => {
+    const { code, name } = account
+    const [glBalance, own] = [balanceOf(db, code, period), kept.get(account)]
+    const costAmount = own ? sumOf(own, ({ amount }) => amount) : null
+    return {
+      code,
+      name,
+      glBalance,
+      costAmount,
+      diff: costAmount === null ? null : round2(glBalance - costAmount),
+    }
+  })
+  return {
+    period,
+    accounts: accounts.toSorted((a, b) => a.code.localeCompare(b.code)),
+    qtyDiffs: stocked
+      .filter(({ costQty, stockQty }) => costQty !== stockQty)
+      .map(({ account: _account, amount: _amount, ...row }) => row),
+  }
+}

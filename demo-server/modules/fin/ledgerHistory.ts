@@ -1,0 +1,121 @@
+// The accountant's months: running costs, posting, taxes and the close.
+import type { Actor } from '../../access.ts'
+import { accountByCode } from '../../books/accounts.ts'
+import { makeBillVoucher } from '../../books/bills.ts'
+import { makeCostVoucher } from '../../books/costs.ts'
+import { movements } from '../../books/stockTables.ts'
+import {
+  balanceOf,
+  createVoucher,
+  credit,
+  debit,
+  stepVoucher,
+  type EntryInput,
+} from '../../books/vouchers.ts'
+import { day, period, periodOf } from '../../clock.ts'
+import { defineModule } from '../../module.ts'
+import { round2, sumOf } from '../../money.ts'
+import { approveFully } from '../workflow/start.ts'
+import { billsWithoutVoucher, closeMonth, lastDayOf, transferVat, vouchersOfPeriod } from './monthEnd.ts'
+import { monthResult } from './statements.ts'
+
+const BANK = '100201'
+const DEPTS = { sales: 2, purchasing: 5, finance: 12, personnel: 13, development: 14 }
+const TAXES = ['222102', '222103', '222104', '222105', '222107']
+
+export default defineModule({
+  name: 'fin',
+
+  history({ on, monthly, between, pick }) {
+    const lastMonth = period(-1)
+    const spend = (date: number, summary: string, code: string, amount: () => number, depts?: number[]) =>
+      monthly(date, 'book', 'accountant', (by) =>
+        book(by, summary, [code, BANK], amount(), { deptId: depts && pick(depts) }),
+      )
+
+    spend(3, '支付办公室房租及物业费', '660206', () => 6800)
+    spend(9, '购买办公用品', '660202', () => between(60_000, 160_000) / 100, Object.values(DEPTS))
+    spend(14, '支付展会及推广费', '660103', () => between(10, 30) * 100)
+    spend(17, '支付客户拜访差旅费', '660105', () => between(1200, 3200), [DEPTS.sales])
+    spend(21, '支付短期借款利息', '660301', () => 4312.5)
+    monthly(12, 'book', 'accountant', payDebts)
+
+    monthly(31, 'close', 'accountant', (by) => {
+      keepBooks(by, day())
+      accrue(by)
+      postAll(by, period())
+    })
+    monthly(8, 'close', 'yuhong', (by, turn) => turn > 0 && period(-1) < lastMonth && finish(by, period(-1)))
+    // The last days' documents still wait for the accountant.
+    on(-3, 'close', 'accountant', (by) => keepBooks(by, day()))
+  },
+})
+
+function book(
+  by: Actor,
+  summary: string,
+  [debited, credited]: [string, string],
+  amount: number,
+  { deptId, voucherDate }: { deptId?: number; voucherDate?: string } = {},
+): void {
+  if (round2(amount) <= 0) return
+  const idOf = (code: string) => accountByCode(by.db, code).id
+  const entries = [debit(idOf(debited), amount, { deptId }), credit(idOf(credited), amount)]
+  createVoucher(by, { sourceType: 'MANUAL', voucherDate, summary, attachmentCount: 1, entries })
+}
+
+/** Brings the month's bills and stock movements into the ledger. */
+function keepBooks(by: Actor, voucherDate: string): void {
+  const { db } = by
+  const month = periodOf(voucherDate)
+  for (const { id } of billsWithoutVoucher(db, month)) makeBillVoucher(by, id)
+  makeCostVoucher(by, voucherDate)
+  // What the stories have topped up without a document is owed to somebody; it is no gain.
+  const toppedUp = db(movements).rows.filter(
+    ({ bizType, docBizType, docId, bizDate }) =>
+      bizType === 'IN' && docBizType === 'OTHER' && !docId && periodOf(bizDate) === month,
+  )
+  const summary = '暂估零星入库货款'
+  const accrued = vouchersOfPeriod(db, month).filter((voucher) => voucher.summary === summary)
+  const owed =
+    sumOf(toppedUp, ({ costAmount }) => costAmount) - sumOf(accrued, ({ totalDebit }) => totalDebit)
+  book(by, summary, ['6301', '2241'], owed, { voucherDate })
+  postAll(by, month, voucherDate)
+}
+
+function postAll(by: Actor, month: number, until = lastDayOf(month)): void {
+  for (const voucher of vouchersOfPeriod(by.db, month)) {
+    if (voucher.voucherDate > until) continue
+    if (voucher.status === 'APPROVING') approveFully(by.db, voucher)
+    if (voucher.status === 'DRAFT') stepVoucher(by, voucher.id, 'audit')
+    if (voucher.status === 'AUDITED') stepVoucher(by, voucher.id, 'post')
+  }
+}
+
+/** Wages go with sales, so that the company earns money however busy its stories are. */
+function accrue(by: Actor): void {
+  const { revenue } = monthResult(by.db, period())
+  book(by, '计提销售人员工资', ['660101', '221101'], Math.round(revenue * 0.04))
+  book(by, '计提管理人员工资', ['660201', '221101'], Math.round(revenue * 0.08))
+  book(by, '计提固定资产折旧', ['660205', '1602'], 7850)
+  postAll(by, period())
+  book(by, '计提企业所得税', ['6801', '222107'], monthResult(by.db, period()).net * 0.15)
+}
+
+function payDebts(by: Actor): void {
+  const { db } = by
+  book(by, '发放上月工资', ['221101', BANK], -balanceOf(db, '221101'))
+  const taxes: EntryInput[] = TAXES.map((code) =>
+    debit(accountByCode(db, code).id, Math.max(0, -balanceOf(db, code))),
+  )
+  const total = sumOf(taxes, (entry) => entry.debit!)
+  const entries = [...taxes, credit(accountByCode(db, BANK).id, total)]
+  if (total) createVoucher(by, { sourceType: 'MANUAL', summary: '缴纳上月税费', attachmentCount: 1, entries })
+}
+
+function finish(by: Actor, month: number): void {
+  keepBooks(by, lastDayOf(month))
+  transferVat(by, month, { cityRate: 7, eduRate: 3, localRate: 2 })
+  postAll(by, month)
+  closeMonth(by, month)
+}

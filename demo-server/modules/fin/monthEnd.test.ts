@@ -1,0 +1,81 @@
+import { expect, it } from 'vitest'
+import type { InventoryAnalysis, StockAgeAnalysis } from '../../../src/api/fin/analysis.ts'
+import type { VatTransfer } from '../../../src/api/fin/period.ts'
+import { actor } from '../../access.ts'
+import { auditBooks } from '../../books/audit.ts'
+import { firstOpenPeriod } from '../../books/periods.ts'
+import { stockValues } from '../../books/stockTables.ts'
+import { balanceOf, createVoucher, credit, debit, stepVoucher } from '../../books/vouchers.ts'
+import { monthDay, period } from '../../clock.ts'
+import { sumOf } from '../../money.ts'
+import { startServer } from '../../testing.ts'
+import { trialBalance } from './ledger.ts'
+import { vouchersOfPeriod } from './monthEnd.ts'
+import { balanceSheet, cashFlow, incomeStatement, monthResult } from './statements.ts'
+
+const say = (zh: string) => zh
+
+it.each(['2027-01-02', '2027-07-31'])(
+  'closes and reopens last month on %s, always in balance',
+  async (now) => {
+    const { server, call, signIn } = await startServer({ now })
+    const { db } = server
+    const [by, month] = [actor(db, 'accountant'), period(-1)]
+    const figures = () => {
+      const range = { begin: period(-14), end: month }
+      const sheet = balanceSheet({ db, say }, month)
+      expect([sheet, trialBalance(db, range), cashFlow({ db, say }, range)]).toMatchObject(
+        Array.from({ length: 3 }, () => ({ balanced: true })),
+      )
+      return [...sheet.rows, ...sheet.right, ...incomeStatement({ db, say }, month).rows].map(
+        ({ values }) => values,
+      )
+    }
+    const postDrafts = () => {
+      for (const { id, status } of vouchersOfPeriod(db, month)) {
+        if (status === 'DRAFT') stepVoucher(by, id, 'audit', 'post')
+      }
+    }
+    const rates = { cityRate: 7, eduRate: 3, localRate: 2 }
+    const transfer = () => call<VatTransfer>(`POST /fin/period/${month}/vat`, rates)
+    await signIn('accountant')
+
+    expect(firstOpenPeriod(db)).toBe(month)
+    expect(sumOf([-1, -2, -3, -4, -5, -6], (back) => monthResult(db, period(back)).net)).toBeGreaterThan(0)
+    const entries = [debit('CASH', 500_000), credit('OUTPUT_VAT', 500_000)]
+    createVoucher(by, { sourceType: 'MANUAL', voucherDate: monthDay(-1, 5), entries })
+    postDrafts()
+    expect((await call(`POST /fin/period/${month}/vat`, { ...rates, eduRate: null })).code).toBe(400)
+    const { payable, surcharge } = (await transfer()).data
+    expect(surcharge).toBeCloseTo(payable * 0.12, 1)
+    expect((await transfer()).data.voucherId).toBeNull()
+    expect((await call(`POST /fin/period/${month}/close`)).msg).toContain('未记账')
+    postDrafts()
+    expect(balanceOf(db, '222101', month)).toBe(0)
+    const [before, unclosed] = [figures(), balanceOf(db, '6', month)]
+
+    expect((await call(`POST /fin/period/${period()}/close`)).msg).toContain('请先结账')
+    await call(`POST /fin/period/${month}/close`)
+    expect(balanceOf(db, '6', month)).toBe(0)
+    expect(balanceOf(db, '4103', month) === 0).toBe(month % 100 === 12)
+    expect(figures()).toEqual(before)
+
+    await call(`POST /fin/period/${month}/reopen`)
+    expect(balanceOf(db, '6', month)).toBe(unclosed)
+    expect(figures()).toEqual(before)
+    expect(auditBooks(db)).toEqual([])
+  },
+)
+
+it('finds the stock worth the same by its age as in the cost ledger', async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('accountant')
+  const worth = sumOf(server.db(stockValues).rows, ({ amount }) => amount)
+  const { data: age } = await call<StockAgeAnalysis>('GET /fin/analysis/stock-age?buckets=90,30')
+  const { data: inventory } = await call<InventoryAnalysis>(`GET /fin/analysis/inventory?period=${period()}`)
+
+  expect(age.buckets.map(({ label }) => label)).toEqual(['0–30 天', '31–90 天', '90 天以上'])
+  expect(sumOf(age.total.ages, ({ amount }) => amount)).toBeCloseTo(worth, 1)
+  expect(sumOf(inventory.accounts, ({ costAmount }) => costAmount ?? 0)).toBeCloseTo(worth, 1)
+  expect((await call('GET /fin/analysis/stock-age?buckets=x')).code).toBe(400)
+})

@@ -1,0 +1,182 @@
+import type { PageResult } from '../../../src/api/client.ts'
+import type {
+  RefundPayload,
+  Settlement,
+  SettlementDetail,
+  SettlementDiscount,
+  SettlementKind,
+  SettlementPayload,
+} from '../../../src/api/fin/settlement.ts'
+import { Forbidden, NotFound, Refusal } from '../../answers.ts'
+import { accounts } from '../../books/accounts.ts'
+import { bills } from '../../books/bills.ts'
+import { voucherOf } from '../../books/vouchers.ts'
+import { defineModule, type Api, type Call } from '../../module.ts'
+import { sumOf } from '../../money.ts'
+import { codeRule } from '../../numbers.ts'
+import { toPage } from '../../resource.ts'
+import type { Database } from '../../state.ts'
+import { orderTraced } from '../scm/orderTrace.ts'
+import { approver, choose, flow, otherwise, role, rule, when } from '../workflow/design.ts'
+import { advances } from './advanceBook.ts'
+import { hasKeyword, isPartners } from './bills.ts'
+import type { Direction } from './partnerMoney.ts'
+import {
+  cancelRefund,
+  createRefund,
+  createSettlement,
+  makeSettlementVoucher,
+  removeSettlement,
+  settlements,
+  type StoredSettlement,
+} from './settlementBook.ts'
+
+export default defineModule({
+  name: 'fin',
+  codeRules: {
+    fin_receipt: codeRule(['收款单', 'Receipt'], 'SK'),
+    fin_payment: codeRule(['付款单', 'Payment'], 'FK'),
+    fin_refund: codeRule(['客户退款', 'Customer refund'], 'TK'),
+  },
+  processes: [
+    {
+      key: 'fin_payment',
+      name: '付款审批',
+      category: 'FINANCE',
+      icon: 'PayCircleOutlined',
+      document: '付款单',
+      perm: 'fin:payment:list',
+      variables: [
+        { field: 'partnerName', label: '往来单位', type: 'INPUT' },
+        { field: 'settleDate', label: '付款日期', type: 'DATE' },
+        { field: 'paidAmount', label: '付款金额', type: 'NUMBER' },
+        { field: 'remark', label: '备注', type: 'TEXTAREA' },
+      ],
+      flow: flow(
+        choose(
+          '金额判断',
+          when('5 万元以上', [rule('paidAmount', 'GE', 50_000)], approver('总经理审批', role('gm'))),
+          otherwise(),
+        ),
+      ),
+    },
+  ],
+  listeners: [
+    orderTraced.listen(({ db }, { bills: traced, trace }) => {
+      const ids = new Set(traced.map(({ id }) => id))
+      const rows = db(settlements).rows.filter(({ items }) => items.some(({ billId }) => ids.has(billId)))
+      trace.settlements = rows.map((row) => show(db, row))
+    }),
+  ],
+  routes(api) {
+    serveKind(api, 'receipt', 'RECEIPT')
+    serveKind(api, 'payment', 'PAYMENT')
+    serveRefunds(api)
+  },
+})
+
+function show(db: Database, { items, requestKey: _key, ...row }: StoredSettlement) {
+  return {
+    ...row,
+    ...voucherOf(db, row),
+    accountName: db(accounts).get(row.accountId).name,
+    advanceNo: db(advances).find(row.advanceId)?.advanceNo,
+    discountAmount: sumOf(items, ({ discount }) => discount),
+    discountFc: sumOf(items, ({ discountFc }) => discountFc),
+  } satisfies Settlement
+}
+
+const showItems = (db: Database, { items }: StoredSettlement): SettlementDetail['items'] =>
+  items.map((item) => {
+    const { billNo, sourceType, sourceNo, billDate, amount } = db(bills).get(item.billId)
+    return { ...item, billNo, sourceType, sourceNo, billDate, billAmount: amount }
+  })
+
+function find(db: Database, id: number, kind: Direction, refund?: boolean): StoredSettlement {
+  const row = db(settlements).get(id)
+  if (row.kind !== kind || row.refund !== (refund ?? row.refund)) throw new NotFound()
+  return row
+}
+
+const makeVouchers = (call: Call, kind: Direction, refund: boolean): number =>
+  call.ids.filter((id) => makeSettlementVoucher(call, find(call.db, id, kind, refund))).length
+
+function serveKind({ db, get, post, del }: Api, name: SettlementKind, kind: Direction): void {
+  const path = `/fin/settlement/${name}`
+  const needs = (action: string) => ({ perm: `fin:${name}:${action}` })
+  const newest = (query: Call['query']) =>
+    db(settlements)
+      .rows.filter((row) => row.kind === kind && isPartners(query, row))
+      .toReversed()
+
+  get<PageResult<Settlement>>(
+    path,
+    ({ query }) => {
+      const rows = newest(query).filter(
+        (row) => hasKeyword(query, row.settleNo) && (!query.refund || query.refund === String(row.refund)),
+      )
+      const { records, total } = toPage(rows, query)
+      return { records: records.map((row) => show(db, row)), total }
+    },
+    needs('list'),
+  )
+  get<PageResult<SettlementDiscount>>(
+    `${path}/discounts`,
+    ({ query }) => {
+      const rows = newest(query)
+        .filter(({ status, settleDate: date }) => {
+          return status === 'APPROVED' && date >= (query.beginDate || date) && date <= (query.endDate || date)
+        })
+        .flatMap((row) => {
+          const { id: settlementId, settleNo, settleDate, partnerName, currency, createByName, remark } = row
+          const head = { settlementId, settleNo, settleDate, partnerName, currency, createByName, remark }
+          return showItems(db, row).flatMap(({ discount, ...item }) => (discount ? { ...item, ...head, discount } : []))
+        })
+      return toPage(rows.filter((row) => hasKeyword(query, row.settleNo, row.billNo, row.sourceNo)), query)
+    },
+    needs('list'),
+  )
+  get<SettlementDetail>(
+    `${path}/:id`,
+    ({ id }) => ({ ...show(db, find(db, id, kind)), items: showItems(db, find(db, id, kind)) }),
+    needs('list'),
+  )
+  post<number, SettlementPayload>(path, (call) => createSettlement(call, { ...call.body, kind }).id, needs('add'))
+  post<number>(`${path}/voucher/:ids`, (call) => makeVouchers(call, kind, false), needs('voucher'))
+  del(
+    `${path}/:ids`,
+    (call) => {
+      for (const id of call.ids) {
+        const row = find(db, id, kind, false)
+        if (row.method === 'NOTE') throw new Refusal('票据结算请在票据业务中撤销', 'Take this back on the notes page')
+        if (voucherOf(db, row).voucherId) throw new Refusal('请先删除凭证', 'Delete its voucher first')
+        removeSettlement(call, id)
+      }
+    },
+    needs('remove'),
+  )
+}
+
+/** A refund is a receipt by its partner and a payment by its money, and needs the rights of both. */
+function serveRefunds({ db, post }: Api): void {
+  const path = '/fin/settlement/receipt/refund'
+  const demand = ({ can }: Pick<Call, 'can'>, ...perms: string[]) => {
+    if (!perms.every(can)) throw new Forbidden()
+  }
+  post<number, RefundPayload>(path, (call) => {
+    demand(call, 'fin:receipt:list', 'fin:payment:add')
+    return createRefund(call, call.body).id
+  })
+  post<number>(`${path}/voucher/:ids`, (call) => {
+    demand(call, 'fin:receipt:voucher', 'fin:payment:voucher')
+    return makeVouchers(call, 'RECEIPT', true)
+  })
+  post<void, { reason?: string; moneyReturned?: boolean }>(`${path}/:id/cancel`, (call) => {
+    demand(call, 'fin:receipt:list', 'fin:payment:remove')
+    const reason = call.body.reason?.trim()
+    if (!reason || !call.body.moneyReturned) {
+      throw new Refusal('请填写撤销原因并确认款项已退回', 'Give a reason and confirm that the money is back')
+    }
+    cancelRefund(call, find(db, call.id, 'RECEIPT', true), reason)
+  })
+}

@@ -1,0 +1,147 @@
+// Delivery notices: what is to be shipped of a sales order, and from which shelves it is picked.
+import type {
+  DeliveryItemPayload,
+  DeliveryPayload,
+  DeliveryPickPayload,
+  DeliveryRow,
+} from '../../../src/api/scm/delivery.ts'
+import { madeBy, type Actor } from '../../access.ts'
+import { Refusal } from '../../answers.ts'
+import { pickStock, serialsAt, type Picked } from '../../books/stock.ts'
+import { isSameSlot, materialText, stockAt } from '../../books/stockTables.ts'
+import { now } from '../../clock.ts'
+import { round4, sumOf } from '../../money.ts'
+import { nextNo } from '../../numbers.ts'
+import { defineTable, type Database } from '../../state.ts'
+import { materials } from '../wms/catalogue.ts'
+import { warehouses } from '../wms/places.ts'
+import { expectUnderWay, openQty, orders, partnerOfOrder } from './orderBook.ts'
+
+export type StoredPick = Picked & { deliveryItemId: number }
+
+export interface StoredDelivery extends DeliveryRow {
+  items: (DeliveryItemPayload & { id: number; materialId: number })[]
+  picks: StoredPick[]
+}
+
+export const deliveries = defineTable<StoredDelivery>()
+
+const openNotices = (db: Database) =>
+  db(deliveries).rows.filter(({ status }) => status === 'PENDING' || status === 'PICKED')
+
+/** Makes a notice with its pick suggestion. */
+export function announceDelivery(by: Actor, payload: DeliveryPayload): StoredDelivery {
+  const { db } = by
+  const { orderId, warehouseId, shipDate = null, remark = null } = payload
+  const order = db(orders.sales).get(orderId)
+  expectUnderWay(order)
+  if (!payload.items?.length) throw new Refusal('请填写发货数量', 'Enter the quantities to ship')
+  const announced = [...openNotices(db).filter((other) => other.orderId === orderId), payload].flatMap(
+    ({ items }) => items,
+  )
+  const items = payload.items.map((item, index) => {
+    const line = order.items.find(({ id }) => id === item.orderItemId)
+    const total = sumOf(announced, ({ orderItemId, qty }) => (orderItemId === item.orderItemId ? qty : 0))
+    if (!line || !(item.qty > 0) || round4(total) > openQty(line)) {
+      throw new Refusal(
+        '发货数量超出订单的可通知数量',
+        'The quantity is more than the order has left to announce',
+      )
+    }
+    return { ...item, id: index + 1, materialId: line.materialId }
+  })
+  const notice = db(deliveries).insert({
+    deliveryNo: nextNo(db, 'scm_delivery'),
+    orderId,
+    orderNo: order.orderNo,
+    customerName: partnerOfOrder(db, 'sales', order.partnerId).name,
+    warehouseId,
+    warehouseName: db(warehouses).get(warehouseId).name,
+    shipDate,
+    remark,
+    status: 'PENDING',
+    totalQty: sumOf(items, ({ qty }) => qty),
+    waveNo: null,
+    pickByName: null,
+    pickTime: null,
+    tradeDocId: null,
+    tradeDocNo: null,
+    items,
+    picks: [],
+    ...madeBy(by),
+  })
+  suggestPicks(db, notice)
+  return notice
+}
+
+/** Leaves to other notices what they are to pick; it covers less than the notice when stock is short. */
+export function suggestPicks(db: Database, notice: StoredDelivery): void {
+  expectPending(notice)
+  notice.picks = []
+  for (const { id, materialId, qty } of notice.items) {
+    const taken = openNotices(db).flatMap(({ picks }) => picks)
+    const found = pickStock(db, { warehouseId: notice.warehouseId, materialId, qty }, taken)
+    notice.picks.push(...found.map((pick) => ({ ...pick, deliveryItemId: id, serials: [] })))
+  }
+}
+
+/** Notes what was taken from where. The stock moves only when the notice is shipped. */
+export function confirmPicks(
+  { db, user }: Actor,
+  notice: StoredDelivery,
+  given: DeliveryPickPayload[],
+): void {
+  expectPending(notice)
+  const taken = openNotices(db).flatMap(({ status, picks }) => (status === 'PICKED' ? picks : []))
+  const picks = given.map((pick) => {
+    const sound = soundPick(db, notice, pick, taken)
+    taken.push(sound)
+    return sound
+  })
+  for (const { id, materialId, qty } of notice.items) {
+    if (round4(sumOf(picks, (pick) => (pick.deliveryItemId === id ? pick.qty : 0))) === qty) continue
+    const name = materialText(db, materialId)
+    throw new Refusal(`${name} 的拣货数量应为 ${qty}`, `${qty} of ${name} must be picked`)
+  }
+  Object.assign(notice, { picks, status: 'PICKED', pickByName: user.nickname, pickTime: now() })
+}
+
+function soundPick(
+  db: Database,
+  notice: StoredDelivery,
+  pick: DeliveryPickPayload,
+  taken: Picked[],
+): StoredPick {
+  const { deliveryItemId, locationId = null, batchNo = null, qty } = pick
+  const item = notice.items.find(({ id }) => id === deliveryItemId)
+  if (!item || !(qty > 0)) throw new Refusal('拣货明细有误', 'The pick is not valid')
+  const slot = { warehouseId: notice.warehouseId, locationId, materialId: item.materialId, batchNo }
+  const name = materialText(db, item.materialId)
+  const row = stockAt(db, slot)
+  const gone = taken.filter((other) => isSameSlot(other, slot))
+  if (!row || round4(row.qty - row.frozenQty - sumOf(gone, (other) => other.qty)) < qty) {
+    throw new Refusal(`${name} 在所选库位或批次的库存不足`, `Not enough of ${name} in this place or batch`)
+  }
+  const serials = pick.serialNos ? pick.serialNos.split(',') : []
+  const free = serialsAt(db, slot).filter((serial) => !gone.some((other) => other.serials.includes(serial)))
+  const pieces = db(materials).get(item.materialId).serialEnabled ? qty : 0
+  if (serials.length !== pieces || free.filter((serial) => serials.includes(serial)).length !== pieces) {
+    throw new Refusal(
+      `${name} 需要 ${pieces} 个在库的序列号`,
+      `${name} needs ${pieces} serial numbers in stock`,
+    )
+  }
+  return {
+    ...slot,
+    deliveryItemId,
+    qty,
+    serials,
+    productionDate: row.productionDate,
+    expiryDate: row.expiryDate,
+  }
+}
+
+function expectPending({ status }: StoredDelivery): void {
+  if (status !== 'PENDING')
+    throw new Refusal('发货通知不是待拣货状态', 'The notice is not waiting to be picked')
+}

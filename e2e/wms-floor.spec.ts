@@ -1,0 +1,207 @@
+import type { Page } from '@playwright/test'
+import { actor } from '../demo-server/access.ts'
+import { auditBooks } from '../demo-server/books/audit.ts'
+import { releaseHold } from '../demo-server/books/holds.ts'
+import { serialsAt } from '../demo-server/books/stock.ts'
+import { holds, quantityOf } from '../demo-server/books/stockTables.ts'
+import { day } from '../demo-server/clock.ts'
+import { deliveries } from '../demo-server/modules/scm/deliveryBook.ts'
+import { approveOrder, placeOrder } from '../demo-server/modules/scm/orderBook.ts'
+import { materials } from '../demo-server/modules/wms/catalogue.ts'
+import { confirmStockDoc, draftStockDoc, receiveTransfer } from '../demo-server/modules/wms/docBook.ts'
+import { locations, warehouseIds } from '../demo-server/modules/wms/places.ts'
+import type { Database } from '../demo-server/state.ts'
+import { expect, test } from './fixtures'
+
+const PHONE = { width: 360, height: 740 }
+const DESKTOP = { width: 1440, height: 900 }
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
+const card = (page: Page, text: string) => page.locator('.scan-line').filter({ hasText: text })
+const tip = (page: Page) => page.locator('.scan-box').getByRole('status')
+const shot = (page: Page, n: string) => page.screenshot({ path: `/tmp/stockphone/${n}.png` }) // SHOT
+
+/** A hand-held scanner types without waiting for any answer. */
+async function scan(page: Page, ...codes: string[]) {
+  await expect(page.locator('.scan-box').getByRole('textbox')).toBeFocused()
+  for (const code of codes) await page.keyboard.type(`${code}\n`)
+}
+
+/** A batch material in boxes of 12 that needs an inspection, and one with serial numbers. */
+function orderNewGoods(db: Database) {
+  const { id: _id, ...model } = db(materials).rows.find(({ isTemplate }) => !isTemplate)!
+  const add = (code: string, name: string, more: object) =>
+    db(materials).insert({
+      ...model,
+      code,
+      name,
+      barcode: code,
+      batchEnabled: 0,
+      serialEnabled: 0,
+      iqcRequired: 0,
+      units: [],
+      ...more,
+    })
+  const glue = add('GLUE-1', '导热胶', {
+    batchEnabled: 1,
+    iqcRequired: 1,
+    units: [{ unit: '箱', ratio: 12, barcode: 'GLUE-BOX' }],
+  })
+  const meter = add('METER-1', '功率计', { serialEnabled: 1 })
+  const by = actor(db, 'admin')
+  const items = [
+    { materialId: glue.id, qty: 24, price: 10 },
+    { materialId: meter.id, qty: 2, price: 300 },
+  ]
+  const order = placeOrder(by, 'purchase', { partnerId: 1, warehouseId: warehouseIds.raw, items })
+  approveOrder(by, 'purchase', order)
+  return { glue, meter, order }
+}
+
+test('goods are received, put away, transferred and counted, and every report agrees', async ({
+  page,
+  demo,
+}) => {
+  test.slow()
+  const { db } = demo.server
+  const { glue, meter, order } = orderNewGoods(db)
+  const keeper = actor(db, 'warehouse')
+  await demo.signIn(page, 'warehouse')
+
+  await test.step('receive by phone with a batch and serials', async () => {
+    await page.setViewportSize(PHONE)
+    await page.goto('/m/receive')
+    await scan(page, order.orderNo.toLowerCase())
+    await expect(card(page, '导热胶')).toBeVisible()
+    await scan(page, 'RCV-01', 'GLUE-BOX', 'GLUE-BOX', 'METER-1', 'PM001', 'PM002', 'PM001')
+    await expect(tip(page)).toHaveText('序列号 PM001 已扫描')
+    await shot(page, 'receive') // SHOT
+    await card(page, '导热胶').getByLabel('批次').fill('L2401')
+    await button(page, '确认入库').click()
+    await expect(page.getByText('已入库', { exact: true })).toBeVisible()
+  })
+
+  await test.step('release the hold', async () => {
+    releaseHold(keeper, db(holds).rows.at(-1)!.id)
+  })
+
+  await test.step('put away', async () => {
+    await page.setViewportSize(PHONE)
+    await page.goto('/m/putaway')
+    await page.getByRole('combobox', { name: '仓库' }).click()
+    await page.getByText('苏州原料仓（WH01）').last().click()
+    await scan(page, 'RCV-01', 'GLUE-1', 'C-02-02', 'METER-1', 'PM001', 'PM002', 'C-02-02')
+    await expect(tip(page)).toHaveText('功率计 → C-02-02')
+    await shot(page, 'putaway') // SHOT
+    await button(page, '确认上架（2）').click()
+    await expect(page.getByText('已上架', { exact: true })).toBeVisible()
+  })
+
+  await test.step('transfer a box in transit and receive it', () => {
+    const { raw: warehouseId, workshop: toWarehouseId } = warehouseIds
+    const locationId = db(locations).rows.find(({ code }) => code === 'C-02-02')!.id
+    const items = [{ materialId: glue.id, qty: 12, locationId, batchNo: 'L2401' }]
+    const transfer = draftStockDoc(keeper, 'transfer', {
+      warehouseId,
+      toWarehouseId,
+      bizDate: day(),
+      inTransit: true,
+      items,
+    })
+    confirmStockDoc(keeper, transfer)
+    expect(quantityOf(db, glue.id)).toBe(12)
+    receiveTransfer(keeper, transfer)
+  })
+
+  await test.step('count one piece short and confirm', async () => {
+    await page.setViewportSize(DESKTOP)
+    await page.goto('/wms/check')
+    await button(page, /新增盘点单/).click()
+    await page.getByLabel('盘点仓库').click()
+    await page.getByText('苏州原料仓（WH01）').last().click()
+    await page.getByLabel('物料编码或名称').fill('GLUE-1')
+    await button(page, '按库存生成').click()
+    await expect(row(page, 'L2401')).toBeVisible()
+    await page.getByLabel('物料编码或名称').fill('METER-1')
+    await button(page, '按库存生成').click()
+    await expect(row(page, '功率计')).toBeVisible()
+    await page.getByLabel('备注').first().fill('新料抽盘')
+    await shot(page, 'form') // SHOT
+    await button(page, /^保\s?存/).click()
+    await expect(row(page, '新料抽盘')).toBeVisible()
+
+    await page.setViewportSize(PHONE)
+    await page.goto('/m/check')
+    await button(page, /新料抽盘/).click()
+    await expect(card(page, '导热胶')).toBeVisible()
+    await scan(page, 'C-02-02', 'GLUE-BOX', 'METER-1', 'PM001')
+    await expect(tip(page)).toContainText('PM001')
+    await shot(page, 'count') // SHOT
+    await page.route('**/api/wms/check/*', (route) => route.abort(), { times: 1 })
+    await button(page, /^保\s?存/).click()
+    await expect(page.locator('.ant-message-error')).toBeVisible()
+    await button(page, /^保\s?存/).click()
+    await expect(page.getByText('已保存实盘数量')).toBeVisible()
+    expect(quantityOf(db, meter.id)).toBe(2)
+
+    await page.setViewportSize(DESKTOP)
+    await page.goto('/wms/check')
+    await row(page, '新料抽盘').getByRole('button', { name: '查看' }).click()
+    await button(page, '确认盘点').click()
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: /确\s?定/ })
+      .click()
+    await expect(page.getByText('盘点已确认，库存已调整')).toBeVisible()
+    await shot(page, 'detail') // SHOT
+  })
+
+  await test.step('stock, history, journal, serial trace and in/out report agree', async () => {
+    const token = await page.evaluate(() => localStorage.getItem('kesto_erp_token'))
+    async function read(path: string) {
+      const answer = await page.request.get(`/api/wms/${path}`, {
+        headers: { authorization: `Bearer ${token}` },
+      })
+      const { data } = await answer.json()
+      return (data.records ?? data.rows) as Record<string, number>[]
+    }
+    const today = `beginDate=${day()}&endDate=${day()}`
+    expect(await read('stock?keyword=METER-1')).toMatchObject([{ qty: 1, locationCode: 'C-02-02' }])
+    expect((await read(`stock/history?materialId=${meter.id}`)).at(-1)).toMatchObject({
+      bizType: 'CHECK',
+      balanceQty: 1,
+    })
+    expect((await read('flow?keyword=METER-1')).map(({ qty }) => qty)).toEqual([-1, 2, -2, 2])
+    expect(await read('trace/serial?serialNo=PM002')).toMatchObject([{ status: 'OUT' }])
+    expect(await read(`stock/in-out?keyword=METER-1&${today}`)).toMatchObject([
+      { openQty: 0, purchaseIn: 2, otherOut: 1, closeQty: 1 },
+    ])
+  })
+  expect([quantityOf(db, glue.id), quantityOf(db, meter.id)]).toEqual([24, 1])
+  expect(auditBooks(db)).toEqual([])
+})
+
+test('a delivery notice is picked shelf by shelf', async ({ page, demo }) => {
+  const { db } = demo.server
+  const notice = db(deliveries).rows.find(({ status }) => status === 'PENDING')!
+  await demo.signIn(page, 'warehouse')
+  await page.setViewportSize(PHONE)
+  await page.goto('/m/pick')
+  await scan(page, notice.deliveryNo)
+  await button(page, '确认拣货').click()
+  await expect(page.getByText(/已拣 0，应拣/)).toBeVisible()
+
+  for (const pick of notice.picks) {
+    const { barcode, serialEnabled } = db(materials).get(pick.materialId)
+    const pieces = serialEnabled
+      ? [barcode!, ...serialsAt(db, pick).slice(0, pick.qty)]
+      : Array.from({ length: pick.qty }, () => barcode!)
+    await scan(page, db(locations).get(pick.locationId!).code, ...pieces)
+  }
+  await expect(page.locator('.figure.done')).toHaveCount(notice.picks.length)
+  await shot(page, 'pick') // SHOT
+  await button(page, '确认拣货').click()
+  await expect(page.getByText('拣货完成')).toBeVisible()
+  expect(db(deliveries).get(notice.id).status).toBe('PICKED')
+})

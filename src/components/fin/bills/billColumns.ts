@@ -1,0 +1,52 @@
+import { h, type VNodeChild } from 'vue'
+import type { Bill } from '@/api/fin/bill'
+import DictTag from '@/components/common/DictTag.vue'
+import { isForeignCurrency } from '@/composables/fin/useCurrencies'
+import type { TableColumn } from '@/composables/useTable'
+import { baseMoney, moneyIn, openInCurrency } from '@/utils/fin/bill'
+import { translate } from '@/utils/i18n'
+import { formatMoney } from '@/utils/number'
+
+type Source = Pick<Bill, 'sourceType' | 'sourceNo'>
+
+export const billSource = ({ sourceType, sourceNo }: Source): VNodeChild => [
+  h(DictTag, { type: 'fin_bill_source', value: sourceType }),
+  ' ',
+  h('small', sourceNo ?? ''),
+]
+
+/** Red below zero. */
+export const signed = (amount: number, text: string): VNodeChild =>
+  h('span', { class: { 'qty-negative': amount < 0 } }, text)
+
+const ownMoney = ({ currency }: Bill, amount: number) =>
+  signed(amount, isForeignCurrency(currency) ? moneyIn(currency, amount) : formatMoney(amount))
+
+/** The columns that tables of bills share. */
+export const billColumn = {
+  no: (title = translate('fin.billSettleTable.billNo')) => ({ title, dataIndex: 'billNo', width: 160 }),
+  source: <Row extends Source = Bill>(): TableColumn<Row> => ({
+    title: translate('fin.billSettleTable.source'),
+    key: 'source',
+    width: 230,
+    render: (_, bill) => billSource(bill),
+  }),
+  billDate: (title = translate('fin.billSettleTable.billDate')) => ({ title, dataIndex: 'billDate', width: 110 }),
+  dueDate: () => ({ title: translate('fin.billSettleTable.dueDate'), dataIndex: 'dueDate', width: 110 }),
+  amount: <Row extends Bill = Bill>(): TableColumn<Row> => ({
+    title: translate('common.field.amount'),
+    key: 'amount',
+    width: 150,
+    align: 'right',
+    render: (_, bill) => ownMoney(bill, isForeignCurrency(bill.currency) ? (bill.amountFc ?? 0) : bill.amount),
+    below: ({ currency, amount, exchangeRate }) =>
+      isForeignCurrency(currency) && `${baseMoney(amount)} @${Number(exchangeRate)}`,
+  }),
+  open: <Row extends Bill = Bill>(): TableColumn<Row> => ({
+    title: translate('fin.billSettleTable.remaining'),
+    key: 'open',
+    width: 140,
+    align: 'right',
+    render: (_, bill) => ownMoney(bill, openInCurrency(bill)),
+  }),
+}

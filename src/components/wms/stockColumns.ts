@@ -1,0 +1,105 @@
+// The columns that the lists of the warehouse have in common.
+import { Tag, Tooltip } from 'antdv-next'
+import { h, type VNodeChild } from 'vue'
+import type { TableColumn } from '@/composables/useTable'
+import { translate } from '@/utils/i18n'
+import { formatMoney, formatPrice } from '@/utils/number'
+import { formatLocation, formatQty, getExpiryTag, getQtyClass } from '@/utils/wms/helpers'
+
+export const COST_PERM = 'wms:stock:cost'
+
+interface Named {
+  materialCode?: string
+  materialName?: string
+  spec?: string | null
+}
+
+export const materialText = ({ materialCode, materialName }: Named): string =>
+  `${materialCode ?? ''} ${materialName ?? ''}`.trim()
+
+export const placeText = (row: { warehouseName: string; locationCode: string | null }, between = ' / ') =>
+  row.warehouseName + between + formatLocation(row.locationCode)
+
+const twoLines = (first?: string, second?: string | null) => [
+  first,
+  h('div', { class: 'cell-below' }, second ?? ''),
+]
+
+const MATERIAL_CELLS = {
+  overCode: (row: Named) => twoLines(row.materialName, row.materialCode),
+  overCodeAndSpec: (row: Named) => twoLines(row.materialName, `${row.materialCode} ${row.spec ?? ''}`),
+  overSpec: (row: Named) => twoLines(materialText(row), row.spec),
+}
+
+export const materialColumn = (width: number, cell: keyof typeof MATERIAL_CELLS): TableColumn<Named> => ({
+  title: translate('wms.common.material'),
+  key: 'material',
+  width,
+  render: (_, row) => MATERIAL_CELLS[cell](row),
+  exportValue: materialText,
+})
+
+export const locationColumn = (width: number): TableColumn => ({
+  title: translate('wms.common.location'),
+  dataIndex: 'locationCode',
+  width,
+  render: formatLocation,
+})
+
+export const batchColumn = (width: number): TableColumn => ({
+  title: translate('wms.common.batch'),
+  dataIndex: 'batchNo',
+  width,
+  render: (batchNo: string | null) => batchNo || '-',
+})
+
+export const expiryColumn = (): TableColumn<{ expiryDate: string | null }> => ({
+  title: translate('wms.common.expiryDate'),
+  dataIndex: 'expiryDate',
+  width: 190,
+  render(date: string | null) {
+    const tag = getExpiryTag(date)
+    return tag ? [`${date} `, h(Tag, { color: tag.color }, () => tag.text)] : date || '-'
+  },
+  exportValue: ({ expiryDate }) => expiryDate,
+})
+
+export const numberColumn = <Row extends object>(
+  title: string,
+  dataIndex: string,
+  width: number,
+  render: TableColumn<Row>['render'] = formatQty,
+): TableColumn<Row> => ({ title, dataIndex, width, align: 'right', render })
+
+export const signedQty = (qty: number) => h('span', { class: getQtyClass(qty) }, formatQty(qty))
+
+export const qtyWithUnit = (qty: number, { unit }: { unit?: string }) => [signedQty(qty), ` ${unit ?? ''}`]
+
+export const priceOr = (empty: string) => (price?: number | null) =>
+  price == null ? empty : formatPrice(price)
+
+export const moneyOr = (empty: string) => (amount?: number | null) =>
+  h('span', { class: getQtyClass(amount) }, formatMoney(amount, empty))
+
+export const withTip = (title: string, content: () => VNodeChild) =>
+  h(Tooltip, { title }, { default: content })
+
+export const estimateTag = (tip: string) =>
+  withTip(tip, () =>
+    h(Tag, { color: 'orange', variant: 'filled', tabindex: 0 }, () => translate('wms.history.estimated')),
+  )
+
+export const costPriceColumn = (
+  title: string,
+  empty: string,
+): TableColumn<{ costPrice?: number | null; costEstimated?: number }> => ({
+  title,
+  dataIndex: 'costPrice',
+  width: 130,
+  align: 'right',
+  render: (price: number | null, { costEstimated }) => [
+    costEstimated === 1 && [estimateTag(translate('wms.history.estimatedTip')), ' '],
+    priceOr(empty)(price),
+  ],
+  exportValue: ({ costPrice }) => costPrice,
+})

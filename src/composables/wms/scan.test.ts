@@ -1,0 +1,47 @@
+import { flushPromises } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
+import { getMaterialByBarcode, type MaterialBarcodeHit } from '@/api/wms/material'
+import { useScanQueue } from './scan'
+
+vi.mock('@/api/wms/material')
+vi.mock('@/api/wms/location', () => ({
+  listLocationOptions: async () => [{ id: 1, code: 'A-01', name: '' }],
+}))
+
+async function scanItemThenLocation() {
+  let answer!: (hit: MaterialBarcodeHit) => void
+  vi.mocked(getMaterialByBarcode).mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const warehouseId = ref(1)
+  const steps: string[] = []
+  const queue = effectScope().run(() =>
+    useScanQueue({
+      warehouseId: () => warehouseId.value,
+      apply: ({ type }) => void steps.push(type),
+      show() {},
+    }),
+  )!
+  void queue.scan('690')
+  void queue.scan('A-01')
+  await flushPromises()
+  async function answerItem() {
+    answer({ material: { id: 1 } } as MaterialBarcodeHit)
+    await flushPromises()
+  }
+  return { queue, steps, warehouseId, answerItem }
+}
+
+test('neither a location nor a save overtakes the item scanned before it', async () => {
+  const { queue, steps, answerItem } = await scanItemThenLocation()
+  void queue.inTurn(async () => steps.push('save'))
+  await answerItem()
+  expect(steps).toEqual(['material', 'location', 'save'])
+})
+
+test('scans for a warehouse that was left are dropped', async () => {
+  const { queue, steps, warehouseId, answerItem } = await scanItemThenLocation()
+  warehouseId.value = 2
+  await answerItem()
+  expect(steps).toEqual([])
+  expect(queue.waiting.value).toBe(false)
+})

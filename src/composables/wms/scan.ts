@@ -1,0 +1,118 @@
+import { computed, onScopeDispose, ref, watch, type ComputedRef } from 'vue'
+import { isHandled } from '@/api/client'
+import { listLocationOptions, type LocationOption } from '@/api/wms/location'
+import { getMaterialByBarcode, type MaterialOption } from '@/api/wms/material'
+import { translate } from '@/utils/i18n'
+
+export interface MaterialScan {
+  type: 'material'
+  material: MaterialOption
+  /** Empty for the base unit's barcode. */
+  unit?: string | null
+  /** Base units in one scanned unit. */
+  ratio: number
+}
+
+export type ScanResult =
+  | { type: 'location'; location: LocationOption }
+  | MaterialScan
+  /** The pages try it as a serial number. */
+  | { type: 'unknown'; code: string }
+
+export interface ScanTip {
+  text: string
+  ok: boolean
+}
+
+export const accepted = (key: string, values = {}): ScanTip => ({ text: translate(key, values), ok: true })
+export const refused = (key: string, values = {}): ScanTip => ({ text: translate(key, values), ok: false })
+
+export async function resolveScan(code: string, locations: LocationOption[] = []): Promise<ScanResult> {
+  const location = locations.find((each) => each.code === code)
+  if (location) return { type: 'location', location }
+  const hit = await getMaterialByBarcode(code)
+  if (!hit?.material) return { type: 'unknown', code }
+  return { type: 'material', material: hit.material, unit: hit.unit, ratio: Number(hit.ratio) || 1 }
+}
+
+interface ScanQueueOptions {
+  /** Scans under way are dropped when it changes, and when their component goes. */
+  warehouseId: () => number | null | undefined
+  apply: (result: ScanResult) => ScanTip | undefined | Promise<ScanTip | undefined>
+  show: (tip: ScanTip) => void
+}
+
+export interface ScanQueue {
+  scan: (code: string) => Promise<void>
+  /** Runs after the scans made so far, and before those to come. */
+  inTurn: <Result>(task: () => Promise<Result>) => Promise<Result>
+  /** Forgets the scans that have not been applied yet. */
+  dropScans: () => void
+  /** Some scan has not been applied yet. */
+  waiting: ComputedRef<boolean>
+}
+
+/** Looks codes up as they come, but applies them in the order of scanning: a location never overtakes an item. */
+export function useScanQueue({ warehouseId, apply, show }: ScanQueueOptions): ScanQueue {
+  const unapplied = ref(0)
+  let round = 0
+  let last: Promise<unknown> = Promise.resolve()
+  let locations: Promise<LocationOption[]> | undefined
+
+  function loadLocations(): Promise<LocationOption[]> {
+    const id = warehouseId()
+    if (!id) return Promise.resolve([])
+    if (locations) return locations
+    const request = (locations = listLocationOptions(id))
+    // The next scan asks again.
+    request.catch(() => locations === request && (locations = undefined))
+    return request
+  }
+
+  function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
+    const outcome = last.then(task)
+    last = outcome.catch(() => undefined)
+    return outcome
+  }
+
+  async function scan(code: string): Promise<void> {
+    const scannedIn = round
+    const lookUp = loadLocations()
+      .then((known) => resolveScan(code, known))
+      .catch(report)
+    unapplied.value++
+    await inTurn(async () => {
+      try {
+        const result = await lookUp
+        if (!result || scannedIn !== round) return
+        const tip = await apply(result)
+        if (tip && scannedIn === round) show(tip)
+      } finally {
+        if (scannedIn === round) unapplied.value--
+      }
+    }).catch(report)
+  }
+
+  function dropScans(): void {
+    round++
+    unapplied.value = 0
+    last = Promise.resolve()
+  }
+
+  watch(
+    warehouseId,
+    () => {
+      dropScans()
+      locations = undefined
+      void loadLocations()
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  onScopeDispose(dropScans)
+
+  return { scan, inTurn, dropScans, waiting: computed(() => unapplied.value > 0) }
+}
+
+function report(error: unknown): undefined {
+  if (!isHandled(error)) console.error(error)
+}

@@ -1,0 +1,16 @@
+export default {
+  lineNo: 'Line',
+  formula: 'Formula',
+  accounts: 'Component Accounts',
+  accountsTip: 'Click an account to view its ledger ({range})',
+  noAccounts: 'No accounts with balances or activity',
+  ledger: 'Ledger: {account}',
+  range: '{begin} to {end}',
+  account: 'Account',
+  voucherNo: 'Voucher No.',
+  summary: 'Description',
+  debit: 'Debit',
+  credit: 'Credit',
+  side: 'Dr/Cr',
+  balance: 'Balance',
+}

@@ -1,0 +1,22 @@
+export default {
+  "allStatus": "All statuses",
+  "supplier": "Supplier",
+  "keywordPh": "Statement No. or supplier",
+  "generate": "Generate Statement",
+  "generateTip": "Gathers the supplier's payables of the period that are on no statement yet (receipts, returns, quality claims). Send it for the supplier to confirm in the portal.",
+  "period": "Period",
+  "selectRequired": "Select a supplier and a period",
+  "generated": "Statement generated",
+  "statementNo": "Statement No.",
+  "amount": "Amount",
+  "billCount": "Payables: {n}",
+  "invoice": "Invoice",
+  "detailTitle": "Statement {no}",
+  "confirmTime": "Confirmed by Supplier",
+  "supplierRemark": "Supplier's Comment",
+  "attachments": "Invoices and Attachments",
+  "send": "Send to Supplier",
+  "confirmSend": "Send it for the supplier to confirm in the portal?",
+  "sent": "Sent; the supplier can confirm it in the portal",
+  "confirmDelete": "Delete the statement? Its payables can go on another one"
+}

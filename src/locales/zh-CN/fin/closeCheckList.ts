@@ -1,0 +1,3 @@
+export default {
+  empty: '没有检查项',
+}

@@ -1,0 +1,16 @@
+export default {
+  lineNo: '行次',
+  formula: '取数公式',
+  accounts: '构成科目',
+  accountsTip: '点击科目查看明细账（{range}）',
+  noAccounts: '没有余额或发生额的科目',
+  ledger: '明细账：{account}',
+  range: '{begin} 至 {end}',
+  account: '科目',
+  voucherNo: '凭证号',
+  summary: '摘要',
+  debit: '借方',
+  credit: '贷方',
+  side: '方向',
+  balance: '余额',
+}

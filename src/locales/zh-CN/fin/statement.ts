@@ -1,0 +1,22 @@
+export default {
+  "allStatus": "全部状态",
+  "supplier": "供应商",
+  "keywordPh": "对账单号、供应商",
+  "generate": "生成对账单",
+  "generateTip": "汇总供应商在期间内还没有对过账的应付单（采购入库、退货、质量索赔等），生成后发送给供应商在门户确认",
+  "period": "对账期间",
+  "selectRequired": "请选择供应商和对账期间",
+  "generated": "已生成对账单",
+  "statementNo": "对账单号",
+  "amount": "对账金额",
+  "billCount": "{n} 张应付单",
+  "invoice": "发票",
+  "detailTitle": "对账单 {no}",
+  "confirmTime": "供应商确认",
+  "supplierRemark": "供应商意见",
+  "attachments": "发票及附件",
+  "send": "发送供应商",
+  "confirmSend": "发送给供应商在门户确认？",
+  "sent": "已发送，供应商可在门户确认",
+  "confirmDelete": "删除对账单？其中的应付单可以重新对账"
+}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import type { StockCheck, StockCheckLine } from '@/api/wms/check'
+import type { ScanResult } from '@/composables/wms/scan'
+import { applyScan, mergeCounts, toCountLine, type Counting } from './counting'
+
+const line = (materialId: number, more: Partial<StockCheckLine> = {}) =>
+  ({ id: materialId, materialId, locationId: 1, bookQty: 5, actualQty: null, ...more }) as StockCheckLine
+const item = (id: number, ratio = 1) => ({ type: 'material', material: { id }, ratio }) as ScanResult
+const start = (...lines: StockCheckLine[]): Counting => ({
+  lines: lines.map(toCountLine),
+  onlyHere: true,
+  location: { id: 1, code: 'A-01', name: '' },
+})
+
+test("a save changes only the touched lines of another counter's latest count", () => {
+  const counting = start(line(1, { actualQty: 0.1 }), line(2), line(3), line(4))
+  for (const scan of [item(1, 12), item(1), item(9, 6)]) applyScan(counting, scan)
+  counting.lines[2]!.actualQty = 0
+  const items = [line(1), line(2, { actualQty: 7 }), line(3), line(4), line(8, { actualQty: 1 })]
+
+  const saved = mergeCounts({ items } as StockCheck, counting.lines).items
+  expect(Object.fromEntries(saved.map((each) => [each.materialId, each.actualQty]))).toEqual({
+    1: 13.1,
+    2: 7,
+    3: 0,
+    4: null,
+    8: 1,
+    9: 6,
+  })
+})
+
+test('a serial counts on one line only, and a line whose serials are removed is counted 0', () => {
+  const items = [line(1, { serialEnabled: 1, actualQty: 1, serialNos: 'S1' }), line(2, { serialEnabled: 1 })]
+  const counting = start(...items)
+  applyScan(counting, item(2))
+  expect(['S1', 'S2', 'S2'].map((code) => applyScan(counting, { type: 'unknown', code }).ok)).toEqual([
+    false,
+    true,
+    false,
+  ])
+  counting.lines[0]!.serials = []
+  expect(mergeCounts({ items } as StockCheck, counting.lines).items).toMatchObject([
+    { actualQty: 0, serialNos: null },
+    { actualQty: 1, serialNos: 'S2' },
+  ])
+})

@@ -1,0 +1,129 @@
+import type { StockCheck, StockCheckLine, StockCheckPayload } from '@/api/wms/check'
+import type { LocationOption } from '@/api/wms/location'
+import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
+import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
+import { round4, toNumber } from '@/utils/number'
+import { isFrozen, slotKey, toLinePayload } from '@/composables/wms/stockCheck'
+import { formatQty, splitSerials } from '@/utils/wms/helpers'
+
+export interface CountLine extends Omit<StockCheckLine, 'batchNo'> {
+  key: string
+  batchNo: string
+  bookQty: number
+  serials: string[]
+  /** A gain found by a scan, which the server doesn't know yet. */
+  added: boolean
+  /** The count as the server has it. */
+  saved: string
+}
+
+export interface Counting {
+  lines: CountLine[]
+  location?: LocationOption
+  onlyHere: boolean
+  current?: CountLine
+}
+
+export function toCountLine(line: StockCheckLine): CountLine {
+  const countLine = {
+    ...line,
+    key: getItemRowKey(line),
+    batchNo: line.batchNo ?? '',
+    bookQty: toNumber(line.bookQty),
+    actualQty: line.actualQty == null ? null : Number(line.actualQty),
+    serials: splitSerials(line.serialNos),
+    added: false,
+    saved: '',
+  }
+  markSaved(countLine)
+  return countLine
+}
+
+/** Null while the line is not counted. */
+export function countedQty({ serialEnabled, serials, actualQty }: CountLine): number | null {
+  if (serialEnabled !== 1) return actualQty ?? null
+  return serials.length || actualQty != null ? serials.length : null
+}
+
+export function differs(line: CountLine): boolean {
+  const qty = countedQty(line)
+  return qty !== null && round4(qty) !== line.bookQty
+}
+
+const countText = (line: CountLine) => `${countedQty(line)} ${line.serials.join()}`
+export const isTouched = (line: CountLine): boolean => countText(line) !== line.saved
+export const markSaved = (line: CountLine): void => void (line.saved = countText(line))
+
+export const listedLines = ({ lines, location, onlyHere }: Counting): CountLine[] =>
+  location && onlyHere ? lines.filter(({ locationId }) => locationId === location.id) : lines
+
+export function applyScan(counting: Counting, result: ScanResult): ScanTip {
+  if (result.type === 'material') return countMaterial(counting, result)
+  if (result.type === 'unknown') return countSerial(counting, result.code)
+  counting.location = result.location
+  counting.current = undefined
+  return accepted('mobile.check.locationLines', {
+    code: result.location.code,
+    n: listedLines(counting).length,
+  })
+}
+
+/** The count as the server has it now, with this counter's lines changed: others may have saved theirs meanwhile. */
+export function mergeCounts(latest: StockCheck, lines: CountLine[]): StockCheckPayload {
+  const items = new Map(latest.items.map((line) => [slotKey(line), toLinePayload(line)]))
+  for (const line of lines.filter(isTouched)) {
+    const own = { ...line, batchNo: line.batchNo.trim() }
+    const key = slotKey(own)
+    const serialNos = line.serialEnabled === 1 ? line.serials.join() : null
+    items.set(key, toLinePayload({ ...(items.get(key) ?? own), actualQty: countedQty(line), serialNos }))
+  }
+  const { warehouseId, bizDate, remark } = latest
+  return { warehouseId, bizDate, remark, freeze: isFrozen(latest), items: [...items.values()] }
+}
+
+function countMaterial(counting: Counting, scan: MaterialScan): ScanTip {
+  const { lines, location, current } = counting
+  const fits = (line: CountLine) =>
+    line.materialId === scan.material.id && (line.locationId || 0) === (location?.id ?? 0)
+  const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(counting, scan))
+  counting.current = line
+  const name = line.materialName
+  if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
+  line.actualQty = round4(toNumber(line.actualQty) + scan.ratio)
+  const values = { name, qty: formatQty(scan.ratio), actual: formatQty(line.actualQty) }
+  return accepted(line.added ? 'mobile.check.addedGain' : 'mobile.check.added', values)
+}
+
+function addGain({ lines, location }: Counting, { material }: MaterialScan): CountLine {
+  const {
+    id: materialId,
+    code: materialCode,
+    name: materialName,
+    spec,
+    unit,
+    batchEnabled,
+    serialEnabled,
+  } = material
+  const line = toCountLine({
+    ...toLinePayload({ materialId, locationId: location?.id }),
+    materialCode,
+    materialName,
+    spec,
+    unit,
+    batchEnabled,
+    serialEnabled,
+    locationCode: location?.code ?? null,
+    bookQty: 0,
+  })
+  lines.push({ ...line, key: generateRowKey(), added: true })
+  // Taken from the list again, the line is the reactive one.
+  return lines.at(-1)!
+}
+
+function countSerial({ lines, current }: Counting, code: string): ScanTip {
+  if (current?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
+  if (lines.some(({ serials }) => serials.includes(code)))
+    return refused('mobile.common.serialScanned', { code })
+  const n = current.serials.push(code)
+  return accepted('mobile.check.serialAdded', { name: current.materialName, code, n })
+}

@@ -1,0 +1,100 @@
+import type { DeliveryItem, DeliveryNotice, DeliveryPickPayload } from '@/api/scm/delivery'
+import type { LineMaterial } from '@/api/scm/records'
+import type { LocationOption } from '@/api/wms/location'
+import { listStockSerials } from '@/api/wms/stock'
+import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
+import { translate } from '@/utils/i18n'
+import { round4, sumBy, toNumber } from '@/utils/number'
+import { formatLocation, formatQty } from '@/utils/wms/helpers'
+
+export interface PickLine extends LineMaterial, Omit<DeliveryPickPayload, 'serialNos'> {
+  key: number
+  serialEnabled: number
+  locationCode: string | null
+  picked: number | null
+  serials: string[]
+  /** The serial numbers held in the slot, once one has been scanned. */
+  serialPool?: string[]
+}
+
+export interface Picking {
+  warehouseId: number
+  lines: PickLine[]
+  location?: LocationOption
+  current?: PickLine
+}
+
+/** In the order in which the shelves are walked. */
+export function toPickLines({ items, picks }: Pick<DeliveryNotice, 'items' | 'picks'>): PickLine[] {
+  return picks
+    .flatMap(({ id, deliveryItemId, locationId, locationCode, batchNo, qty }) => {
+      const item = items.find((each) => each.id === deliveryItemId)
+      const slot = { key: id, deliveryItemId, locationId, locationCode, batchNo, qty: Number(qty) }
+      return item ? { ...item, ...slot, picked: 0, serials: [] } : []
+    })
+    .toSorted(
+      (a, b) =>
+        (a.locationCode ?? '').localeCompare(b.locationCode ?? '') || a.deliveryItemId - b.deliveryItemId,
+    )
+}
+
+/** The lines of the notice that the suggested slots don't cover. */
+export const shortItems = ({ items, picks }: Pick<DeliveryNotice, 'items' | 'picks'>): DeliveryItem[] =>
+  items.filter(
+    ({ id, qty }) => sumBy(picks, (pick) => (pick.deliveryItemId === id ? pick.qty : 0), round4) < qty,
+  )
+
+export const pickedQty = ({ picked }: PickLine): number => round4(toNumber(picked))
+export const isOpen = (line: PickLine): boolean => pickedQty(line) < line.qty
+
+export const toPickPayload = (line: PickLine): DeliveryPickPayload => ({
+  deliveryItemId: line.deliveryItemId,
+  locationId: line.locationId || null,
+  batchNo: line.batchNo || null,
+  qty: line.qty,
+  serialNos: line.serialEnabled === 1 ? line.serials.join() : null,
+})
+
+export function applyScan(picking: Picking, result: ScanResult): ScanTip | Promise<ScanTip> {
+  if (result.type === 'material') return pickMaterial(picking, result)
+  if (result.type === 'unknown') return pickSerial(picking, result.code)
+  const { id, code } = (picking.location = result.location)
+  const first = picking.lines.find((line) => isOpen(line) && line.locationId === id)
+  if (!first) return refused('mobile.pick.nothingHere', { code })
+  picking.current = first
+  return accepted('mobile.common.locationN', { code })
+}
+
+function pickMaterial(picking: Picking, { material, ratio }: MaterialScan): ScanTip {
+  const open = picking.lines.filter((line) => line.materialId === material.id && isOpen(line))
+  if (!open.length) return refused('mobile.pick.notNeeded', { code: material.code })
+  const line = open.find(({ locationId }) => (locationId || 0) === (picking.location?.id ?? 0))
+  if (!line) {
+    const places = new Set(open.map(({ locationCode }) => formatLocation(locationCode)))
+    return refused('mobile.pick.goTo', { locations: [...places].join(translate('mobile.common.listSep')) })
+  }
+  picking.current = line
+  const name = line.materialName
+  if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
+  const picked = round4(toNumber(line.picked) + ratio)
+  if (picked > line.qty) return refused('mobile.pick.overQty', { name })
+  line.picked = picked
+  return accepted('mobile.pick.added', {
+    name,
+    qty: formatQty(ratio),
+    picked: formatQty(picked),
+    total: formatQty(line.qty),
+  })
+}
+
+async function pickSerial({ warehouseId, lines, current: line }: Picking, code: string): Promise<ScanTip> {
+  if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
+  line.serialPool ??= await listStockSerials({ ...line, warehouseId })
+  if (!line.serialPool.includes(code)) return refused('mobile.pick.serialNotHere', { code })
+  if (lines.some(({ serials }) => serials.includes(code)))
+    return refused('mobile.common.serialScanned', { code })
+  const name = line.materialName
+  if (line.serials.length >= line.qty) return refused('mobile.pick.overQty', { name })
+  line.picked = line.serials.push(code)
+  return accepted('mobile.pick.serialAdded', { name, code, picked: line.picked, total: line.qty })
+}

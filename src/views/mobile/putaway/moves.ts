@@ -1,0 +1,72 @@
+import type { LineMaterial } from '@/api/scm/records'
+import type { LocationOption } from '@/api/wms/location'
+import { listStockSerials, type StockRow } from '@/api/wms/stock'
+import { fillPutawayLocations } from '@/composables/wms/putaway'
+import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
+import { round4 } from '@/utils/number'
+import { calcAvailableQty } from '@/utils/wms/helpers'
+
+export interface MoveLine extends LineMaterial, Pick<StockRow, 'serialEnabled' | 'batchNo'> {
+  key: number
+  available: number
+  qty: number | null
+  toLocationId: number | null
+  serials: string[]
+  /** The serial numbers held in the source slot, once one has been scanned. */
+  serialPool?: string[]
+}
+
+export interface Moving {
+  warehouseId: number | null
+  source?: LocationOption
+  lines: MoveLine[]
+  current?: MoveLine
+  /** The transfer whose confirmation failed; the next try goes on with it. */
+  draft?: { id: number; content: string }
+}
+
+export const toMoveLines = (rows: StockRow[]): MoveLine[] =>
+  rows.flatMap((row) => {
+    const available = round4(calcAvailableQty(row))
+    const qty = row.serialEnabled === 1 ? 0 : available
+    return available > 0 ? { ...row, key: row.id, available, qty, toLocationId: null, serials: [] } : []
+  })
+
+export const isMove = ({ qty, toLocationId }: MoveLine): boolean => Boolean(qty && toLocationId)
+
+/** Answers how many lines have got a target. */
+export async function suggestTargets({ warehouseId, source, lines }: Moving): Promise<number> {
+  const open = lines.filter(({ qty, toLocationId }) => qty && !toLocationId)
+  await fillPutawayLocations(warehouseId, open, 'toLocationId')
+  for (const line of open) if (line.toLocationId === source?.id) line.toLocationId = null
+  return open.filter(isMove).length
+}
+
+/** For the scans that follow that of the source. */
+export function applyScan(moving: Moving, result: ScanResult): ScanTip | Promise<ScanTip> {
+  if (result.type === 'material') return selectMaterial(moving, result)
+  if (result.type === 'unknown') return addSerial(moving, result.code)
+  const { current, source } = moving
+  if (!current) return refused('mobile.putaway.scanItemFirst')
+  if (result.location.id === source?.id) return refused('mobile.putaway.sameLocation')
+  current.toLocationId = result.location.id
+  return { text: `${current.materialName} → ${result.location.code}`, ok: true }
+}
+
+function selectMaterial(moving: Moving, { material }: MaterialScan): ScanTip {
+  const own = moving.lines.filter(({ materialId }) => materialId === material.id)
+  const line = own.find(({ toLocationId }) => !toLocationId) ?? own[0]
+  if (!line) return refused('mobile.common.notInLocation', { code: material.code })
+  moving.current = line
+  const name = line.materialName
+  return accepted(line.serialEnabled === 1 ? 'mobile.common.scanSerial' : 'mobile.putaway.selected', { name })
+}
+
+async function addSerial({ warehouseId, source, current: line }: Moving, code: string): Promise<ScanTip> {
+  if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
+  line.serialPool ??= await listStockSerials({ ...line, warehouseId, locationId: source?.id })
+  if (!line.serialPool.includes(code)) return refused('mobile.putaway.serialNotHere', { code })
+  if (line.serials.includes(code)) return refused('mobile.common.serialScanned', { code })
+  line.qty = line.serials.push(code)
+  return accepted('mobile.common.serialAdded', { name: line.materialName, code, n: line.qty })
+}

@@ -1,0 +1,36 @@
+import { confirmStockDoc, createStockDoc, updateStockDoc, type StockDocPayload } from '@/api/wms/doc'
+import { getTodayDate } from '@/utils/wms/helpers'
+import { isMove, type Moving } from './moves'
+
+/** Books the moves as a transfer within the warehouse, and answers the key of the message that says how far it got. */
+export async function bookMoves(moving: Moving, mayConfirm: boolean): Promise<string> {
+  const id = await saveDraft(moving)
+  const inApproval = mayConfirm && (await confirmStockDoc('transfer', id))
+  moving.draft = undefined
+  if (!mayConfirm) return 'mobile.putaway.pending'
+  return inApproval ? 'wms.doc.submittedApproval' : 'mobile.putaway.done'
+}
+
+async function saveDraft(moving: Moving): Promise<number> {
+  const payload = toTransfer(moving)
+  const content = JSON.stringify(payload)
+  const id = moving.draft?.id ?? (await createStockDoc('transfer', payload))
+  if (moving.draft && moving.draft.content !== content) await updateStockDoc('transfer', id, payload)
+  moving.draft = { id, content }
+  return id
+}
+
+const toTransfer = ({ warehouseId, source, lines }: Moving): StockDocPayload => ({
+  warehouseId: warehouseId!,
+  toWarehouseId: warehouseId,
+  bizDate: getTodayDate(),
+  remark: '移动上架',
+  items: lines.filter(isMove).map(({ materialId, qty, toLocationId, batchNo, serialEnabled, serials }) => ({
+    materialId,
+    qty: qty!,
+    locationId: source!.id,
+    toLocationId,
+    batchNo: batchNo || null,
+    serialNos: serialEnabled === 1 ? serials.join() : null,
+  })),
+})

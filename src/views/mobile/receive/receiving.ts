@@ -1,0 +1,92 @@
+import type { Order } from '@/api/scm/order'
+import type { LineMaterial, LineTracking } from '@/api/scm/records'
+import type { TradeDocLinePayload } from '@/api/scm/trade'
+import type { LocationOption } from '@/api/wms/location'
+import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
+import { OrderStatus } from '@/enums'
+import { round4, toNumber } from '@/utils/number'
+import { calcOpenQty } from '@/utils/scm/lines'
+import { formatQty } from '@/utils/wms/helpers'
+
+export interface ReceivingLine extends LineMaterial, LineTracking {
+  orderItemId: number
+  /** What the order line has open. */
+  limit: number
+  qty: number | null
+  locationId: number | null
+  batchNo: string
+  serials: string[]
+}
+
+export interface Receiving {
+  warehouseId: number | null
+  lines: ReceivingLine[]
+  location?: LocationOption
+  current?: ReceivingLine
+}
+
+export const isReceivable = ({ status }: Pick<Order, 'status'>): boolean =>
+  status === OrderStatus.APPROVED || status === OrderStatus.PARTIAL
+
+export const toReceivingLines = ({ items }: Pick<Order, 'items'>): ReceivingLine[] =>
+  items.filter(calcOpenQty).map((item) => ({
+    ...item,
+    orderItemId: item.id,
+    limit: calcOpenQty(item),
+    qty: 0,
+    locationId: null,
+    batchNo: '',
+    serials: [],
+  }))
+
+export const hasEntries = ({ qty, batchNo, locationId }: ReceivingLine): boolean =>
+  Boolean(qty || batchNo || locationId)
+
+/** Locations belong to their warehouse. */
+export function changeWarehouse(receiving: Receiving, warehouseId: number | null): void {
+  if (warehouseId === receiving.warehouseId) return
+  receiving.warehouseId = warehouseId
+  receiving.location = undefined
+  for (const line of receiving.lines) line.locationId = null
+}
+
+export const toReceiptLine = (line: ReceivingLine): TradeDocLinePayload => ({
+  orderItemId: line.orderItemId,
+  qty: toNumber(line.qty),
+  locationId: line.locationId,
+  batchNo: line.batchNo.trim() || null,
+  serialNos: line.serialEnabled === 1 ? line.serials.join() : null,
+})
+
+export function applyScan(receiving: Receiving, result: ScanResult): ScanTip {
+  if (result.type === 'material') return receiveMaterial(receiving, result)
+  if (result.type === 'unknown') return receiveSerial(receiving, result.code)
+  const { id, code } = (receiving.location = result.location)
+  if (receiving.current) receiving.current.locationId ??= id
+  return accepted('mobile.common.currentLocationN', { code })
+}
+
+function receiveMaterial(receiving: Receiving, { material, unit, ratio }: MaterialScan): ScanTip {
+  const own = receiving.lines.filter(({ materialId }) => materialId === material.id)
+  const line = own.find(({ qty, limit }) => toNumber(qty) < limit) ?? own[0]
+  if (!line) return refused('mobile.receive.notInOrder', { code: material.code })
+  receiving.current = line
+  line.locationId ??= receiving.location?.id ?? null
+  const name = line.materialName
+  if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
+  const total = round4(toNumber(line.qty) + ratio)
+  if (total > line.limit) return refused('mobile.receive.overQty', { name })
+  line.qty = total
+  const qty = `${formatQty(ratio)} ${line.unit}${ratio === 1 ? '' : ` (1 ${unit})`}`
+  return accepted('mobile.receive.added', { name, qty, total: formatQty(total) })
+}
+
+function receiveSerial({ lines, current: line }: Receiving, code: string): ScanTip {
+  if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
+  if (lines.some(({ serials }) => serials.includes(code)))
+    return refused('mobile.common.serialScanned', { code })
+  const name = line.materialName
+  if (line.serials.length >= line.limit) return refused('mobile.receive.overQty', { name })
+  line.qty = line.serials.push(code)
+  return accepted('mobile.common.serialAdded', { name, code, n: line.qty })
+}

@@ -1,0 +1,126 @@
+import type {
+  PurchaseContract,
+  PurchaseContractLine,
+  PurchaseContractPayload,
+  PurchaseContractRow,
+} from '@/api/scm/contract'
+import { BASE_CURRENCY, getCurrencySymbol } from '@/composables/fin/useCurrencies'
+import { generateRowKey } from '@/composables/useLineItems'
+import { zonedDate } from '@/utils/date'
+import { formatAmount } from '@/utils/scm/lines'
+import { getTodayDate } from '@/utils/wms/helpers'
+
+const USUAL_TAX_RATE = 13
+
+export interface ContractFormLine {
+  key: string
+  id?: number
+  deliveryDate?: string | null
+  materialId?: number
+  materialLabel?: string
+  price?: number | null
+  taxRate?: number | null
+  qtyLimit?: number | null
+  remark?: string
+}
+
+export interface ContractForm extends Pick<
+  PurchaseContractPayload,
+  'name' | 'contractType' | 'signDate' | 'startDate' | 'endDate' | 'currency'
+> {
+  supplierId?: number
+  supplierName?: string
+  sourceOrderId?: number | null
+  wholeDiscount: number | null
+  amountLimit?: number | null
+  paymentDays?: number | null
+  paymentTerms: string
+  terms: string
+  remark: string
+  items: ContractFormLine[]
+}
+
+export const emptyLine = (): ContractFormLine => ({
+  key: generateRowKey(),
+  taxRate: USUAL_TAX_RATE,
+  remark: '',
+})
+
+export const emptyContractForm = (): ContractForm => ({
+  name: '',
+  contractType: 'FRAMEWORK',
+  signDate: getTodayDate(),
+  startDate: getTodayDate(),
+  endDate: zonedDate().add(1, 'year').subtract(1, 'day').format('YYYY-MM-DD'),
+  currency: BASE_CURRENCY,
+  wholeDiscount: 0,
+  paymentTerms: '',
+  terms: '',
+  remark: '',
+  items: [emptyLine()],
+})
+
+const numberOrNull = (value: number | string | null | undefined) =>
+  value == null || value === '' ? null : Number(value)
+
+export const toContractForm = (contract: PurchaseContract): ContractForm => ({
+  ...contract,
+  supplierName: `${contract.supplierCode} ${contract.supplierName}`,
+  currency: contract.currency || BASE_CURRENCY,
+  amountLimit: numberOrNull(contract.amountLimit),
+  paymentTerms: contract.paymentTerms ?? '',
+  terms: contract.terms ?? '',
+  remark: contract.remark ?? '',
+  items: contract.items.map((line) => ({
+    key: generateRowKey(),
+    id: line.id,
+    deliveryDate: line.deliveryDate,
+    materialId: line.materialId,
+    materialLabel: `${line.materialCode} ${line.materialName}`,
+    price: numberOrNull(line.price),
+    taxRate: numberOrNull(line.taxRate),
+    qtyLimit: numberOrNull(line.qtyLimit),
+    remark: line.remark ?? '',
+  })),
+})
+
+export const toContractPayload = (form: ContractForm): PurchaseContractPayload => ({
+  name: form.name,
+  supplierId: form.supplierId!,
+  contractType: form.contractType,
+  signDate: form.signDate,
+  startDate: form.startDate,
+  endDate: form.endDate,
+  currency: form.currency || BASE_CURRENCY,
+  wholeDiscount: form.wholeDiscount ?? 0,
+  terms: form.terms || null,
+  paymentTerms: form.paymentTerms || null,
+  remark: form.remark || null,
+  amountLimit: form.amountLimit ?? null,
+  paymentDays: form.paymentDays ?? null,
+  items: form.items.map((line) => ({
+    id: line.id,
+    deliveryDate: line.deliveryDate || null,
+    materialId: line.materialId!,
+    price: line.price!,
+    taxRate: line.taxRate ?? USUAL_TAX_RATE,
+    qtyLimit: line.qtyLimit ?? null,
+    remark: line.remark || null,
+  })),
+})
+
+export const isExpired = ({ status, endDate }: Pick<PurchaseContractRow, 'status' | 'endDate'>): boolean =>
+  status === 'ACTIVE' && Boolean(endDate) && endDate.slice(0, 10) < getTodayDate()
+
+export function orderedPercent({
+  orderedQty,
+  qtyLimit,
+}: Pick<PurchaseContractLine, 'orderedQty' | 'qtyLimit'>): number {
+  return Number(qtyLimit) ? Math.min(100, Math.round((Number(orderedQty) / Number(qtyLimit)) * 100) || 0) : 0
+}
+
+export const periodOf = ({ startDate, endDate }: PurchaseContractRow): string =>
+  `${startDate} ~ ${endDate ?? ''}`
+
+export const moneyOf = ({ currency }: { currency?: string | null }, amount: number | null): string =>
+  getCurrencySymbol(currency) + formatAmount(amount)

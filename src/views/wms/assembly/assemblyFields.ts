@@ -1,0 +1,109 @@
+import { getBom, listMaterialBoms } from '@/api/mes/bom'
+import type { AssemblyDoc, AssemblyPart, AssemblyPartPayload, AssemblyPayload } from '@/api/wms/assembly'
+import { getMaterial, type MaterialOption } from '@/api/wms/material'
+import { materialText } from '@/components/wms/stockColumns'
+import { generateRowKey } from '@/composables/useLineItems'
+import { AssemblyKind } from '@/enums'
+import { round4 } from '@/utils/number'
+import { getTodayDate } from '@/utils/wms/helpers'
+
+/** The kit, or one of its components. */
+export interface PartFields extends Partial<Omit<AssemblyPart, 'materialId' | 'spec'>> {
+  materialId?: number | null
+  spec?: string | null
+  batchNo: string
+  serialNos: string
+}
+
+export type ComponentFields = PartFields & { key: string }
+
+export interface AssemblyFields extends PartFields {
+  kind: AssemblyKind
+  warehouseId?: number | null
+  bizDate: string
+  remark: string
+  items: ComponentFields[]
+}
+
+export const emptyFields = (): AssemblyFields => ({
+  kind: AssemblyKind.ASSEMBLE,
+  bizDate: getTodayDate(),
+  remark: '',
+  qty: 1,
+  batchNo: '',
+  serialNos: '',
+  items: [],
+})
+
+export const newComponent = (): ComponentFields => ({ key: generateRowKey(), batchNo: '', serialNos: '' })
+
+export const partLabel = (part: Pick<PartFields, 'materialCode' | 'materialName' | 'spec'>): string =>
+  materialText(part) + (part.spec ? `（${part.spec}）` : '')
+
+export const toFields = (doc: AssemblyDoc): AssemblyFields => ({
+  ...doc,
+  ...partFields(doc),
+  remark: doc.remark ?? '',
+  items: doc.items.map((part) => ({ ...newComponent(), ...partFields(part) })),
+})
+
+export function toPayload(form: AssemblyFields): AssemblyPayload {
+  const { kind, warehouseId, bizDate, remark, items } = form
+  const head = { kind, warehouseId: warehouseId!, bizDate, remark: remark || null }
+  return { ...head, ...partPayload(form), items: items.map(partPayload) }
+}
+
+/** The batch and the serial numbers of the material before don't belong to this one. */
+export function applyMaterial(part: PartFields, material: MaterialOption): void {
+  const {
+    id: materialId,
+    code: materialCode,
+    name: materialName,
+    spec,
+    unit,
+    batchEnabled,
+    serialEnabled,
+  } = material
+  if (part.materialCode !== materialCode) Object.assign(part, { batchNo: '', serialNos: '' })
+  Object.assign(part, { materialId, materialCode, materialName, spec, unit, batchEnabled, serialEnabled })
+}
+
+/** The components of so many kits by the default bill of materials, without its losses; null where there is none. */
+export async function loadKitFromBom(kitId: number, kits: number) {
+  const versions = await listMaterialBoms(kitId).catch(() => [])
+  const chosen = versions.find(({ isDefault }) => isDefault === 1) ?? versions[0]
+  if (!chosen) return null
+  const { version, items } = await getBom(chosen.id)
+  const components = items.map(
+    async ({ materialId, materialCode, materialName, spec, unit, qty }): Promise<ComponentFields> => {
+      const { batchEnabled, serialEnabled } = (await getMaterial(materialId).catch(() => undefined)) ?? {}
+      const material = {
+        materialId,
+        materialCode,
+        materialName,
+        spec,
+        unit: unit ?? '',
+        batchEnabled,
+        serialEnabled,
+      }
+      return { ...newComponent(), ...material, qty: round4(qty * kits) }
+    },
+  )
+  return { version: version ?? '', components: await Promise.all(components) }
+}
+
+const partFields = (part: AssemblyPart): PartFields => ({
+  ...part,
+  qty: Number(part.qty),
+  locationId: part.locationId || null,
+  batchNo: part.batchNo ?? '',
+  serialNos: part.serialNos ?? '',
+})
+
+const partPayload = (part: PartFields): AssemblyPartPayload => ({
+  materialId: part.materialId!,
+  qty: part.qty!,
+  locationId: part.locationId || null,
+  batchNo: part.batchNo || null,
+  serialNos: part.serialNos || null,
+})

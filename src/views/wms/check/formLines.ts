@@ -1,0 +1,65 @@
+import type { StockCheckLine } from '@/api/wms/check'
+import type { MaterialOption } from '@/api/wms/material'
+import { getItemRowKey } from '@/composables/useLineItems'
+import { countDifference, slotKey } from '@/composables/wms/stockCheck'
+import { splitSerials } from '@/utils/wms/helpers'
+
+export interface FormLine extends Partial<StockCheckLine> {
+  key: string
+  bookQty: number | null
+  actualQty: number | null
+  /** Added by hand, for a gain that has no book line. */
+  manual?: boolean
+  materialLabel?: string
+}
+
+export const toFormLine = (line: Partial<StockCheckLine>): FormLine => ({
+  ...line,
+  key: getItemRowKey(line),
+  locationId: line.locationId || null,
+  bookQty: line.bookQty ?? null,
+  actualQty: line.actualQty ?? null,
+})
+
+/** A line added by hand has none until the server has told its book quantity. */
+export const differenceOf = (line: FormLine): number | null =>
+  line.bookQty == null ? null : countDifference(line)
+
+/** The slots of the snapshot that have no line yet. */
+export function missingLines(lines: FormLine[], snapshot: StockCheckLine[]): FormLine[] {
+  const taken = new Set(lines.map(slotKey))
+  return snapshot.filter((line) => !taken.has(slotKey(line))).map(toFormLine)
+}
+
+/** Answers how many lines it has filled. */
+export function fillWithBook(lines: FormLine[]): number {
+  const open = lines.filter(
+    (line) => line.actualQty == null && line.bookQty != null && line.serialEnabled !== 1,
+  )
+  for (const line of open) line.actualQty = line.bookQty
+  return open.length
+}
+
+export function countSerials(line: FormLine, serialNos: string | undefined): void {
+  line.serialNos = serialNos
+  line.actualQty = splitSerials(serialNos).length
+}
+
+export function takeMaterial(line: FormLine, material: MaterialOption & { label: string }): void {
+  const { id, label, code, name, spec, unit, batchEnabled, serialEnabled } = material
+  Object.assign(line, {
+    materialId: id,
+    materialLabel: label,
+    materialCode: code,
+    materialName: name,
+    spec,
+    unit,
+    batchEnabled,
+    serialEnabled,
+    batchNo: batchEnabled === 1 ? line.batchNo : null,
+    serialNos: null,
+    actualQty: null,
+    costPrice: null,
+    avgCost: null,
+  })
+}
