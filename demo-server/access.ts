@@ -189,6 +189,8 @@ export const hasPage = (component: string) =>
 
 const isGroup = (entry: PageMenu | PageGroup): entry is PageGroup => 'pages' in entry
 
+const firstPageId = (entry: PageMenu | PageGroup) => (isGroup(entry) ? entry.pages[0]! : entry).id
+
 /** The modules' pages as rows of the menu table, with the ids that each role gets at first. */
 const menuCatalogue = defineState((db) => {
   const rows = new Map<number, MenuRow>()
@@ -233,6 +235,7 @@ const menuCatalogue = defineState((db) => {
       )
       .filter((entry) => (isGroup(entry) ? entry.pages.length : hasPage(entry.component)))
     if (!entries.length) continue
+    if (top.byId) entries.sort((a, b) => a.id - b.id || firstPageId(a) - firstPageId(b))
     add(top.id, top.name, { parentId: 0, type: 'M', path: top.path, icon: top.icon })
     for (const entry of entries) {
       if (!isGroup(entry)) {

@@ -101,7 +101,7 @@ test('a voucher is typed, refused twice, corrected, and taken through the batch 
     ['审核', '已审核'],
     ['记账', '已记账'],
     ['撤销记账', '已审核'],
-    ['反审核', '未审核'],
+    ['撤销审核', '未审核'],
     ['删除', ''],
   ] as const) {
     await own.getByRole('checkbox').check()

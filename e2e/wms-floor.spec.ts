@@ -20,7 +20,6 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
 const card = (page: Page, text: string) => page.locator('.scan-line').filter({ hasText: text })
 const tip = (page: Page) => page.locator('.scan-box').getByRole('status')
-const shot = (page: Page, n: string) => page.screenshot({ path: `/tmp/stockphone/${n}.png` }) // SHOT
 
 /** A hand-held scanner types without waiting for any answer. */
 async function scan(page: Page, ...codes: string[]) {
@@ -76,7 +75,6 @@ test('goods are received, put away, transferred and counted, and every report ag
     await expect(card(page, '导热胶')).toBeVisible()
     await scan(page, 'RCV-01', 'GLUE-BOX', 'GLUE-BOX', 'METER-1', 'PM001', 'PM002', 'PM001')
     await expect(tip(page)).toHaveText('序列号 PM001 已扫描')
-    await shot(page, 'receive') // SHOT
     await card(page, '导热胶').getByLabel('批次').fill('L2401')
     await button(page, '确认入库').click()
     await expect(page.getByText('已入库', { exact: true })).toBeVisible()
@@ -93,7 +91,6 @@ test('goods are received, put away, transferred and counted, and every report ag
     await page.getByText('苏州原料仓（WH01）').last().click()
     await scan(page, 'RCV-01', 'GLUE-1', 'C-02-02', 'METER-1', 'PM001', 'PM002', 'C-02-02')
     await expect(tip(page)).toHaveText('功率计 → C-02-02')
-    await shot(page, 'putaway') // SHOT
     await button(page, '确认上架（2）').click()
     await expect(page.getByText('已上架', { exact: true })).toBeVisible()
   })
@@ -127,7 +124,6 @@ test('goods are received, put away, transferred and counted, and every report ag
     await button(page, '按库存生成').click()
     await expect(row(page, '功率计')).toBeVisible()
     await page.getByLabel('备注').first().fill('新料抽盘')
-    await shot(page, 'form') // SHOT
     await button(page, /^保\s?存/).click()
     await expect(row(page, '新料抽盘')).toBeVisible()
 
@@ -137,7 +133,6 @@ test('goods are received, put away, transferred and counted, and every report ag
     await expect(card(page, '导热胶')).toBeVisible()
     await scan(page, 'C-02-02', 'GLUE-BOX', 'METER-1', 'PM001')
     await expect(tip(page)).toContainText('PM001')
-    await shot(page, 'count') // SHOT
     await page.route('**/api/wms/check/*', (route) => route.abort(), { times: 1 })
     await button(page, /^保\s?存/).click()
     await expect(page.locator('.ant-message-error')).toBeVisible()
@@ -154,7 +149,6 @@ test('goods are received, put away, transferred and counted, and every report ag
       .getByRole('button', { name: /确\s?定/ })
       .click()
     await expect(page.getByText('盘点已确认，库存已调整')).toBeVisible()
-    await shot(page, 'detail') // SHOT
   })
 
   await test.step('stock, history, journal, serial trace and in/out report agree', async () => {
@@ -200,7 +194,6 @@ test('a delivery notice is picked shelf by shelf', async ({ page, demo }) => {
     await scan(page, db(locations).get(pick.locationId!).code, ...pieces)
   }
   await expect(page.locator('.figure.done')).toHaveCount(notice.picks.length)
-  await shot(page, 'pick') // SHOT
   await button(page, '确认拣货').click()
   await expect(page.getByText('拣货完成')).toBeVisible()
   expect(db(deliveries).get(notice.id).status).toBe('PICKED')

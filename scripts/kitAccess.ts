@@ -35,6 +35,12 @@ const MENDS: { file: string; from: string; to: string }[] = [
     from: '"role": "button"',
     to: '"aria-hidden": true',
   },
+  // The arrow between a range's dates has a name but no role.
+  {
+    file: 'antdv-next/dist/date-picker/generatePicker/generateRangePicker.js',
+    from: '"aria-label": "to"',
+    to: '"aria-hidden": true',
+  },
   // A progress bar looks for its name under a key that props never have.
   { file: 'antdv-next/dist/progress/progress.js', from: 'props["aria-label"]', to: 'props.ariaLabel' },
 ]

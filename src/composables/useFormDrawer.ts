@@ -219,7 +219,21 @@ export function useFormDrawer<
   onScopeDispose(() => openForms.delete(form))
   useEventListener('keydown', saveByKeyboard)
 
-  return { open, loading, saving, formRef, form, isEdit, dirty, canSave, openCreate, openEdit, submit, saveAnd, close }
+  return {
+    open,
+    loading,
+    saving,
+    formRef,
+    form,
+    isEdit,
+    dirty,
+    canSave,
+    openCreate,
+    openEdit,
+    submit,
+    saveAnd,
+    close,
+  }
 }
 
 /** The request itself succeeded, so nobody has told the user yet. */

@@ -38,7 +38,11 @@ const partnerKey = ({ kind, partnerId }: Pick<StoredAdvance, 'kind' | 'partnerId
   partnerId,
 })
 
-export function recordAdvance(by: Actor, input: AdvancePayload, settleNo: string | null = null): StoredAdvance {
+export function recordAdvance(
+  by: Actor,
+  input: AdvancePayload,
+  settleNo: string | null = null,
+): StoredAdvance {
   const { db } = by
   const { kind, partnerId, advanceDate, accountId, method } = input
   const [amountFc, currency] = [round2(input.amount), input.currency || 'CNY']
@@ -86,21 +90,27 @@ function book(by: Actor, advance: StoredAdvance): void {
 export function applyAdvance(by: Actor, advance: StoredAdvance, date: string, items: BillAllocation[]): void {
   const { db } = by
   const { kind, advanceNo, currency } = advance
-  const fits = ({ billId, amount }: BillAllocation) => amount > 0 && db(bills).get(billId).currency === currency
+  const fits = ({ billId, amount }: BillAllocation) =>
+    amount > 0 && db(bills).get(billId).currency === currency
   checkDate(date)
   if (!items?.length || !items.every(fits)) {
     throw new Refusal(`请填写 ${currency} 单据的核销金额`, `Enter amounts for bills in ${currency}`)
   }
   const available = round2(advance.amountFc - advance.usedFc)
   if (sumOf(items, ({ amount }) => round2(amount)) > available) {
-    throw new Refusal(`核销合计超过可用余额 ${available.toFixed(2)}`, `Only ${available.toFixed(2)} is available`)
+    throw new Refusal(
+      `核销合计超过可用余额 ${available.toFixed(2)}`,
+      `Only ${available.toFixed(2)} is available`,
+    )
   }
   const partner = partnerKey(advance)
-  const parts = settleBills(by, { type: 'ADVANCE', docNo: advanceNo, date, ...partner }, items).map((writeOff) => {
-    const { billNo, sourceType, sourceNo } = db(bills).get(writeOff.billId)
-    const { amountFc, amount: billAmount } = writeOff
-    return { billNo, sourceType, sourceNo, amountFc, billAmount, amount: use(advance, amountFc) }
-  })
+  const parts = settleBills(by, { type: 'ADVANCE', docNo: advanceNo, date, ...partner }, items).map(
+    (writeOff) => {
+      const { billNo, sourceType, sourceNo } = db(bills).get(writeOff.billId)
+      const { amountFc, amount: billAmount } = writeOff
+      return { billNo, sourceType, sourceNo, amountFc, billAmount, amount: use(advance, amountFc) }
+    },
+  )
   const voucher = createVoucher(by, {
     sourceType: 'ADVANCE',
     sourceNo: advanceNo,

@@ -19,11 +19,17 @@ export default defineModule({
     resource('/fin/advance', advances, {
       perms: 'fin:advance',
       only: ['list', 'get'],
-      show: (row): Advance => ({ ...row, ...voucherOf(db, row), accountName: db(accounts).get(row.accountId).name }),
+      show: (row): Advance => ({
+        ...row,
+        ...voucherOf(db, row),
+        accountName: db(accounts).get(row.accountId).name,
+      }),
       search: ['advanceNo', 'remark'],
       filters: { onlyOpen: ({ amountFc, usedFc }, value) => value !== 'true' || amountFc !== usedFc },
       detail: ({ id }): Pick<AdvanceDetail, 'applies'> => ({
-        applies: db(applications).rows.flatMap((row) => (row.advanceId === id ? { ...row, ...voucherOf(db, row) } : [])),
+        applies: db(applications).rows.flatMap((row) =>
+          row.advanceId === id ? { ...row, ...voucherOf(db, row) } : [],
+        ),
       }),
     })
     post<number, AdvancePayload>('/fin/advance', (call) => recordAdvance(call, call.body).id, changing)
@@ -37,7 +43,11 @@ export default defineModule({
       (call) => {
         const advance = db(advances).get(call.id)
         const { settleNo } = advance
-        if (settleNo) throw new Refusal(`该款项由 ${settleNo} 转入，请删除该单据`, `It came from ${settleNo}: delete that instead`)
+        if (settleNo)
+          throw new Refusal(
+            `该款项由 ${settleNo} 转入，请删除该单据`,
+            `It came from ${settleNo}: delete that instead`,
+          )
         removeAdvance(call, advance)
       },
       changing,

@@ -45,7 +45,9 @@ export default defineModule({
     })
     return {
       figures: [
-        hasRole('gm', 'accountant', 'sales') ? balance('receivable', 'AR', say('应收余额', 'Receivables')) : [],
+        hasRole('gm', 'accountant', 'sales')
+          ? balance('receivable', 'AR', say('应收余额', 'Receivables'))
+          : [],
         hasRole('gm', 'accountant', 'purchaser') ? balance('payable', 'AP', say('应付余额', 'Payables')) : [],
       ].flat(),
       todos: [
@@ -59,8 +61,10 @@ export default defineModule({
 export const isPartners = ({ partnerId }: Call['query'], row: { partnerId: number }): boolean =>
   !partnerId || row.partnerId === Number(partnerId)
 
-export const hasKeyword = ({ keyword = '' }: Call['query'], ...texts: (string | null | undefined)[]): boolean =>
-  texts.some((text) => (text ?? '').toLowerCase().includes(keyword.trim().toLowerCase()))
+export const hasKeyword = (
+  { keyword = '' }: Call['query'],
+  ...texts: (string | null | undefined)[]
+): boolean => texts.some((text) => (text ?? '').toLowerCase().includes(keyword.trim().toLowerCase()))
 
 const ofKind = (db: Database, kind: ArApKind) => db(bills).rows.filter((bill) => bill.kind === kind)
 
@@ -116,7 +120,8 @@ function serveKind({ db, get, post, del }: Api, name: BillKind, kind: ArApKind):
     `${path}/:ids`,
     (call) => {
       for (const { id, sourceType } of call.ids.map(find)) {
-        if (sourceType !== 'MANUAL') throw new Refusal('只能删除手工录入的单据', 'Only manual bills can be deleted')
+        if (sourceType !== 'MANUAL')
+          throw new Refusal('只能删除手工录入的单据', 'Only manual bills can be deleted')
         cancelBill(call, id)
       }
     },
@@ -141,7 +146,14 @@ function aging(db: Database, kind: ArApKind, asOf: string): BillAging[] {
   for (const { billId, date, amount, discount } of db(writeOffs).rows) {
     if (date <= asOf) settled.set(billId, (settled.get(billId) ?? 0) + amount + discount)
   }
-  const limits = ([['notDue', 0], ['d30', 30], ['d60', 60], ['d90', 90]] as const).map(([bucket, days]) => ({
+  const limits = (
+    [
+      ['notDue', 0],
+      ['d30', 30],
+      ['d60', 60],
+      ['d90', 90],
+    ] as const
+  ).map(([bucket, days]) => ({
     bucket,
     since: addDays(asOf, -days),
   }))
@@ -159,7 +171,11 @@ function aging(db: Database, kind: ArApKind, asOf: string): BillAging[] {
 }
 
 /** The amount is in CNY. Answers the voucher's id. */
-export function writeOffBadDebt(by: Actor, bill: StoredBill, { amount, date, reason }: BadDebtPayload): number {
+export function writeOffBadDebt(
+  by: Actor,
+  bill: StoredBill,
+  { amount, date, reason }: BadDebtPayload,
+): number {
   const { kind, partnerId, billNo } = bill
   checkDate(date)
   if (!(amount > 0)) throw new Refusal('请填写核销金额', 'Enter the amount to write off')
@@ -173,7 +189,8 @@ export function writeOffBadDebt(by: Actor, bill: StoredBill, { amount, date, rea
     sourceType: 'BAD_DEBT',
     sourceNo: billNo,
     voucherDate: date,
-    summary: `${kind === 'AR' ? '坏账核销' : '无法支付转销'} ${partnerOf(by.db, bill).name} ${reason ?? ''}`.trim(),
+    summary:
+      `${kind === 'AR' ? '坏账核销' : '无法支付转销'} ${partnerOf(by.db, bill).name} ${reason ?? ''}`.trim(),
     entries: entriesOf(kind === 'AR' ? 'RECEIPT' : 'PAYMENT', [
       [kind === 'AR' ? 'BAD_DEBT' : 'OTHER_INCOME', lost],
       [kind, -lost, partnerItem(bill)],

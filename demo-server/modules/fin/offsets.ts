@@ -30,7 +30,9 @@ export default defineModule({
       search: ['offsetNo', 'ticketNo'],
       removing: (row) => void asDraft(row),
     })
-    post<number, OffsetPayload>('/fin/offset', (call) => draftOffset(call, call.body).id, { perm: 'fin:offset:add' })
+    post<number, OffsetPayload>('/fin/offset', (call) => draftOffset(call, call.body).id, {
+      perm: 'fin:offset:add',
+    })
     put<void, OffsetPayload>(
       '/fin/offset/:id',
       ({ id, body }) => void Object.assign(asDraft(db(offsets).get(id)), sound(db, body)),
@@ -82,7 +84,19 @@ function sound(db: Database, input: OffsetPayload): OffsetPayload {
   checkDate(offsetDate)
   if (!item || !(amount > 0)) throw new Refusal('请填写冲账项目和金额', 'Enter the item and the amount')
   const partnerId = partnerOf(db, input).id
-  return { kind, partnerId, offsetDate, handlerId, item, amount, beginDate, endDate, ticketNo, accountId, remark }
+  return {
+    kind,
+    partnerId,
+    offsetDate,
+    handlerId,
+    item,
+    amount,
+    beginDate,
+    endDate,
+    ticketNo,
+    accountId,
+    remark,
+  }
 }
 
 function asDraft(offset: StoredOffset): StoredOffset {
@@ -125,5 +139,10 @@ export function reviewOffset(by: Actor, offset: StoredOffset): void {
       [kind, -amount, partnerItem(bill)],
     ]),
   })
-  Object.assign(offset, { status: 'REVIEWED', billId: bill.id, reviewByName: by.user.nickname, reviewTime: now() })
+  Object.assign(offset, {
+    status: 'REVIEWED',
+    billId: bill.id,
+    reviewByName: by.user.nickname,
+    reviewTime: now(),
+  })
 }

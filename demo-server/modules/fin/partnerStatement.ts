@@ -27,12 +27,20 @@ export default defineModule({
 })
 
 /** It closes on the open bills less what is left of the advances. */
-export function partnerStatement(db: Database, { begin, end, ...partner }: PartnerStatementQuery): PartnerStatement {
-  const lines = [...billLines(db, partner), ...settlementLines(db, partner), ...advanceLines(db, partner)].toSorted(
-    (a, b) => a.bizDate.localeCompare(b.bizDate),
-  )
+export function partnerStatement(
+  db: Database,
+  { begin, end, ...partner }: PartnerStatementQuery,
+): PartnerStatement {
+  const lines = [
+    ...billLines(db, partner),
+    ...settlementLines(db, partner),
+    ...advanceLines(db, partner),
+  ].toSorted((a, b) => a.bizDate.localeCompare(b.bizDate))
   const change = ({ increase, decrease }: Line) => (increase ?? 0) - (decrease ?? 0)
-  const opening = sumOf(lines.filter(({ bizDate }) => bizDate < begin), change)
+  const opening = sumOf(
+    lines.filter(({ bizDate }) => bizDate < begin),
+    change,
+  )
   let balance = opening
   const rows = lines
     .filter(({ bizDate }) => bizDate >= begin && bizDate <= end)
@@ -47,13 +55,22 @@ export function partnerStatement(db: Database, { begin, end, ...partner }: Partn
   }
 }
 
-const isOf = (partner: Partner) => (row: Partner) => row.kind === partner.kind && row.partnerId === partner.partnerId
+const isOf = (partner: Partner) => (row: Partner) =>
+  row.kind === partner.kind && row.partnerId === partner.partnerId
 
 const billLines = (db: Database, partner: Partner): Line[] =>
   db(bills)
     .rows.filter(isOf(partner))
     .map(({ billDate, billNo, sourceType, sourceNo, amount, remark }) => {
-      return { type: 'BILL', bizDate: billDate, docNo: billNo, sourceType, sourceNo, increase: amount, remark }
+      return {
+        type: 'BILL',
+        bizDate: billDate,
+        docNo: billNo,
+        sourceType,
+        sourceNo,
+        increase: amount,
+        remark,
+      }
     })
 
 /** What each document took off the bills, discounts included. An advance has counted when it was paid. */
@@ -83,6 +100,11 @@ const advanceLines = (db: Database, partner: Partner): Line[] =>
       const head = { type: 'ADVANCE', docNo: advanceNo } as const
       const differences = db(applications)
         .rows.filter((use) => use.advanceId === id && use.billAmount !== use.amount)
-        .map((use) => ({ ...head, bizDate: use.applyDate, decrease: round2(use.billAmount - use.amount), remark: '汇兑差额' }))
+        .map((use) => ({
+          ...head,
+          bizDate: use.applyDate,
+          decrease: round2(use.billAmount - use.amount),
+          remark: '汇兑差额',
+        }))
       return [{ ...head, bizDate: advanceDate, sourceType: method, decrease: amount, remark }, ...differences]
     })

@@ -60,13 +60,17 @@ type Input = Omit<SettlementPayload, 'items'> & { items: SettleItem[] }
 
 export function createSettlement(by: Actor, input: Input): StoredSettlement {
   checkMoneyAccount(by.db, input.accountId)
-  if (input.method === 'NOTE') throw new Refusal('票据结算请在票据业务中登记', 'Notes are entered on their own page')
+  if (input.method === 'NOTE')
+    throw new Refusal('票据结算请在票据业务中登记', 'Notes are entered on their own page')
   if (!input.items?.length) throw new Refusal('请填写核销金额', 'Enter what is written off')
   return submit(by, draft(by, input))
 }
 
 /** The same request again answers the refund that it made. */
-export function createRefund(by: Actor, { billId, amount, requestKey, ...head }: RefundPayload): StoredSettlement {
+export function createRefund(
+  by: Actor,
+  { billId, amount, requestKey, ...head }: RefundPayload,
+): StoredSettlement {
   const { db } = by
   const earlier = requestKey && db(settlements).rows.find((row) => row.requestKey === requestKey)
   if (earlier) return earlier
@@ -94,7 +98,13 @@ interface NoteSettlement {
 /** A note in place of money. It has had its own approval; what the bills leave becomes an advance. */
 export function settleByNote(by: Actor, { date, noteNo, amount, ...rest }: NoteSettlement): StoredSettlement {
   const money = { totalAmount: amount, toAdvance: true, exchangeRate: null }
-  const settlement = draft(by, { ...rest, ...money, settleDate: date, method: 'NOTE', remark: `票据 ${noteNo}` })
+  const settlement = draft(by, {
+    ...rest,
+    ...money,
+    settleDate: date,
+    method: 'NOTE',
+    remark: `票据 ${noteNo}`,
+  })
   takeEffect(by, settlement)
   makeSettlementVoucher(by, settlement)
   return settlement
@@ -158,7 +168,10 @@ function checkNotPromised(db: Database, items: WriteOff[]): void {
     const taken = sumOf([item, ...others], ({ amountFc, discountFc }) => amountFc + discountFc)
     if (others[0] && Math.abs(taken) > Math.abs(openFc(bill))) {
       const [billNo, docNo] = [bill.billNo, others[0].docNo]
-      throw new Refusal(`往来单 ${billNo} 已在审批中的 ${docNo} 里核销`, `Bill ${billNo} is part of ${docNo}, which is in approval`)
+      throw new Refusal(
+        `往来单 ${billNo} 已在审批中的 ${docNo} 里核销`,
+        `Bill ${billNo} is part of ${docNo}, which is in approval`,
+      )
     }
   }
 }
@@ -183,18 +196,28 @@ function submit(by: Actor, settlement: StoredSettlement): StoredSettlement {
 
 function takeEffect(by: Actor, settlement: StoredSettlement): void {
   const { items, advanceAmount, settleNo, settleDate } = settlement
-  const wanted = items.map(({ billId, amountFc, discountFc }) => ({ billId, amount: amountFc, discount: discountFc }))
+  const wanted = items.map(({ billId, amountFc, discountFc }) => ({
+    billId,
+    amount: amountFc,
+    discount: discountFc,
+  }))
   settlement.items = settleBills(by, settlerOf(settlement), wanted)
   settlement.status = 'APPROVED'
   if (!advanceAmount) return
-  const advance = { ...settlement, advanceDate: settleDate, amount: advanceAmount, remark: `${settleNo} 转入` }
+  const advance = {
+    ...settlement,
+    advanceDate: settleDate,
+    amount: advanceAmount,
+    remark: `${settleNo} 转入`,
+  }
   settlement.advanceId = recordAdvance(by, advance, settleNo).id
 }
 
 /** Answers whether there was anything to book: red bills netted against blue ones move nothing. */
 export function makeSettlementVoucher(by: Actor, settlement: StoredSettlement): boolean {
   const { kind, refund, settleNo, items } = settlement
-  if (settlement.status !== 'APPROVED') throw new Refusal(`${settleNo} 尚未生效`, `${settleNo} is not in effect`)
+  if (settlement.status !== 'APPROVED')
+    throw new Refusal(`${settleNo} 尚未生效`, `${settleNo} is not in effect`)
   const side = SIDES[kind]
   const partner = partnerItem(settlerOf(settlement))
   const advance = by.db(advances).find(settlement.advanceId)
@@ -235,5 +258,10 @@ export function removeSettlement(by: Actor, id: number): void {
 export function cancelRefund(by: Actor, refund: StoredSettlement, cancelReason: string): void {
   if (refund.status === 'CANCELED') throw new Refusal('退款已撤销', 'The refund has been cancelled')
   takeBack(by, refund)
-  Object.assign(refund, { status: 'CANCELED', cancelReason, cancelByName: by.user.nickname, cancelTime: now() })
+  Object.assign(refund, {
+    status: 'CANCELED',
+    cancelReason,
+    cancelByName: by.user.nickname,
+    cancelTime: now(),
+  })
 }

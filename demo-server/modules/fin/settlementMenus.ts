@@ -10,7 +10,14 @@ const BUTTONS = {
   review: ['复核', 'Review'],
 } satisfies Record<string, Text>
 
-const page = (id: number, path: string, name: Text, icon: string, actions: (keyof typeof BUTTONS)[], roles: string[] = []): PageMenu => ({
+const page = (
+  id: number,
+  path: string,
+  name: Text,
+  icon: string,
+  actions: (keyof typeof BUTTONS)[],
+  roles: string[] = [],
+): PageMenu => ({
   id,
   name,
   path,
@@ -30,13 +37,36 @@ export default defineModule({
         name: ['应收应付', 'Receivables and payables'],
         icon: 'TransactionOutlined',
         pages: [
-          page(7101, 'ar', ['应收账款', 'Receivables'], 'RiseOutlined', ['add', 'remove', 'voucher', 'baddebt']),
-          page(7102, 'receipt', ['收款单', 'Receipts'], 'MoneyCollectOutlined', ['add', 'remove', 'voucher'], ['cashier']),
+          page(7101, 'ar', ['应收账款', 'Receivables'], 'RiseOutlined', [
+            'add',
+            'remove',
+            'voucher',
+            'baddebt',
+          ]),
+          page(
+            7102,
+            'receipt',
+            ['收款单', 'Receipts'],
+            'MoneyCollectOutlined',
+            ['add', 'remove', 'voucher'],
+            ['cashier'],
+          ),
           page(7103, 'ap', ['应付账款', 'Payables'], 'FallOutlined', ['add', 'remove', 'voucher', 'baddebt']),
-          page(7104, 'payment', ['付款单', 'Payments'], 'PayCircleOutlined', ['add', 'remove', 'voucher'], ['cashier']),
+          page(
+            7104,
+            'payment',
+            ['付款单', 'Payments'],
+            'PayCircleOutlined',
+            ['add', 'remove', 'voucher'],
+            ['cashier'],
+          ),
           page(7105, 'advance', ['预收预付', 'Advances'], 'WalletOutlined', ['add'], ['cashier']),
           page(7106, 'offset', ['冲账单', 'Offsets'], 'SwapOutlined', ['add', 'edit', 'remove', 'review']),
-          page(7107, 'statement', ['供应商对账', 'Supplier statements'], 'ReconciliationOutlined', ['add', 'edit', 'remove']),
+          page(7107, 'statement', ['供应商对账', 'Supplier statements'], 'ReconciliationOutlined', [
+            'add',
+            'edit',
+            'remove',
+          ]),
           {
             ...page(7108, 'partner-statement', ['往来对账单', 'Partner statements'], 'ProfileOutlined', []),
             perms: 'fin:partnerStatement:list',

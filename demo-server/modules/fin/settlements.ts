@@ -130,9 +130,14 @@ function serveKind({ db, get, post, del }: Api, name: SettlementKind, kind: Dire
         .flatMap((row) => {
           const { id: settlementId, settleNo, settleDate, partnerName, currency, createByName, remark } = row
           const head = { settlementId, settleNo, settleDate, partnerName, currency, createByName, remark }
-          return showItems(db, row).flatMap(({ discount, ...item }) => (discount ? { ...item, ...head, discount } : []))
+          return showItems(db, row).flatMap(({ discount, ...item }) =>
+            discount ? { ...item, ...head, discount } : [],
+          )
         })
-      return toPage(rows.filter((row) => hasKeyword(query, row.settleNo, row.billNo, row.sourceNo)), query)
+      return toPage(
+        rows.filter((row) => hasKeyword(query, row.settleNo, row.billNo, row.sourceNo)),
+        query,
+      )
     },
     needs('list'),
   )
@@ -141,14 +146,19 @@ function serveKind({ db, get, post, del }: Api, name: SettlementKind, kind: Dire
     ({ id }) => ({ ...show(db, find(db, id, kind)), items: showItems(db, find(db, id, kind)) }),
     needs('list'),
   )
-  post<number, SettlementPayload>(path, (call) => createSettlement(call, { ...call.body, kind }).id, needs('add'))
+  post<number, SettlementPayload>(
+    path,
+    (call) => createSettlement(call, { ...call.body, kind }).id,
+    needs('add'),
+  )
   post<number>(`${path}/voucher/:ids`, (call) => makeVouchers(call, kind, false), needs('voucher'))
   del(
     `${path}/:ids`,
     (call) => {
       for (const id of call.ids) {
         const row = find(db, id, kind, false)
-        if (row.method === 'NOTE') throw new Refusal('票据结算请在票据业务中撤销', 'Take this back on the notes page')
+        if (row.method === 'NOTE')
+          throw new Refusal('票据结算请在票据业务中撤销', 'Take this back on the notes page')
         if (voucherOf(db, row).voucherId) throw new Refusal('请先删除凭证', 'Delete its voucher first')
         removeSettlement(call, id)
       }

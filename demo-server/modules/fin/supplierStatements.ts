@@ -51,7 +51,8 @@ function checkIsOurs({ status }: SupplierStatement): void {
 export function unstatedBills(db: Database, beginDate: string, endDate: string) {
   const stated = new Set(db(supplierStatements).rows.flatMap(({ lines }) => lines.map(({ id }) => id)))
   return db(bills).rows.filter(
-    ({ id, kind, billDate }) => kind === 'AP' && billDate >= beginDate && billDate <= endDate && !stated.has(id),
+    ({ id, kind, billDate }) =>
+      kind === 'AP' && billDate >= beginDate && billDate <= endDate && !stated.has(id),
   )
 }
 

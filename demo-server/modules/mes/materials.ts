@@ -1,4 +1,5 @@
 // How materials are planned: their own rules, what they are used in, and what open work orders need of them.
+import type { Bom, BomOption } from '../../../src/api/mes/bom.ts'
 import type { MaterialPlan, MaterialPlanDetail, MaterialPlanPayload } from '../../../src/api/mes/material.ts'
 import type { KitDemandLine } from '../../../src/api/mes/kit.ts'
 import { Refusal } from '../../answers.ts'
@@ -9,6 +10,7 @@ import { defineState, type Database } from '../../state.ts'
 import { suppliers } from '../scm/partners.ts'
 import { supplierPrices } from '../scm/prices.ts'
 import { materials, type StoredMaterial } from '../wms/catalogue.ts'
+import { materialNames } from '../wms/stockNames.ts'
 
 const VERSION = 'V1.0'
 const BOM_DAYS = 5
@@ -71,6 +73,37 @@ const components = defineState((db): Component[] => {
     })
 })
 
+const lossRateOf = (qty: number) => (qty > 1 ? 0.5 : 0)
+
+/** A product has one version, which goes by the product's id; a bought material has none. */
+function bomOf(db: Database, materialId: number): Bom | undefined {
+  const items = db(components)
+    .filter(({ product }) => product.id === materialId)
+    .map(({ material: { id }, qty }) => ({
+      ...materialNames(db, id),
+      materialId: id,
+      qty,
+      lossRate: lossRateOf(qty),
+      refDes: null,
+      remark: null,
+    }))
+  if (!items.length) return undefined
+  return {
+    ...materialNames(db, materialId),
+    id: materialId,
+    materialId,
+    version: VERSION,
+    leadDays: BOM_DAYS,
+    isDefault: 1,
+    status: 1,
+    remark: null,
+    itemCount: items.length,
+    opCount: 0,
+    items,
+    ops: [],
+  }
+}
+
 const openOrders = defineState(() =>
   [
     { productCode: 'THB-200', qty: 120, issued: 0.5, woStatus: 'STARTED', start: -3 },
@@ -122,7 +155,7 @@ function detailOf(db: Database, material: StoredMaterial): MaterialPlanDetail {
         isDefault: 1,
         bomStatus: 1,
         qty,
-        lossRate: qty > 1 ? 0.5 : 0,
+        lossRate: lossRateOf(qty),
       })),
     substitutes: plan.substitutes.map((line, index) => {
       const substitute = db(materials).get(line.substituteId)
@@ -194,6 +227,14 @@ export default defineModule({
       },
       { perm: 'mes:material:edit' },
     )
+    get<BomOption[]>('/mes/bom/material/:id', ({ id }) =>
+      bomOf(db, id) ? [{ id, version: VERSION, isDefault: 1 }] : [],
+    )
+    get<Bom>('/mes/bom/:id', ({ id }) => {
+      const bom = bomOf(db, id)
+      if (!bom) throw new Refusal('BOM 不存在', 'This bill of materials does not exist')
+      return bom
+    })
     get<KitDemandLine[]>('/mes/kit/materials/:id', ({ id }) => demandOf(db, id), { perm: 'mes:kit:list' })
   },
 })

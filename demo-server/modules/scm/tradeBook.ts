@@ -73,6 +73,7 @@ export function postTradeDoc(by: Actor, kind: TradeDocKind, input: TradeDocPaylo
   const replenish =
     returns && Boolean(input.replenish) && order.source !== 'DIRECT' && order.status !== 'CLOSED'
   checkLimits(db, order, items, returns)
+  if (kind === 'salesReturn' && input.orderId) checkSerialsShipped(db, order, items)
   const parts = items.map((item): Part => {
     const line = order.items.find(({ id }) => id === item.orderItemId)
     if (!line) throw new Refusal('订单明细不存在', 'The order has no such line')
@@ -158,6 +159,24 @@ function checkLimits(db: Database, order: StoredOrder, items: TradeDocLinePayloa
       `${name} 的数量合计应不超过 ${most}`,
       `The quantities of ${name} must not exceed ${most}`,
     )
+  }
+}
+
+function checkSerialsShipped(db: Database, order: StoredOrder, items: TradeDocLinePayload[]): void {
+  const shipped = tradeDocsOf(db, 'sales', order.id).flatMap((doc) =>
+    doc.kind === 'salesOut' ? doc.items : [],
+  )
+  for (const { orderItemId, serialNos } of items) {
+    const known = shipped.flatMap(
+      (line) => (line.orderItemId === orderItemId && line.serialNos?.split(',')) || [],
+    )
+    const stranger = serialNos?.split(',').find((serial) => !known.includes(serial))
+    if (stranger) {
+      throw new Refusal(
+        `序列号 ${stranger} 不是本订单发出的`,
+        `Serial number ${stranger} was not shipped for this order`,
+      )
+    }
   }
 }
 

@@ -105,7 +105,7 @@ function serve({ db, get, post, put, del }: Api, kind: StockDocKind): void {
   )
   // A material's history leads to its documents.
   get(`${path}/:id`, (call) => showDoc(call, docOf(call.id)), {
-    perm: [`wms:${kind}:list`, 'wms:stock:list'],
+    perm: [`wms:${kind}:list`, 'wms:stock:list', 'wms:material:list'],
   })
   post<number, StockDocPayload>(path, (call) => draftStockDoc(call, kind, call.body).id, needs('add'))
   put<void, StockDocPayload>(

@@ -110,6 +110,7 @@ export default defineModule({
       usable()
         .filter((row) => matches(row, query.keyword))
         .toSorted((a, b) => a.code.localeCompare(b.code))
+        .toSorted((a, b) => Number(b.code === query.keyword) - Number(a.code === query.keyword))
         .slice(0, 50)
         .map(option),
     )

@@ -12,6 +12,8 @@ import {
   serials,
   stock,
   unitCostOf,
+  type Hold,
+  type Reservation,
   type StoredStock,
 } from '../../books/stockTables.ts'
 import { defineModule, type Call, type DashboardTodo } from '../../module.ts'
@@ -154,7 +156,7 @@ export default defineModule({
       only: ['list'],
       perms: 'wms:hold',
       search: ['materialCode', 'materialName', 'sourceNo', 'docNo'],
-      show: (hold) => ({
+      show: (hold: Hold) => ({
         ...named(db, hold),
         docNo: hold.sourceNo,
         sourceNo: db(movements).get(hold.movementId).sourceNo ?? hold.sourceNo,
@@ -170,7 +172,7 @@ export default defineModule({
       only: ['list'],
       perms: 'wms:reservation',
       search: ['materialCode', 'materialName'],
-      show: (row): ReservationRow => named(db, row),
+      show: (row: Reservation): ReservationRow => named(db, row),
     })
     del('/wms/reservation/:id', (call) => releaseReservation(call, call.id), {
       perm: 'wms:reservation:release',

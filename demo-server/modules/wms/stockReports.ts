@@ -16,6 +16,7 @@ import {
   stock,
   type Batch,
   type Movement,
+  type SerialNumber,
 } from '../../books/stockTables.ts'
 import { defineModule, type Call, type PageMenu } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
@@ -184,7 +185,7 @@ export default defineModule({
       only: ['list', 'get'],
       perms: 'wms:trace',
       search: ['materialCode', 'materialName'],
-      show: (batch) => showBatch(db, batch),
+      show: (batch: Batch) => showBatch(db, batch),
       filters: {
         expireBefore: ({ expiryDate }, date) => expiryDate !== null && expiryDate <= date,
         inStock: ({ qty }, value) => value !== 'true' || qty > 0,
@@ -194,7 +195,7 @@ export default defineModule({
       only: ['list'],
       perms: 'wms:trace',
       search: ['materialCode', 'materialName'],
-      show: (piece): SerialTraceRow => named(db, piece),
+      show: (piece: SerialNumber): SerialTraceRow => named(db, piece),
     })
     get<SerialLog[]>(
       '/wms/trace/serial/:id/logs',

@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { NoteAction, NoteKind, NoteStatus, NoteType } from '@/enums'
 import type { BillAllocation } from './bill'

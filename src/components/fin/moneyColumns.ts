@@ -1,12 +1,11 @@
-import { h } from 'vue'
 import type { TableColumn } from '@/composables/useTable'
 import { formatMoney } from '@/utils/number'
+import { markNegative } from './ledgerCells'
 
 export const formatYuan = (amount: unknown) => `¥${formatMoney(amount)}`
 
 /** Red below zero. */
-export const signedMoney = (amount: unknown, format: (amount: unknown) => string = formatMoney) =>
-  h('span', { class: { 'qty-negative': Number(amount) < 0 } }, format(amount))
+export const signedMoney = (amount?: number | null) => markNegative(amount, formatMoney(amount))
 
 export const moneyColumn = <Row extends object>(
   title: string,

@@ -24,6 +24,7 @@ export interface WindowSettings {
 const MARGIN = 160
 const ROWS_BEFORE_MEASURING = 16
 const USUAL_HEIGHT = 47
+const TEXT_INPUT = 'input:not([type=checkbox], [type=radio])'
 
 /**
  * The rows of a table's body; of a long one only those near the screen, with empty space for the others. Rows may differ in
@@ -49,6 +50,7 @@ export const RowWindow = defineComponent({
     const heights = new Map<RowKey, number>()
     let drawnKeys: RowKey[] = []
     let frame = 0
+    let growing: number[] = []
 
     const isLong = () => props.rows.length > props.settings.limit.value
     const heightOf = ({ key }: VNode) => heights.get(key) ?? usualHeight.value ?? USUAL_HEIGHT
@@ -74,17 +76,39 @@ export const RowWindow = defineComponent({
       measure()
       const { top } = body.getBoundingClientRect()
       const view = body.closest('table')!.parentElement!.getBoundingClientRect()
-      const from = Math.max(0, view.top) - top - MARGIN
-      const to = Math.min(innerHeight, view.bottom) - top + MARGIN
+      const from = Math.max(0, view.top) - top
+      const to = Math.min(innerHeight, view.bottom) - top
+      const [first, last] = rowsBetween(from - MARGIN, to + MARGIN)
+      const [firstSeen, lastSeen] = rowsBetween(from, to)
+      stopGrowing()
+      if (start.value <= firstSeen && lastSeen <= end.value && body.querySelector(TEXT_INPUT))
+        growTo(first, last)
+      else [start.value, end.value] = [first, last]
+    }
+
+    function rowsBetween(from: number, to: number): [first: number, end: number] {
       const { rows } = props
       let index = 0
       let offset = 0
       while (index < rows.length - 1 && offset + heightOf(rows[index]!) < from)
         offset += heightOf(rows[index++]!)
-      start.value = index
+      const first = index
       do offset += heightOf(rows[index++]!)
       while (index < rows.length && offset < to)
-      end.value = index
+      return [first, index]
+    }
+
+    /** Rows of inputs are slow to draw: those that don't show yet get a task each, so that no frame waits for them. */
+    function growTo(first: number, last: number): void {
+      start.value = Math.max(start.value, first)
+      end.value = Math.min(end.value, last)
+      const missing = start.value - first + (last - end.value)
+      const addRow = () => (end.value < last ? end.value++ : start.value--)
+      growing = Array.from({ length: missing }, () => window.setTimeout(addRow))
+    }
+
+    function stopGrowing(): void {
+      for (const timer of growing) clearTimeout(timer)
     }
 
     function schedule(): void {
@@ -113,6 +137,7 @@ export const RowWindow = defineComponent({
     onUpdated(schedule)
     onBeforeUnmount(() => {
       cancelAnimationFrame(frame)
+      stopGrowing()
       gaps.disconnect()
     })
 

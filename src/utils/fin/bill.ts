@@ -26,5 +26,3 @@ export function openInCurrency(bill: Amounts): number {
 export function moneyIn(currency: string | null | undefined, amount: unknown): string {
   return `${currencyOf({ currency }) === BASE ? '¥' : `${currency} `}${formatMoney(amount)}`
 }
-
-export const baseMoney = (amount: unknown): string => moneyIn(BASE, amount)

@@ -3,9 +3,11 @@ import type { Bill } from '@/api/fin/bill'
 import DictTag from '@/components/common/DictTag.vue'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
-import { baseMoney, moneyIn, openInCurrency } from '@/utils/fin/bill'
+import { moneyIn, openInCurrency } from '@/utils/fin/bill'
 import { translate } from '@/utils/i18n'
 import { formatMoney } from '@/utils/number'
+import { markNegative } from '../ledgerCells'
+import { formatYuan } from '../moneyColumns'
 
 type Source = Pick<Bill, 'sourceType' | 'sourceNo'>
 
@@ -15,37 +17,42 @@ export const billSource = ({ sourceType, sourceNo }: Source): VNodeChild => [
   h('small', sourceNo ?? ''),
 ]
 
-/** Red below zero. */
-export const signed = (amount: number, text: string): VNodeChild =>
-  h('span', { class: { 'qty-negative': amount < 0 } }, text)
+/** The grey lines below a cell's value, where there are several. */
+export const linesBelow = (...lines: VNodeChild[]): VNodeChild =>
+  lines.filter(Boolean).map((line) => h('div', { class: 'cell-below' }, [line]))
 
 const ownMoney = ({ currency }: Bill, amount: number) =>
-  signed(amount, isForeignCurrency(currency) ? moneyIn(currency, amount) : formatMoney(amount))
+  markNegative(amount, isForeignCurrency(currency) ? moneyIn(currency, amount) : formatMoney(amount))
 
 /** The columns that tables of bills share. */
 export const billColumn = {
-  no: (title = translate('fin.billSettleTable.billNo')) => ({ title, dataIndex: 'billNo', width: 160 }),
+  no: (title = translate('fin.billSettleTable.billNo')) => ({ title, dataIndex: 'billNo', width: 150 }),
   source: <Row extends Source = Bill>(): TableColumn<Row> => ({
     title: translate('fin.billSettleTable.source'),
     key: 'source',
-    width: 230,
+    width: 200,
     render: (_, bill) => billSource(bill),
   }),
-  billDate: (title = translate('fin.billSettleTable.billDate')) => ({ title, dataIndex: 'billDate', width: 110 }),
+  billDate: (title = translate('fin.billSettleTable.billDate')) => ({
+    title,
+    dataIndex: 'billDate',
+    width: 110,
+  }),
   dueDate: () => ({ title: translate('fin.billSettleTable.dueDate'), dataIndex: 'dueDate', width: 110 }),
   amount: <Row extends Bill = Bill>(): TableColumn<Row> => ({
     title: translate('common.field.amount'),
     key: 'amount',
     width: 150,
     align: 'right',
-    render: (_, bill) => ownMoney(bill, isForeignCurrency(bill.currency) ? (bill.amountFc ?? 0) : bill.amount),
+    render: (_, bill) =>
+      ownMoney(bill, isForeignCurrency(bill.currency) ? (bill.amountFc ?? 0) : bill.amount),
     below: ({ currency, amount, exchangeRate }) =>
-      isForeignCurrency(currency) && `${baseMoney(amount)} @${Number(exchangeRate)}`,
+      isForeignCurrency(currency) && `${formatYuan(amount)} @${Number(exchangeRate)}`,
   }),
   open: <Row extends Bill = Bill>(): TableColumn<Row> => ({
     title: translate('fin.billSettleTable.remaining'),
     key: 'open',
-    width: 140,
+    width: 130,
     align: 'right',
     render: (_, bill) => ownMoney(bill, openInCurrency(bill)),
   }),

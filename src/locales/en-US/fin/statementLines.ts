@@ -1,6 +1,6 @@
 export default {
-  "billNo": "Payable No.",
-  "amount": "Amount incl. Tax",
-  "tax": "Tax",
-  "totalCount": "Total: {n} documents"
+  billNo: 'Payable No.',
+  amount: 'Amount incl. Tax',
+  tax: 'Tax',
+  totalCount: 'Total: {n} documents',
 }

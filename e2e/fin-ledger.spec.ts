@@ -1,0 +1,190 @@
+import type { Locator, Page } from '@playwright/test'
+import type { PrintJob } from '../src/api/system/print.ts'
+import { auditBooks } from '../demo-server/books/audit.ts'
+import { vouchers } from '../demo-server/books/vouchers.ts'
+import { monthDay } from '../demo-server/clock.ts'
+import { expect, test } from './fixtures'
+
+function screenOf(page: Page) {
+  const top = page.locator('.sub-page:not([inert])')
+  const dialog = page.getByRole('dialog')
+  // The kit puts a blank into a button's name of two characters.
+  const button = (name: string, within: Page | Locator = page) =>
+    within.getByRole('button', { name: new RegExp(`^${[...name].join(' ?')}$`) })
+  const told = (text: string) => expect(page.locator('.ant-message').getByText(text).last()).toBeVisible()
+  return {
+    top,
+    dialog,
+    button,
+    told,
+    row: (text: string, within: Page | Locator = page) =>
+      within.locator('tr.ant-table-row', { hasText: text }),
+    async pick(field: Locator, date: string) {
+      await field.click()
+      await field.fill(date)
+      await field.press('Enter')
+    },
+    async choose(select: Locator, text: string) {
+      await select.click()
+      await page.keyboard.type(text)
+      await page.locator('.ant-select-dropdown:visible').getByText(text).last().click()
+    },
+    async post() {
+      await button('审核', top).click()
+      await button('记账', top).click()
+      await expect(button('撤销记账', top)).toBeVisible()
+    },
+  }
+}
+
+test('a voucher goes through the books and the close, and its reversal takes it out again', async ({
+  page,
+  demo,
+}) => {
+  test.slow()
+  const { top, dialog, button, told, row, pick, choose, post } = screenOf(page)
+  const date = monthDay(-1, 15)
+  const month = date.slice(0, 7)
+  const monthText = `${date.slice(0, 4)} 年 ${Number(date.slice(5, 7))} 月`
+  const SUMMARY = '购买打印纸'
+
+  async function adminExpenses(): Promise<Locator> {
+    await page.goto('/fin/report')
+    await page.getByText('利润表', { exact: true }).click()
+    await pick(page.getByRole('textbox', { name: '期间', exact: true }), month)
+    await expect(page.locator('.paper').getByText(monthText, { exact: true })).toBeVisible()
+    return row('管理费用').getByRole('button').first()
+  }
+  const amountOf = async (link: Locator) => Number((await link.innerText()).replaceAll(',', ''))
+
+  await demo.signIn(page, 'accountant')
+  const before = await amountOf(await adminExpenses())
+
+  await page.goto('/fin/voucher')
+  await page.getByRole('button', { name: '新增凭证' }).click()
+  await pick(top.getByLabel('凭证日期'), date)
+  const entry = (index: number, label: string) =>
+    top.locator('.entry-table .ant-table-row').nth(index).getByLabel(label, { exact: true })
+  await entry(0, '摘要').fill(SUMMARY)
+  await choose(entry(0, '科目'), '660202')
+  await choose(entry(0, '部门'), '财务部')
+  await entry(0, '借方金额').fill('1234.56')
+  await entry(1, '摘要').fill(SUMMARY)
+  await choose(entry(1, '科目'), '100201')
+  await entry(1, '贷方金额').fill('1234.56')
+  await page.keyboard.press('Control+Enter')
+  await post()
+  const { voucherNo } = demo.server.db(vouchers).rows.at(-1)!
+
+  async function openFromBooks() {
+    await page.goto('/fin/book')
+    await pick(page.getByPlaceholder('开始期间'), month)
+    await button('查询').click()
+    await expect(page.getByText('试算平衡')).toBeVisible()
+    await button('660202').click()
+    await row(SUMMARY).getByRole('button', { name: voucherNo }).click()
+    await expect(top.getByText('财务部')).toBeVisible()
+  }
+  await openFromBooks()
+
+  const line = await adminExpenses()
+  expect(await amountOf(line)).toBeCloseTo(before + 1234.56)
+  await line.click()
+  await button('660202', dialog).click()
+  await button(voucherNo, dialog).click()
+  await expect(top.getByText(SUMMARY).first()).toBeVisible()
+
+  await page.goto('/fin/period')
+  await pick(page.getByPlaceholder('结账期间'), month)
+  await button('增值税结转').click()
+  await button('结转', dialog).click()
+  await expect(dialog.getByText('增值税已结转')).toBeVisible()
+  // A month of large purchases leaves nothing to transfer.
+  if (await button('查看凭证').isVisible()) {
+    await button('查看凭证').click()
+    await post()
+  }
+  await page.goto('/fin/period')
+  await button('结账', row(monthText)).click()
+  await button('结账', dialog).click()
+  await told('结账成功')
+
+  async function reverse() {
+    await openFromBooks()
+    await button('红字冲销', top).click()
+    await pick(dialog.getByLabel('冲销日期'), date)
+    await button('确定', dialog).click()
+  }
+  await reverse()
+  await told(`期间 ${month} 已结账`)
+
+  await page.goto('/fin/period')
+  await button('重新打开账期', row(monthText)).click()
+  await button('确定', dialog).click()
+  await told('账期已重新打开')
+  await reverse()
+  await told('已生成红字凭证')
+  await page.goto('/fin/voucher')
+  await pick(page.getByLabel('期间', { exact: true }), month)
+  await page.getByLabel(/^关键/).fill(SUMMARY)
+  await page.getByLabel(/^关键/).press('Enter')
+  await row(`冲销 ${voucherNo}`).getByRole('button', { name: /^JZ/ }).first().click()
+  await post()
+
+  expect(await amountOf(await adminExpenses())).toBe(before)
+  expect(auditBooks(demo.server.db)).toEqual([])
+})
+
+test('a period cannot be closed while its check runs', async ({ page, demo }) => {
+  const { dialog, button } = screenOf(page)
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/api/fin/period/*/check', async (route) => {
+    await answered
+    await route.fulfill({ json: { code: 200, data: [{ level: 'WARN', name: '银行对账' }] } })
+  })
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/period')
+
+  await button('结账').first().click()
+  await expect(button('结账', dialog)).toBeDisabled()
+  answer()
+  await expect(dialog.getByText('银行对账')).toBeVisible()
+  await expect(button('结账', dialog)).toBeDisabled()
+  await dialog.getByRole('checkbox').check()
+  await expect(button('结账', dialog)).toBeEnabled()
+
+  await button('取消', dialog).click()
+  await button('结账检查').click()
+  await expect(page.getByRole('status').getByText('1 项提示')).toBeVisible()
+})
+
+test('a statement is exported and printed only when it has loaded', async ({ page, demo }) => {
+  const [print, save] = [
+    page.getByRole('button', { name: 'Print' }),
+    page.getByRole('button', { name: 'Export' }),
+  ]
+  await page.route('**/api/fin/report/income/trend*', (route) => route.abort())
+  await demo.signIn(page, 'accountant', { locale: 'en-US' })
+  await page.goto('/fin/report')
+  await expect(print).toBeEnabled()
+
+  await page.getByText('Income Statement').click()
+  await expect(page.getByRole('button', { name: 'Try Again' })).toBeVisible()
+  await expect(print).toBeDisabled()
+  await expect(save).toBeDisabled()
+
+  await page.getByText('Cash Flow Statement').click()
+  const [download] = await Promise.all([page.waitForEvent('download'), save.click()])
+  expect(download.suggestedFilename()).toMatch(/^Cash Flow Statement_.*\.xlsx$/)
+  const [request] = await Promise.all([
+    page.waitForRequest((each) => each.method() === 'POST'),
+    print.click(),
+  ])
+  const { columns } = (request.postDataJSON() as PrintJob).docs[0]!
+  expect(columns.map(({ key, title }) => `${key} ${title}`)).toEqual([
+    '项目 Item',
+    '行次 Line',
+    '金额 Amount',
+  ])
+})

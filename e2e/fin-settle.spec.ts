@@ -1,0 +1,190 @@
+import type { Locator, Page } from '@playwright/test'
+import { actor } from '../demo-server/access.ts'
+import { auditBooks } from '../demo-server/books/audit.ts'
+import { bills, openAmount, raiseBill } from '../demo-server/books/bills.ts'
+import { vouchers } from '../demo-server/books/vouchers.ts'
+import { day, monthDay } from '../demo-server/clock.ts'
+import { settlements } from '../demo-server/modules/fin/settlementBook.ts'
+import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
+import { approveFully } from '../demo-server/modules/workflow/start.ts'
+import type { Database } from '../demo-server/state.ts'
+import { expect, test } from './fixtures.ts'
+
+const NAME = '临海泵业'
+
+/** Buttons of two characters have a blank between them. */
+const press = (scope: Page | Locator, name: string) =>
+  scope
+    .getByRole('button', { name: new RegExp(`${[...name].join(' ?')}(（\\d+）)?$`) })
+    .last()
+    .click()
+const number = (page: Page, name: string) => page.getByRole('spinbutton', { name }).last()
+const row = (page: Page, name: string) => page.getByRole('row', { name }).first()
+
+async function confirm(page: Page, done: string, button = '确定'): Promise<void> {
+  await press(page.getByRole('dialog'), button)
+  await expect(page.getByText(done).last()).toBeVisible()
+}
+
+async function choose(page: Page, name: string, text: string, search = true): Promise<void> {
+  const select = page.getByRole('combobox', { name }).last()
+  await (search ? select.fill(text) : select.click())
+  await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
+}
+
+function newCustomer(db: Database) {
+  const { id: _id, ...model } = db(customers).get(2)
+  const { id: partnerId } = db(customers).insert({ ...model, code: 'C9001', name: NAME })
+  const bill = (amount: number, currency?: string) =>
+    raiseBill(actor(db, 'accountant'), { kind: 'AR', partnerId, sourceType: 'TICKET', amount, currency })
+  return { partnerId, bill }
+}
+
+test('an overpayment becomes an advance, pays the next bill, and the statement closes on the rest', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const { partnerId, bill } = newCustomer(db)
+  const [first] = [bill(1000), bill(500)]
+  await demo.signIn(page, 'admin')
+
+  await page.goto('/fin/offset')
+  await press(page, '新增冲账单')
+  await choose(page, '客户', NAME)
+  await choose(page, '冲账项目', '运费', false)
+  await number(page, '冲账金额').fill('200')
+  await confirm(page, '保存成功', '保存')
+  await press(row(page, NAME), '复核')
+  await confirm(page, '已复核，红字单据和凭证已生成')
+
+  const headers = {
+    authorization: `Bearer ${await page.evaluate(() => localStorage.getItem('kesto_erp_token'))}`,
+  }
+  async function send(path: string, data?: object): Promise<unknown> {
+    const answer = await (await page.request.post(`/api/fin${path}`, { headers, data })).json()
+    expect(answer).toMatchObject({ code: 200 })
+    return answer.data
+  }
+  const invoice = {
+    kind: 'OUTPUT',
+    invoiceNo: '90010001',
+    invoiceType: 'SPECIAL',
+    invoiceDate: day(),
+    taxAmount: 0,
+  }
+  await send('/invoice', { ...invoice, partnerId, amount: 1000, items: [{ billId: first.id, amount: 1000 }] })
+
+  await page.goto('/fin/receipt')
+  await press(page, '新增收款')
+  await choose(page, '客户', NAME)
+  await choose(page, '结算账户', '100201')
+  await number(page, `折让 / 抹零 ${first.billNo}`).fill('10')
+  await number(page, `本次核销 ${first.billNo}`).fill('1000')
+  await number(page, '本次收款').fill('2000')
+  await expect(number(page, `本次核销 ${first.billNo}`)).toHaveValue('990')
+  await press(page, '自动核销')
+  await expect(page.getByText('本次金额比核销合计多 ¥710.00')).toBeVisible()
+  await expect(page.getByRole('button', { name: '确认收款' })).toBeDisabled()
+  await page.getByRole('checkbox', { name: '多收部分转为预收款' }).check()
+  await press(page, '确认收款')
+  await expect(row(page, NAME)).toContainText('转预收 710.00')
+  await row(page, NAME).getByRole('checkbox').check()
+  await press(page, '生成凭证')
+  await confirm(page, '已生成 1 张凭证')
+
+  await page.goto('/fin/ar')
+  await expect(row(page, first.billNo)).toContainText('已开齐')
+  await row(page, first.billNo).getByRole('checkbox').check()
+  await press(page, '生成凭证')
+  await confirm(page, '已生成 1 张凭证')
+  const { voucherId, accountId } = db(settlements).rows.at(-1)!
+  for (const step of ['submit', 'post']) {
+    await send(`/voucher/${step}/${voucherId}`)
+    approveFully(db, db(vouchers).get(voucherId!))
+  }
+  await send('/bank/statement/import', {
+    accountId,
+    rows: [{ txnDate: day(), amount: 2000, summary: NAME, refNo: '9001' }],
+  })
+  expect(await send(`/bank/auto-match?accountId=${accountId}`)).toBeGreaterThan(0)
+
+  await press(page, '手工录入')
+  await choose(page, '客户', NAME)
+  await number(page, '金额').fill('300')
+  await confirm(page, '保存成功', '保存')
+  await page.goto('/fin/advance')
+  await press(row(page, NAME), '核销')
+  await press(page, '按到期日自动填写')
+  await press(page, '确认核销')
+  await expect(row(page, NAME)).toContainText('余 ¥410.00')
+
+  bill(900)
+  await page.goto('/fin/partner-statement')
+  await choose(page, '客户', NAME)
+  const printing = page.waitForRequest(
+    (request) => request.method() === 'POST' && /print/.test(request.url()),
+  )
+  await press(page, '打印')
+  expect((await printing).postData()).toMatch(/期末余额[^\d]*490\.00/)
+  expect(auditBooks(db)).toEqual([])
+})
+
+test('a red foreign bill is refunded once although reading it back fails, and the refund is cancelled', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const red = newCustomer(db).bill(-500, 'USD')
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/ar')
+  await press(row(page, red.billNo), '客户退款')
+  await choose(page, '出款账户', '100201')
+  await number(page, '实际退款金额').fill('200')
+  await page.route(/settlement\/receipt\/\d+$/, (route) => route.abort(), { times: 1 })
+  await press(page, '确认客户退款')
+  await expect(page.locator('.ant-message-error')).toBeVisible()
+  await press(page, '确认客户退款')
+  await expect(row(page, red.billNo)).toContainText('原币 -200.00，余 -300.00')
+
+  await page.goto('/fin/receipt')
+  await choose(page, '业务类型', '客户退款', false)
+  await press(row(page, NAME), '撤销退款')
+  await page.getByRole('textbox', { name: '撤销原因' }).fill('账户有误')
+  await page.getByRole('dialog').getByRole('checkbox').check()
+  await confirm(page, '红字应收余额已恢复', '撤销退款')
+  expect(openAmount(db(bills).get(red.id))).toBe(red.amount)
+})
+
+test('a bad debt, an advance payment and a supplier statement are entered', async ({ page, demo }) => {
+  const { db } = demo.server
+  const owed = {
+    kind: 'AP',
+    partnerId: 6,
+    sourceType: 'MANUAL',
+    amount: 800,
+    billDate: monthDay(-1, 9),
+  } as const
+  const { billNo } = raiseBill(actor(db, 'accountant'), owed)
+  const { code } = db(suppliers).get(6)
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/ap')
+  await press(row(page, billNo), '无法支付转销')
+  await confirm(page, '坏账已核销', '保存')
+
+  await page.goto('/fin/advance')
+  await page.getByRole('tab', { name: '预付款' }).click()
+  await press(page, '新增预付款')
+  await choose(page, '供应商', code)
+  await choose(page, '结算账户', '100201')
+  await number(page, '金额').fill('60')
+  await confirm(page, '已登记，凭证已生成', '保存')
+
+  await page.goto('/fin/statement')
+  await press(page, '生成对账单')
+  await choose(page, '供应商', code)
+  await confirm(page, '已生成对账单', '生成')
+  await expect(row(page, billNo)).toBeVisible()
+  await press(page, '发送供应商')
+  await confirm(page, '已发送，供应商可在门户确认')
+})

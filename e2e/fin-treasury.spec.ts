@@ -1,0 +1,174 @@
+import type { Page } from '@playwright/test'
+import writeXlsxFile from 'write-excel-file/node'
+import { actor } from '../demo-server/access.ts'
+import { auditBooks } from '../demo-server/books/audit.ts'
+import { raiseBill } from '../demo-server/books/bills.ts'
+import { day } from '../demo-server/clock.ts'
+import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
+import { expect, test } from './fixtures.ts'
+
+const named = (name: string) => new RegExp([...name].join('\\s?'))
+const press = (page: Page, name: string) =>
+  page
+    .getByRole('button', { name: named(name) })
+    .last()
+    .click()
+const confirm = (page: Page) => page.locator('.ant-modal-confirm-btns:visible button').last().click()
+const type = (page: Page, name: string, text: string) =>
+  page.getByRole('spinbutton', { name }).last().fill(text)
+const sees = (page: Page, text: string) => expect(page.getByText(text).last()).toBeVisible()
+
+async function choose(page: Page, name: string, text: string): Promise<void> {
+  await page.getByRole('combobox', { name }).last().fill(text)
+  await page.locator('.ant-select-item-option:visible', { hasText: text }).last().click()
+  await expect(page.locator('.ant-select-item-option:visible')).toHaveCount(0)
+}
+
+test('invoices are registered, matched, imported, certified and voided', async ({ page, demo }) => {
+  const { db } = demo.server
+  const supplier = db(suppliers).get(1)
+  const bill = raiseBill(actor(db, 'accountant'), {
+    kind: 'AP',
+    partnerId: 1,
+    sourceType: 'MANUAL',
+    amount: 1130.07,
+    taxAmount: 130,
+  })
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/invoice')
+  await page.getByRole('tab', { name: '进项发票' }).click()
+  await press(page, '登记进项发票')
+  await choose(page, '供应商', supplier.code)
+  await page.getByRole('textbox', { name: '发票号码' }).last().fill('IN-1')
+  await page.getByRole('checkbox', { name: bill.billNo }).check()
+  await expect(page.getByRole('spinbutton', { name: '税额' })).toHaveValue('130.00')
+  await type(page, '价税合计', '1000')
+  await press(page, '保存')
+  await sees(page, '勾稽合计 ¥1,130.07 与价税合计不一致')
+  await type(page, '价税合计', '1130.07')
+  await press(page, '保存')
+
+  await press(page, 'IN-1')
+  await press(page, '取消勾稽')
+  await confirm(page)
+  await sees(page, '已勾稽 ¥0.00')
+  await press(page, '返回')
+  const row = page.getByRole('row', { name: 'IN-1' })
+  await row.getByRole('button', { name: '勾稽' }).click()
+  await expect(page.getByRole('checkbox', { name: bill.billNo })).toBeChecked()
+  await press(page, '勾稽')
+  await expect(row).toContainText('已勾稽')
+  await row.getByRole('button', { name: '作废' }).click()
+  await confirm(page)
+  await expect(row).toContainText('已作废')
+
+  const xml = `<EInvoice><InvoiceNumber>IN-2</InvoiceNumber><IssueTime>${day()}</IssueTime><SellerName>${supplier.name}</SellerName><TotalTaxAm>130</TotalTaxAm><TotalTax-includedAmount>1130.07</TotalTax-includedAmount></EInvoice>`
+  const file = { name: 'a.xml', mimeType: 'text/xml', buffer: Buffer.from(xml) }
+  await press(page, '导入')
+  await page.getByRole('menuitem', { name: 'XML' }).click()
+  await page.getByRole('dialog').locator('input[type=file]').setInputFiles([file, file])
+  await sees(page, '已选择 1 个文件')
+  await press(page, '导入')
+  await sees(page, '导入 1 张，自动勾稽 1 张')
+  await press(page, '取消')
+  await page.getByRole('checkbox', { name: 'IN-2' }).check()
+  await press(page, '认证（1）')
+  await page.getByRole('dialog').locator('.ant-btn-primary').last().click()
+  await sees(page, '已认证到')
+})
+
+test('a note is received, discounted, taken back and endorsed', async ({ page, demo }) => {
+  const { db } = demo.server
+  for (const kind of ['AR', 'AP'] as const)
+    raiseBill(actor(db, 'accountant'), { kind, partnerId: 1, sourceType: 'MANUAL', amount: 900_000 })
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/note')
+  await press(page, '收票登记')
+  await page.getByRole('textbox', { name: '票据号码' }).last().fill('N-1')
+  await choose(page, '客户', db(customers).get(1).code)
+  await type(page, '票面金额', '3600')
+  await press(page, '按金额自动分配')
+  await press(page, '确认收票')
+
+  const row = page.getByRole('row', { name: 'N-1' })
+  await row.getByRole('button', { name: '处理' }).click()
+  await page.getByRole('menuitem', { name: '贴现' }).click()
+  await choose(page, '入账账户', '100201')
+  await type(page, '年贴现率', '10')
+  await expect(page.getByRole('spinbutton', { name: '贴现息' })).toHaveValue(/^18\d\.00$/)
+  await press(page, '确定')
+  await expect(row).toContainText('已贴现')
+  await press(page, 'N-1')
+  await press(page, '撤销贴现')
+  await confirm(page)
+  await sees(page, '已撤销')
+  await press(page, '返回')
+
+  await row.getByRole('button', { name: '处理' }).click()
+  await page.getByRole('menuitem', { name: '背书' }).click()
+  await choose(page, '供应商', db(suppliers).get(1).code)
+  await press(page, '按金额自动分配')
+  await press(page, '确认背书')
+  await expect(row).toContainText('已背书')
+  expect(auditBooks(db)).toEqual([])
+})
+
+test('a transfer is matched with its bank line; a typed balance stays with its account', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/transfer')
+  await press(page, '新增调拨')
+  await choose(page, '转出账户', '100201')
+  await choose(page, '转入账户', '100202')
+  await type(page, '金额', '777.01')
+  await press(page, '保存')
+  await sees(page, '调拨成功')
+
+  await page.goto('/fin/bank')
+  await choose(page, '选择银行账户', '100202')
+  await press(page, '导入对账单')
+  const cells = [
+    ['交易日期', '收入'],
+    [day(), '777.01'],
+  ]
+  const buffer = await writeXlsxFile(cells.map((row) => row.map((value) => ({ value })))).toBuffer()
+  await page
+    .getByRole('dialog')
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'bank.xlsx', mimeType: 'application/zip', buffer })
+  await page.getByRole('dialog').locator('.ant-btn-primary').click()
+  await sees(page, '成功导入 1 行')
+  await press(page, '取消')
+  await page.getByRole('checkbox', { name: '777.01' }).check()
+  await page.getByRole('radio', { name: '777.01' }).check()
+  await press(page, '手工勾对')
+  await page.getByRole('row', { name: '777.01' }).getByRole('button', { name: '取消勾对' }).click()
+  await confirm(page)
+  await press(page, '自动勾对')
+  await expect(page.getByRole('radio', { name: '777.01' })).toBeDisabled()
+
+  await press(page, '余额调节表')
+  await sees(page, '调节后余额相符')
+  await type(page, '银行对账单余额', '5')
+  await press(page, '计算')
+  await sees(page, '调节后余额不符')
+  await page.locator('.ant-modal-close:visible').click()
+  await choose(page, '选择银行账户', '100201')
+  await press(page, '余额调节表')
+  await sees(page, '调节后余额相符')
+})
+
+test('a plan item can make the funds short', async ({ page, demo }) => {
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/fund-plan')
+  await press(page, '新增计划项')
+  await type(page, '金额', '900000000')
+  await page.getByRole('dialog').getByRole('textbox').last().fill('购置厂房')
+  await press(page, '保存')
+  await sees(page, '12 个期间资金不足')
+  await page.getByRole('row', { name: '购置厂房' }).getByRole('button', { name: '删除' }).click()
+  await confirm(page)
+  await expect(page.getByRole('row', { name: '购置厂房' })).toHaveCount(0)
+})

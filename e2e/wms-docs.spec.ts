@@ -1,0 +1,182 @@
+import type { Page } from '@playwright/test'
+import { actor } from '../demo-server/access.ts'
+import { holdStock } from '../demo-server/books/holds.ts'
+import { incoming, plentiful } from '../demo-server/books/opening.ts'
+import { reserveStock } from '../demo-server/books/reservations.ts'
+import { moveStock } from '../demo-server/books/stock.ts'
+import { quantityOf } from '../demo-server/books/stockTables.ts'
+import { stockDocs } from '../demo-server/modules/wms/docBook.ts'
+import { locations } from '../demo-server/modules/wms/places.ts'
+import type { Database } from '../demo-server/state.ts'
+import { expect, test } from './fixtures.ts'
+
+const loosely = (name: string) => new RegExp([...name].join('\\s?'))
+const button = (page: Page, name: string) => page.getByRole('button', { name: loosely(name) }).last()
+const row = (page: Page, name: string) => page.getByRole('row', { name }).first()
+const quantity = (page: Page) => page.getByRole('spinbutton', { name: '数量' }).last()
+const subPage = (page: Page) => page.locator('.sub-page:not([inert])')
+const plainGoods = (db: Database) =>
+  plentiful(db, 'RAW').filter(
+    (each) => !each.batchEnabled && !each.serialEnabled && each.defaultWarehouseId === 1,
+  )
+
+async function choose(page: Page, name: string, text: string, { search = false } = {}) {
+  const select = subPage(page).getByRole('combobox', { name }).last()
+  await (search ? select.fill(text) : select.click())
+  await page.locator('.ant-select-item-option:visible', { hasText: text }).last().click()
+  await expect(page.locator('.ant-select-item-option:visible')).toHaveCount(0)
+}
+
+async function agree(page: Page, outcome: string) {
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /确\s?定|删\s?除|放\s?行/ })
+    .click()
+  await expect(page.getByText(outcome).last()).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+}
+
+test('a receipt is drafted, corrected, confirmed, found in the history and reversed', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const { id, code } = plainGoods(db)[0]!
+  const before = quantityOf(db, id)
+  db(locations).insert({
+    warehouseId: 3,
+    code: 'L-09',
+    name: '',
+    zone: '',
+    locType: 'STORAGE',
+    sort: 9,
+    remark: '',
+    status: 1,
+  })
+  await demo.signIn(page, 'warehouse')
+  await page.goto('/wms/in')
+  await button(page, '新增入库单').click()
+  await choose(page, '入库类型', '其他入库')
+  await choose(page, '入库仓库', '车间线边仓')
+  await button(page, '添加物料').click()
+  await choose(page, '物料', code, { search: true })
+  await quantity(page).fill('5')
+  await button(page, '推荐库位').click()
+  await expect(page.getByText('已为 1 行推荐库位')).toBeVisible()
+  await page.getByRole('spinbutton', { name: '成本价' }).fill('0')
+  await button(page, '保存草稿').click()
+  await agree(page, '保存成功')
+  const { docNo } = db(stockDocs).rows.at(-1)!
+
+  await button(page, docNo).click()
+  await subPage(page)
+    .getByRole('button', { name: loosely('编辑') })
+    .click()
+  await quantity(page).fill('6')
+  await page.getByRole('spinbutton', { name: '成本价' }).fill('2.5')
+  await button(page, '保存草稿').click()
+  await expect(subPage(page).getByRole('cell', { name: '2.50' })).toBeVisible()
+  expect(quantityOf(db, id)).toBe(before)
+  await button(page, '确认入库').click()
+  await agree(page, '入库成功')
+  expect(quantityOf(db, id)).toBe(before + 6)
+
+  await page.goto('/wms/stock')
+  await page.getByText('按物料汇总').click()
+  await page.getByRole('textbox', { name: '物料' }).fill(code)
+  await page.keyboard.press('Enter')
+  await row(page, code).getByRole('button', { name: '经营历史' }).click()
+  await button(page, docNo).click()
+  await button(page, '冲销').click()
+  await agree(page, '冲销成功')
+  expect(quantityOf(db, id)).toBe(before)
+  await button(page, '打印').click()
+  await expect(page.getByRole('dialog')).toContainText(docNo)
+})
+
+test('goods in transit arrive when they are received', async ({ page, demo }) => {
+  const { db } = demo.server
+  await demo.signIn(page, 'warehouse')
+  await page.goto('/wms/transfer')
+  await button(page, '新增调拨单').click()
+  await choose(page, '调出仓库', '苏州原料仓')
+  await choose(page, '调入仓库', '车间线边仓')
+  await page.getByRole('switch').click()
+  await button(page, '从库存选择').click()
+  const { id, code } = plainGoods(db)[0]!
+  await page.getByRole('dialog').getByRole('textbox').first().fill(code)
+  await page.keyboard.press('Enter')
+  await row(page, code).getByRole('checkbox').check()
+  await button(page, '添加到明细').click()
+  await quantity(page).fill('3')
+  await button(page, '保存草稿').click()
+  await expect(page.getByText('保存成功')).toBeVisible()
+
+  const before = quantityOf(db, id, 3)
+  const transfer = row(page, db(stockDocs).rows.at(-1)!.docNo)
+  await transfer.getByRole('button', { name: '更多' }).click()
+  await page.getByRole('menuitem', { name: '确认调拨' }).click()
+  await agree(page, '确认成功')
+  expect(quantityOf(db, id, 3)).toBe(before)
+  await transfer.getByRole('button', { name: '收货' }).click()
+  await agree(page, '收货成功')
+  expect(quantityOf(db, id, 3)).toBe(before + 3)
+
+  await row(page, '草稿').getByRole('checkbox').check()
+  await button(page, '批量删除').click()
+  await agree(page, '删除成功')
+})
+
+test('a kit is assembled; held and reserved goods are freed; a batch and a piece are traced', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const [kit, part] = plainGoods(db)
+  const by = actor(db, 'warehouse')
+  holdStock(
+    by,
+    moveStock(by, { bizType: 'IN', docBizType: 'OTHER', docNo: 'IN-HELD' }, [incoming(db, kit!.id, 4)])[0]!,
+  )
+  reserveStock(
+    by,
+    { sourceType: 'SALES', sourceId: 1, sourceNo: 'SO-KEPT' },
+    { warehouseId: 1, materialId: kit!.id, qty: 1 },
+  )
+  moveStock(by, { bizType: 'IN', docBizType: 'OTHER', docNo: 'IN-PART' }, [
+    incoming(db, part!.id, 2, { locationId: null }),
+  ])
+  const before = quantityOf(db, kit!.id)
+  await demo.signIn(page, 'warehouse')
+
+  await page.goto('/wms/assembly')
+  await button(page, '新增组装拆卸单').click()
+  await choose(page, '仓库', '苏州原料仓')
+  await choose(page, '物料', kit!.code, { search: true })
+  await button(page, '添加子件').click()
+  await choose(page, '子件', part!.code, { search: true })
+  await quantity(page).fill('2')
+  await button(page, '保存').click()
+  await row(page, kit!.code).getByRole('button', { name: '确认' }).click()
+  await agree(page, '已确认')
+  expect(quantityOf(db, kit!.id)).toBe(before + 1)
+
+  await page.goto('/wms/hold')
+  await row(page, 'IN-HELD').getByRole('button', { name: '放行' }).click()
+  await agree(page, '已放行，库存可以出库')
+  await page.goto('/wms/reservation')
+  await row(page, 'SO-KEPT').getByRole('button', { name: '释放' }).click()
+  await agree(page, '已释放')
+
+  await page.goto('/wms/trace')
+  await page.getByRole('button', { name: '追踪' }).first().click()
+  await expect(
+    subPage(page)
+      .getByRole('cell', { name: /^IN\d+/ })
+      .first(),
+  ).toBeVisible()
+  await page.goto('/wms/trace')
+  await page.getByText('序列号追踪').click()
+  await row(page, '在库').getByRole('button', { name: '追踪' }).click()
+  await expect(page.getByRole('dialog')).toContainText(/IN\d+/)
+})

@@ -1,0 +1,119 @@
+import { h } from 'vue'
+import type { Bill, BillKind } from '@/api/fin/bill'
+import TextButton from '@/components/common/TextButton'
+import { isForeignCurrency } from '@/composables/fin/useCurrencies'
+import type { TableColumn } from '@/composables/useTable'
+import { currencyOf, moneyIn, openAmount, openInCurrency } from '@/utils/fin/bill'
+import { translate } from '@/utils/i18n'
+import { formatMoney, toNumber } from '@/utils/number'
+import { getTodayDate } from '@/utils/wms/helpers'
+import { markNegative } from '../ledgerCells'
+import { formatYuan } from '../moneyColumns'
+import { linesBelow } from './billColumns'
+
+const DAY = 86_400_000
+
+const text = (key: string, values?: Record<string, unknown>) => translate(`fin.billPage.${key}`, values)
+const amountText = (key: string, amount: unknown) => text(key, { amount: formatMoney(amount ?? 0) })
+const red = (line: string) => h('span', { class: 'qty-negative' }, line)
+
+export function overdueDays(
+  { status, dueDate }: Pick<Bill, 'status' | 'dueDate'>,
+  today = getTodayDate(),
+): number {
+  if (status === 'SETTLED' || !dueDate) return 0
+  return Math.max(0, (Date.parse(today) - Date.parse(dueDate.slice(0, 10))) / DAY)
+}
+
+export const partnerColumn = (kind: BillKind) => ({
+  title: text(`${kind}.partner`),
+  dataIndex: 'partnerName',
+  width: 200,
+  below: ({ partnerCode }: { partnerCode: string }) => partnerCode,
+})
+
+export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => void): TableColumn<Bill>[] => [
+  { title: text('billNo'), dataIndex: 'billNo', width: 150 },
+  partnerColumn(kind),
+  {
+    title: text('source'),
+    dataIndex: 'sourceType',
+    width: 160,
+    dict: 'fin_bill_source',
+    below: (bill) => bill.sourceNo || bill.remark,
+  },
+  {
+    title: translate('common.field.amount'),
+    key: 'amount',
+    width: 160,
+    align: 'right',
+    render: (_, { amount, taxAmount, currency, amountFc }) => [
+      markNegative(amount, formatYuan(amount)),
+      linesBelow(
+        amountText('taxN', taxAmount),
+        isForeignCurrency(currency) && text('originalN', { amount: moneyIn(currency, amountFc) }),
+      ),
+    ],
+  },
+  {
+    title: text('currency'),
+    key: 'currency',
+    width: 90,
+    render: (_, bill) => currencyOf(bill),
+    below: ({ currency, exchangeRate }) => isForeignCurrency(currency) && `@${Number(exchangeRate)}`,
+  },
+  {
+    title: text('settled'),
+    key: 'settled',
+    width: 170,
+    align: 'right',
+    render: (_, bill) => settledCell(bill),
+  },
+  {
+    title: text(`${kind}.invoiced`),
+    key: 'invoiced',
+    width: 160,
+    align: 'right',
+    render: (_, { invoicedAmount }) => formatYuan(invoicedAmount ?? 0),
+    below({ amount, invoicedAmount }) {
+      const missing = amount - toNumber(invoicedAmount)
+      return amount > 0 && amountText(`${kind}.${missing > 0 ? 'notInvoiced' : 'invoicedAll'}`, missing)
+    },
+  },
+  {
+    title: text('dateDue'),
+    key: 'dateDue',
+    width: 140,
+    render(_, bill) {
+      const [n, date] = [overdueDays(bill), bill.dueDate]
+      return [
+        bill.billDate,
+        linesBelow(n ? red(text('overdueDays', { n })) : date && text('dueOn', { date })),
+      ]
+    },
+  },
+  { title: translate('common.field.status'), dataIndex: 'status', width: 110, dict: 'fin_bill_status' },
+  {
+    title: text('voucher'),
+    key: 'voucher',
+    width: 140,
+    render: (_, bill) =>
+      bill.voucherId
+        ? h(TextButton, { onClick: () => showVoucher(bill) }, () => bill.voucherNo)
+        : text(bill.sourceType === 'MANUAL' ? 'noVoucherOpening' : 'notGenerated'),
+  },
+]
+
+const settledCell = (bill: Bill) => [
+  formatYuan(bill.settledAmount),
+  linesBelow(
+    amountText('remainingN', openAmount(bill)),
+    isForeignCurrency(bill.currency) &&
+      text('originalSettled', {
+        settled: formatMoney(bill.settledFc ?? 0),
+        remaining: formatMoney(openInCurrency(bill)),
+      }),
+    bill.badDebtAmount && red(amountText('badDebtN', bill.badDebtAmount)),
+    bill.discountAmount && amountText('discountN', bill.discountAmount),
+  ),
+]

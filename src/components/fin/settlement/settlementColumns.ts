@@ -1,0 +1,50 @@
+import type { Settlement } from '@/api/fin/settlement'
+import { formatForeignAmount, isForeignCurrency } from '@/composables/fin/useCurrencies'
+import type { TableColumn } from '@/composables/useTable'
+import { moneyIn } from '@/utils/fin/bill'
+import { translate } from '@/utils/i18n'
+import { formatMoney } from '@/utils/number'
+import { linesBelow } from '../bills/billColumns'
+import { formatYuan } from '../moneyColumns'
+import type { SettlementConf } from './kinds'
+
+/** The page draws the number, the voucher and the actions. */
+export const settlementColumns = (conf: SettlementConf): TableColumn<Settlement>[] => [
+  { title: translate('fin.settlementPage.no'), key: 'no', width: 170 },
+  { title: conf.text('partner'), dataIndex: 'partnerName', width: 220 },
+  { title: translate('common.field.date'), dataIndex: 'settleDate', width: 110 },
+  {
+    title: translate('common.field.amount'),
+    key: 'amount',
+    width: 190,
+    align: 'right',
+    render: (_, row) => amountCell(conf, row),
+  },
+  { title: translate('fin.settlementPage.account'), dataIndex: 'accountName', width: 160 },
+  {
+    title: translate('fin.settlementPage.methodShort'),
+    dataIndex: 'method',
+    width: 120,
+    dict: 'fin_settle_method',
+  },
+  { title: translate('fin.settlementPage.voucher'), key: 'voucher', width: 140 },
+  { title: translate('fin.settlementPage.createBy'), dataIndex: 'createByName', width: 110 },
+  { title: translate('common.action.operation'), key: 'action', width: 130, fixed: 'right' },
+]
+
+function amountCell(conf: SettlementConf, row: Settlement) {
+  const { refund, amount, currency, amountFc, discountAmount, advanceAmount } = row
+  const isForeign = isForeignCurrency(currency)
+  return [
+    refund ? `${translate('fin.refund.actualOut')} ${formatYuan(Math.abs(amount))}` : formatYuan(amount),
+    linesBelow(
+      isForeign &&
+        formatForeignAmount(currency, refund ? Math.abs(amountFc ?? 0) : amountFc, row.exchangeRate),
+      discountAmount && translate('fin.settlementPage.discountN', { amount: formatMoney(discountAmount) }),
+      advanceAmount &&
+        conf.text('advanceN', {
+          amount: isForeign ? moneyIn(currency, advanceAmount) : formatMoney(advanceAmount),
+        }),
+    ),
+  ]
+}

@@ -1,0 +1,103 @@
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
+import { allocateToBills, settleAllBills } from '@/utils/fin/allocation'
+import { currencyOf, openInCurrency } from '@/utils/fin/bill'
+import { round2, sumBy, toNumber } from '@/utils/number'
+import { enterAmounts, type OpenBill } from '../bills/useOpenBills'
+
+export const discountedOpen = (bill: OpenBill): number =>
+  round2(openInCurrency(bill) - toNumber(bill.discount))
+
+export const leftForDiscount = (bill: OpenBill): number =>
+  round2(openInCurrency(bill) - toNumber(bill.settle))
+
+/** The money of a receipt or payment, and what it writes off the ticked bills, all of one currency. */
+export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
+  const ticked = shallowRef<OpenBill[]>([])
+  const amount = ref<number | null>(0)
+  const toAdvance = ref(false)
+  let isTyped = false
+
+  const currencies = computed(() => [...new Set(bills.value.map(currencyOf))])
+  const currency = computed(() => {
+    if (ticked.value[0]) return currencyOf(ticked.value[0])
+    return currencies.value.length === 1 ? currencies.value[0]! : BASE_CURRENCY
+  })
+  const openTotal = computed(() => sumBy(ticked.value, openInCurrency))
+  const settledTotal = computed(() => sumBy(ticked.value, 'settle'))
+  const discountTotal = computed(() => sumBy(ticked.value, 'discount'))
+  const difference = computed(() => round2(toNumber(amount.value) - settledTotal.value))
+  const isBalanced = computed(
+    () =>
+      ticked.value.some(({ settle, discount }) => settle || discount) &&
+      settledTotal.value >= 0 &&
+      (difference.value === 0 || (difference.value > 0 && toAdvance.value)),
+  )
+
+  /** Of bills in several currencies, those in the first one's are taken. */
+  function tick(ids: readonly (string | number)[]): void {
+    const wanted = new Set(ids)
+    const chosen = bills.value.filter(({ id }) => wanted.has(id))
+    const kept = new Set(chosen.filter((bill) => currencyOf(bill) === currencyOf(chosen[0]!)))
+    for (const bill of ticked.value)
+      if (!kept.has(bill)) Object.assign(bill, { settle: null, discount: null })
+    ticked.value = [...kept]
+    if (!isTyped) amount.value = Math.max(0, openTotal.value)
+  }
+
+  function typeAmount(typed: number | null): void {
+    isTyped = true
+    amount.value = typed
+  }
+
+  function spread(): void {
+    enterAmounts(ticked.value, allocateToBills(ticked.value, amount.value, discountedOpen).amounts)
+  }
+
+  function fillAll(): void {
+    enterAmounts(ticked.value, settleAllBills(ticked.value, discountedOpen))
+    amount.value = settledTotal.value
+    isTyped = false
+  }
+
+  const payload = () => ({
+    items: ticked.value
+      .filter(({ settle, discount }) => settle || discount)
+      .map(({ id, settle, discount }) => ({
+        billId: id,
+        amount: toNumber(settle),
+        discount: discount || null,
+      })),
+    totalAmount: toNumber(amount.value),
+    toAdvance: difference.value > 0 && toAdvance.value,
+  })
+
+  watch(
+    bills,
+    (loaded) => {
+      isTyped = false
+      tick(loaded.map(({ id }) => id))
+    },
+    { immediate: true },
+  )
+
+  return {
+    ticked,
+    amount,
+    toAdvance,
+    currencies,
+    currency,
+    openTotal,
+    settledTotal,
+    discountTotal,
+    difference,
+    isBalanced,
+    tick,
+    typeAmount,
+    spread,
+    fillAll,
+    payload,
+  }
+}
+
+export type WriteOffs = ReturnType<typeof useWriteOffs>
