@@ -124,10 +124,12 @@ test('a voucher goes through the books and the close, and its reversal takes it 
   await told('账期已重新打开')
   await reverse()
   await told('已生成红字凭证')
-  await page.goto('/fin/voucher')
+  await page.goto('/fin/voucher?status=DRAFT')
   await pick(page.getByLabel('期间', { exact: true }), month)
-  await page.getByLabel(/^关键/).fill(SUMMARY)
-  await page.getByLabel(/^关键/).press('Enter')
+  await page
+    .getByRole('button', { name: /查 ?询/ })
+    .first()
+    .click()
   await row(`冲销 ${voucherNo}`).getByRole('button', { name: /^JZ/ }).first().click()
   await post()
 

@@ -7,6 +7,7 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { promotions } from '../demo-server/modules/scm/promotions.ts'
+import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
 import { blankMaterial, materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouseIds } from '../demo-server/modules/wms/places.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
@@ -178,4 +179,42 @@ test('goods are bought in boxes, received in two batches, partly returned, and s
     expect(inStock()).toBe(25)
     expect(auditBooks(db)).toEqual([])
   })
+})
+
+test('a gateway is sold by its serial number, and only that one can come back', async ({ page, demo }) => {
+  const { top, line, choose, click, enter, told } = screenOf(page)
+  const newest = () => demo.server.db(tradeDocs).rows.at(-1)!
+  const serials = top.locator('.serial-input').getByRole('combobox')
+  await demo.signIn(page, 'admin')
+  await page.goto('/scm/sales-out')
+  await page.getByRole('button', { name: '新增销售出库' }).click()
+  await choose(top.getByLabel('客户', { exact: true }), 'C0002')
+  await choose(top.getByLabel('仓库', { exact: true }).first(), '成品')
+  await choose(line(0).getByRole('combobox', { name: '物料' }), '边缘网关', { typed: true })
+  await enter(0, '数量', '1')
+  await choose(line(0).getByRole('combobox', { name: '库位 / 批次' }), '可用')
+  await choose(serials, 'GTW300')
+  await click('确认出库')
+  await told('销售出库成功')
+  const { id, docNo, items } = newest()
+
+  let answer!: () => void
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(`**/api/scm/salesOut/${id}`, (route) => answered.then(() => route.continue()))
+  await page.goto('/scm/sales-return')
+  await page.getByRole('button', { name: '新增销售退货' }).click()
+  await choose(top.getByLabel('原销售出库单'), docNo)
+  await expect(top.getByRole('button', { name: '确认退货' })).toBeDisabled()
+  answer()
+  await expect(line(0)).toContainText('GTW-300')
+  await enter(0, '数量', '1')
+  await serials.pressSequentially('OTHER-1\n')
+  await click('确认退货')
+  await told('OTHER-1 不是本订单发出的')
+  await serials.press('Backspace')
+  await serials.pressSequentially(`${items[0]!.serialNos}\n`)
+  await click('确认退货')
+  await told('销售退货成功')
+  expect(newest().items).toMatchObject([{ serialNos: items[0]!.serialNos }])
+  expect(auditBooks(demo.server.db)).toEqual([])
 })

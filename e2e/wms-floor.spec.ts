@@ -1,14 +1,13 @@
 import type { Page } from '@playwright/test'
 import { actor } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
-import { releaseHold } from '../demo-server/books/holds.ts'
 import { serialsAt } from '../demo-server/books/stock.ts'
-import { holds, quantityOf } from '../demo-server/books/stockTables.ts'
+import { quantityOf } from '../demo-server/books/stockTables.ts'
 import { day } from '../demo-server/clock.ts'
 import { deliveries } from '../demo-server/modules/scm/deliveryBook.ts'
 import { approveOrder, placeOrder } from '../demo-server/modules/scm/orderBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
-import { confirmStockDoc, draftStockDoc, receiveTransfer } from '../demo-server/modules/wms/docBook.ts'
+import { stockDocs } from '../demo-server/modules/wms/docBook.ts'
 import { locations, warehouseIds } from '../demo-server/modules/wms/places.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
@@ -20,6 +19,22 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
 const card = (page: Page, text: string) => page.locator('.scan-line').filter({ hasText: text })
 const tip = (page: Page) => page.locator('.scan-box').getByRole('status')
+
+async function choose(page: Page, name: string, text: string) {
+  const options = page.locator('.ant-select-item-option:visible')
+  await page.getByRole('combobox', { name }).click()
+  await options.filter({ hasText: text }).click()
+  await expect(options).toHaveCount(0)
+}
+
+async function agree(page: Page, outcome: string) {
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /确\s?定|放\s?行/ })
+    .click()
+  await expect(page.getByText(outcome)).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+}
 
 /** A hand-held scanner types without waiting for any answer. */
 async function scan(page: Page, ...codes: string[]) {
@@ -65,7 +80,6 @@ test('goods are received, put away, transferred and counted, and every report ag
   test.slow()
   const { db } = demo.server
   const { glue, meter, order } = orderNewGoods(db)
-  const keeper = actor(db, 'warehouse')
   await demo.signIn(page, 'warehouse')
 
   await test.step('receive by phone with a batch and serials', async () => {
@@ -81,7 +95,10 @@ test('goods are received, put away, transferred and counted, and every report ag
   })
 
   await test.step('release the hold', async () => {
-    releaseHold(keeper, db(holds).rows.at(-1)!.id)
+    await page.setViewportSize(DESKTOP)
+    await page.goto('/wms/hold')
+    await row(page, 'GLUE-1').getByRole('button', { name: '放行' }).click()
+    await agree(page, '已放行，库存可以出库')
   })
 
   await test.step('put away', async () => {
@@ -95,20 +112,29 @@ test('goods are received, put away, transferred and counted, and every report ag
     await expect(page.getByText('已上架', { exact: true })).toBeVisible()
   })
 
-  await test.step('transfer a box in transit and receive it', () => {
-    const { raw: warehouseId, workshop: toWarehouseId } = warehouseIds
-    const locationId = db(locations).rows.find(({ code }) => code === 'C-02-02')!.id
-    const items = [{ materialId: glue.id, qty: 12, locationId, batchNo: 'L2401' }]
-    const transfer = draftStockDoc(keeper, 'transfer', {
-      warehouseId,
-      toWarehouseId,
-      bizDate: day(),
-      inTransit: true,
-      items,
-    })
-    confirmStockDoc(keeper, transfer)
+  await test.step('transfer a box in transit and receive it', async () => {
+    await page.setViewportSize(DESKTOP)
+    await page.goto('/wms/transfer')
+    await button(page, /新增调拨单/).click()
+    await choose(page, '调出仓库', '苏州原料仓')
+    await choose(page, '调入仓库', '车间线边仓')
+    await page.getByRole('switch').click()
+    await button(page, '从库存选择').click()
+    await page.getByRole('dialog').getByRole('textbox').first().fill('GLUE-1')
+    await page.keyboard.press('Enter')
+    await row(page, 'L2401').getByRole('checkbox').check()
+    await button(page, /添加到明细/).click()
+    await page.getByRole('spinbutton', { name: '数量' }).fill('12')
+    await button(page, /保存草稿/).click()
+    await expect(page.getByText('保存成功')).toBeVisible()
+    await button(page, db(stockDocs).rows.at(-1)!.docNo).click()
+    await button(page, '确认调拨').click()
+    await agree(page, '调拨成功')
     expect(quantityOf(db, glue.id)).toBe(12)
-    receiveTransfer(keeper, transfer)
+    await button(page, /^收\s?货/)
+      .last()
+      .click()
+    await agree(page, '收货成功')
   })
 
   await test.step('count one piece short and confirm', async () => {
@@ -144,11 +170,7 @@ test('goods are received, put away, transferred and counted, and every report ag
     await page.goto('/wms/check')
     await row(page, '新料抽盘').getByRole('button', { name: '查看' }).click()
     await button(page, '确认盘点').click()
-    await page
-      .getByRole('dialog')
-      .getByRole('button', { name: /确\s?定/ })
-      .click()
-    await expect(page.getByText('盘点已确认，库存已调整')).toBeVisible()
+    await agree(page, '盘点已确认，库存已调整')
   })
 
   await test.step('stock, history, journal, serial trace and in/out report agree', async () => {

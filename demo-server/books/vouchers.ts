@@ -98,7 +98,7 @@ export function createVoucher(by: Actor, input: VoucherInput): StoredVoucher {
 
 export function updateVoucher({ db }: Actor, id: number, input: VoucherContent): void {
   const voucher = changeable(db, id, 'DRAFT')
-  const content = soundContent(db, input)
+  const content = soundContent(db, { ...input, sourceType: voucher.sourceType })
   if (content.period !== voucher.period) voucher.voucherNo = nextNo(db, 'fin_voucher', content.voucherDate)
   Object.assign(voucher, content)
 }
@@ -220,11 +220,11 @@ function changeable(db: Database, id: number, wanted: VoucherStatus): StoredVouc
 const alreadyReversed = ({ voucherNo }: StoredVoucher) =>
   new Refusal(`凭证 ${voucherNo} 已被冲销`, `Voucher ${voucherNo} has been reversed`)
 
-function soundContent(db: Database, input: VoucherContent) {
-  const { voucherDate = day(), summary = '', attachmentCount = 0 } = input
+function soundContent(db: Database, input: VoucherInput) {
+  const { voucherDate = day(), summary = '', attachmentCount = 0, sourceType } = input
   if (!isDate(voucherDate)) throw new Refusal('凭证日期无效', 'The voucher date is not valid')
   checkPeriodOpen(db, voucherDate)
-  const entries = input.entries.flatMap((entry) => soundEntry(db, entry, summary) ?? [])
+  const entries = input.entries.flatMap((entry) => soundEntry(db, entry, summary, sourceType) ?? [])
   if (entries.length < 2) throw new Refusal('凭证至少需要两条分录', 'A voucher needs at least two entries')
   const totalDebit = sumOf(entries, (entry) => entry.debit)
   const totalCredit = sumOf(entries, (entry) => entry.credit)
@@ -243,18 +243,24 @@ function soundContent(db: Database, input: VoucherContent) {
   }
 }
 
-function soundEntry(db: Database, entry: EntryInput, summary: string): StoredEntry | undefined {
+function soundEntry(
+  db: Database,
+  entry: EntryInput,
+  summary: string,
+  source: VoucherSourceType,
+): StoredEntry | undefined {
   const amounts = { debit: round2(entry.debit ?? 0), credit: round2(entry.credit ?? 0) }
   if (!Number.isFinite(amounts.debit + amounts.credit) || (amounts.debit && amounts.credit)) {
     throw new Refusal('每条分录只能有借方或贷方一个金额', 'An entry has one amount, debit or credit')
   }
   if (!amounts.debit && !amounts.credit) return undefined
-  const account = postableAccount(db, entry.account)
+  const account = postableAccount(db, entry.account, source)
   const aux = auxOf(db, entry)
   const missing = auxItemsOf(account).find(
     (item) => !aux[`${item.toLowerCase() as Lowercase<AuxItemType>}Id`],
   )
-  if (missing) {
+  // An account may begin to require an item that documents and its earlier entries don't know.
+  if (missing && source === 'MANUAL') {
     const [name, [zh, en]] = [`${account.code} ${account.name}`, AUX_TEXTS[missing]]
     throw new Refusal(`科目 ${name} 需要选择${zh}`, `Account ${name} needs a ${en}`)
   }
@@ -262,7 +268,10 @@ function soundEntry(db: Database, entry: EntryInput, summary: string): StoredEnt
   return { id, summary: entry.summary || summary, accountId: account.id, ...amounts, ...aux }
 }
 
-function postableAccount(db: Database, ref: AccountRef): StoredAccount {
+/** These only take out what an account holds, also after it has been disabled. */
+const CLEARING_SOURCES = new Set<VoucherSourceType>(['CLOSE', 'REVERSAL'])
+
+function postableAccount(db: Database, ref: AccountRef, source: VoucherSourceType): StoredAccount {
   const account =
     typeof ref === 'string'
       ? accountFor(db, ref)
@@ -271,7 +280,8 @@ function postableAccount(db: Database, ref: AccountRef): StoredAccount {
         : db(accounts).find(ref)
   if (!account) throw new Refusal('请选择科目', 'Choose an account')
   const name = `${account.code} ${account.name}`
-  if (account.status !== 1) throw new Refusal(`科目 ${name} 已停用`, `Account ${name} is disabled`)
+  if (account.status !== 1 && !CLEARING_SOURCES.has(source))
+    throw new Refusal(`科目 ${name} 已停用`, `Account ${name} is disabled`)
   if (!isLeaf(db, account.id))
     throw new Refusal(`科目 ${name} 不是末级科目`, `Account ${name} has subaccounts`)
   return account

@@ -3,10 +3,12 @@ import type { Voucher } from '../../../src/api/fin/voucher.ts'
 import { actor } from '../../access.ts'
 import { accountByCode } from '../../books/accounts.ts'
 import { auditBooks } from '../../books/audit.ts'
-import { createVoucher, credit, debit } from '../../books/vouchers.ts'
-import { day } from '../../clock.ts'
+import { firstOpenPeriod } from '../../books/periods.ts'
+import { balanceOf, createVoucher, credit, debit, reverseVoucher, stepVoucher } from '../../books/vouchers.ts'
+import { day, firstDayOf } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 import { approveFully } from '../workflow/start.ts'
+import { closeMonth, vouchersOfPeriod } from './monthEnd.ts'
 
 it('takes a voucher through approval into the books and reverses it, but keeps the voucher of a loan', async () => {
   const { server, call, signIn } = await startServer()
@@ -28,4 +30,27 @@ it('takes a voucher through approval into the books and reverses it, but keeps t
   expect(await read()).toMatchObject({ status: 'POSTED', reversed: 1, postByName: '沈嘉禾' })
   expect(await read(reversalId)).toMatchObject({ status: 'DRAFT', totalDebit: -80, reversalOf: voucher.id })
   expect(auditBooks(db)).toEqual([])
+})
+
+it.each([
+  [{ status: 0 }, '已停用'],
+  [{ auxItems: 'PROJECT' }, '需要选择项目'],
+])('lets an account changed to %o refuse new entries, but no reversal or close', async (change, refusal) => {
+  const { db } = (await startServer()).server
+  const [by, month] = [actor(db, 'accountant'), firstOpenPeriod(db)]
+  const [account, voucherDate] = [accountByCode(db, '660209'), firstDayOf(month)]
+  const entries = [debit(account.id, 80), credit('CASH', 80)]
+  const enter = () => createVoucher(by, { sourceType: 'MANUAL', voucherDate, entries }).id
+  const [mistake] = [enter(), enter()]
+  stepVoucher(by, mistake, 'audit', 'post')
+
+  Object.assign(account, change)
+  expect(enter).toThrow(refusal)
+  reverseVoucher(by, mistake, voucherDate)
+  for (const { id, status } of vouchersOfPeriod(db, month)) {
+    if (status === 'DRAFT') stepVoucher(by, id, 'audit', 'post')
+  }
+  closeMonth(by, month)
+
+  expect(balanceOf(db, account.code, month)).toBe(0)
 })

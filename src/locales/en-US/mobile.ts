@@ -104,6 +104,7 @@ export default {
     added: '{name} +{qty}, counted {actual}',
     addedGain: '{name} (gain) +{qty}, counted {actual}',
     serialAdded: '{name} serial {code}, counted {n}',
+    otherWarehouse: 'This count has been changed to {name}; your entries cannot be saved to it',
     inputGainBatch: '{name}: enter batch No. for gain',
     saved: 'Counts saved',
   },

@@ -103,6 +103,7 @@ export default {
     added: '{name} +{qty}，实盘 {actual}',
     addedGain: '{name}（盘盈） +{qty}，实盘 {actual}',
     serialAdded: '{name} 序列号 {code}，实盘 {n}',
+    otherWarehouse: '该盘点单已改为盘点{name}，本次录入不能保存到该单',
     inputGainBatch: '{name}：请填写盘盈的批次号',
     saved: '已保存实盘数量',
   },

@@ -24,12 +24,15 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   const label = ref<string>()
   /** The form was opened for one order. */
   const isFixed = ref(false)
+  /** A chosen source is on its way; the lines are still those of before. */
+  const isLoading = ref(false)
   const byDocument = () => returns && !isFixed.value
   let newest: object | undefined
 
   /** What the form opens with; nothing when the order has no lines for it or another opening has followed. */
   async function start(orderId?: number): Promise<Partial<TradeForm> | undefined> {
     const request = (newest = {})
+    isLoading.value = false
     const loaded = orderId ? await getOrder(orderKind, orderId) : undefined
     if (request !== newest) return undefined
     const values = loaded ? valuesOf(loaded) : { items: blankLines() }
@@ -54,10 +57,18 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
 
   async function choose(id: number | null): Promise<void> {
     const request = (newest = {})
+    isLoading.value = Boolean(id)
     if (!id) return clear()
-    const doc = byDocument() ? await getTradeDoc(sourceKind, id) : undefined
-    const loaded = await getOrder(orderKind, doc?.orderId ?? id)
-    if (request !== newest) return
+    try {
+      const doc = byDocument() ? await getTradeDoc(sourceKind, id) : undefined
+      const loaded = await getOrder(orderKind, doc?.orderId ?? id)
+      if (request === newest) apply(loaded, doc)
+    } finally {
+      if (request === newest) isLoading.value = false
+    }
+  }
+
+  function apply(loaded: Order, doc?: TradeDoc) {
     const values = valuesOf(loaded, doc)
     order.value = loaded
     label.value = doc ? documentLabel(doc) : orderLabel(loaded)
@@ -87,7 +98,7 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
     }
   }
 
-  return { order, label, isFixed, sourceKind, byDocument, start, find, choose }
+  return { order, label, isFixed, isLoading, sourceKind, byDocument, start, find, choose }
 }
 
 const spaced = (...texts: string[]) => texts.join('\u3000')

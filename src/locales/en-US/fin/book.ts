@@ -14,6 +14,7 @@ export default {
   totalLevel1: 'Total (top-level accounts)',
   selectAccount: 'Account (with subaccounts)',
   selectAccountFirst: 'Choose an account and search',
+  searchFirst: 'Search to see the balances',
   allAccounts: 'All accounts',
   account: 'Account',
   direction: 'Dr/Cr',

@@ -14,6 +14,7 @@ export default {
   totalLevel1: '合计（一级科目）',
   selectAccount: '选择科目（含下级）',
   selectAccountFirst: '选择科目后查询',
+  searchFirst: '查询后显示余额',
   allAccounts: '全部科目',
   account: '科目',
   direction: '方向',

@@ -54,6 +54,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   const prices = useLinePrices(kind, form, supplier)
   const checks = usePriceChecks(kind, form, () => drawer.open.value)
   const partnerLevel = ref<string | null>()
+  let partnerChange: Promise<void> | undefined
   const rebate = useLoader(getRebateBalance, rebateQuery, { ifNull: 0, when: () => drawer.open.value })
 
   return {
@@ -90,7 +91,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   }
 
   async function waitForPrices(): Promise<boolean> {
-    await prices.settled()
+    await Promise.allSettled([partnerChange, prices.settled()])
     return true
   }
 
@@ -132,7 +133,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
       lastPrice: undefined,
     }
     for (const line of order.items) Object.assign(line, ofLastPartner)
-    return changePartner(level, false)
+    return (partnerChange = changePartner(level, false))
   }
 
   async function changePartner(level: string | null | undefined, keepPrices: boolean): Promise<void> {
