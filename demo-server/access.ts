@@ -189,7 +189,7 @@ export const hasPage = (component: string) =>
 
 const isGroup = (entry: PageMenu | PageGroup): entry is PageGroup => 'pages' in entry
 
-const firstPageId = (entry: PageMenu | PageGroup) => (isGroup(entry) ? entry.pages[0]! : entry).id
+const byId = (a: { id: number }, b: { id: number }) => a.id - b.id
 
 /** The modules' pages as rows of the menu table, with the ids that each role gets at first. */
 const menuCatalogue = defineState((db) => {
@@ -235,16 +235,18 @@ const menuCatalogue = defineState((db) => {
       )
       .filter((entry) => (isGroup(entry) ? entry.pages.length : hasPage(entry.component)))
     if (!entries.length) continue
-    if (top.byId) entries.sort((a, b) => a.id - b.id || firstPageId(a) - firstPageId(b))
+    entries.sort(byId)
     add(top.id, top.name, { parentId: 0, type: 'M', path: top.path, icon: top.icon })
     for (const entry of entries) {
       if (!isGroup(entry)) {
         addPage(entry, [top.id])
         continue
       }
-      if (!rows.has(entry.id))
-        add(entry.id, entry.name, { parentId: top.id, type: 'M', icon: entry.icon ?? '' })
-      for (const page of entry.pages) addPage(page, [top.id, entry.id])
+      // Several modules may give pages to one group.
+      const parts = entries.filter(isGroup).filter(({ id }) => id === entry.id)
+      if (entry !== parts[0]) continue
+      add(entry.id, entry.name, { parentId: top.id, type: 'M', icon: entry.icon ?? '' })
+      for (const page of parts.flatMap(({ pages }) => pages).sort(byId)) addPage(page, [top.id, entry.id])
     }
   }
   return { rows: [...rows.values()], granted }

@@ -1,16 +1,16 @@
 import type { Text } from './answers.ts'
 
 /**
- * The top-level menus in their order. A menu shows once a module gives it a page. With `byId` its groups and
- * pages stand in the order of their ids, not in that of the modules' files.
+ * The top-level menus in their order. A menu shows once a module gives it a page. Its groups and pages stand in
+ * the order of their ids.
  */
-export const topMenus: { id: number; path: string; name: Text; icon: string; byId?: boolean }[] = [
+export const topMenus: { id: number; path: string; name: Text; icon: string }[] = [
   { id: 3, path: '/workflow', name: ['审批中心', 'Approvals'], icon: 'AuditOutlined' },
   { id: 5, path: '/scm', name: ['采购与销售', 'Purchasing & Sales'], icon: 'ShoppingOutlined' },
   { id: 4, path: '/wms', name: ['仓库管理', 'Warehouse'], icon: 'DatabaseOutlined' },
   { id: 6, path: '/mes', name: ['生产制造', 'Manufacturing'], icon: 'ToolOutlined' },
   { id: 12, path: '/qms', name: ['质量管理', 'Quality'], icon: 'SafetyCertificateOutlined' },
-  { id: 7, path: '/fin', name: ['财务管理', 'Finance'], icon: 'AccountBookOutlined', byId: true },
+  { id: 7, path: '/fin', name: ['财务管理', 'Finance'], icon: 'AccountBookOutlined' },
   { id: 8, path: '/hr', name: ['人事管理', 'Human Resources'], icon: 'TeamOutlined' },
   { id: 9, path: '/crm', name: ['客户跟进与服务', 'Customer Relations'], icon: 'CustomerServiceOutlined' },
   { id: 10, path: '/pm', name: ['项目管理', 'Projects'], icon: 'ProjectOutlined' },

@@ -186,7 +186,18 @@ test('a statement is exported and printed only when it has loaded', async ({ pag
   const { columns } = (request.postDataJSON() as PrintJob).docs[0]!
   expect(columns.map(({ key, title }) => `${key} ${title}`)).toEqual([
     '项目 Item',
-    '行次 Line',
+    '行次 #',
     '金额 Amount',
   ])
+})
+
+test('the auxiliary ledger waits to be asked, and follows its dimension at once', async ({ page, demo }) => {
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/book')
+  await page.getByRole('tab', { name: '辅助核算' }).click()
+  await expect(page.getByText('查询后显示余额')).toBeVisible()
+
+  await page.getByRole('main').getByText('客户', { exact: true }).click()
+  await expect(page.getByRole('columnheader', { name: '客户' })).toBeVisible()
+  await expect(screenOf(page).row('1122 应收账款').first()).toContainText('C0001')
 })

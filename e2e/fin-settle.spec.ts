@@ -1,8 +1,9 @@
 import type { Locator, Page } from '@playwright/test'
+import readXlsxFile from 'read-excel-file/node'
+import writeXlsxFile from 'write-excel-file/node'
 import { actor } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { bills, openAmount, raiseBill } from '../demo-server/books/bills.ts'
-import { vouchers } from '../demo-server/books/vouchers.ts'
 import { day, monthDay } from '../demo-server/clock.ts'
 import { settlements } from '../demo-server/modules/fin/settlementBook.ts'
 import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
@@ -32,6 +33,16 @@ async function choose(page: Page, name: string, text: string, search = true): Pr
   await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
 }
 
+async function reviewOffset(page: Page): Promise<void> {
+  await press(page, '新增冲账单')
+  await choose(page, '客户', NAME)
+  await choose(page, '冲账项目', '运费', false)
+  await number(page, '冲账金额').fill('200')
+  await confirm(page, '保存成功', '保存')
+  await press(row(page, NAME), '复核')
+  await confirm(page, '已复核，红字单据和凭证已生成')
+}
+
 function newCustomer(db: Database) {
   const { id: _id, ...model } = db(customers).get(2)
   const { id: partnerId } = db(customers).insert({ ...model, code: 'C9001', name: NAME })
@@ -50,30 +61,15 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   await demo.signIn(page, 'admin')
 
   await page.goto('/fin/offset')
-  await press(page, '新增冲账单')
-  await choose(page, '客户', NAME)
-  await choose(page, '冲账项目', '运费', false)
-  await number(page, '冲账金额').fill('200')
-  await confirm(page, '保存成功', '保存')
-  await press(row(page, NAME), '复核')
-  await confirm(page, '已复核，红字单据和凭证已生成')
+  await reviewOffset(page)
 
-  const headers = {
-    authorization: `Bearer ${await page.evaluate(() => localStorage.getItem('kesto_erp_token'))}`,
-  }
-  async function send(path: string, data?: object): Promise<unknown> {
-    const answer = await (await page.request.post(`/api/fin${path}`, { headers, data })).json()
-    expect(answer).toMatchObject({ code: 200 })
-    return answer.data
-  }
-  const invoice = {
-    kind: 'OUTPUT',
-    invoiceNo: '90010001',
-    invoiceType: 'SPECIAL',
-    invoiceDate: day(),
-    taxAmount: 0,
-  }
-  await send('/invoice', { ...invoice, partnerId, amount: 1000, items: [{ billId: first.id, amount: 1000 }] })
+  await page.goto('/fin/invoice')
+  await press(page, '登记销项发票')
+  await choose(page, '客户', NAME)
+  await page.getByRole('textbox', { name: '发票号码' }).last().fill('90010001')
+  await page.getByRole('checkbox', { name: first.billNo }).check()
+  await press(page, '保存')
+  await expect(row(page, '90010001')).toContainText('已勾稽')
 
   await page.goto('/fin/receipt')
   await press(page, '新增收款')
@@ -98,17 +94,33 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   await row(page, first.billNo).getByRole('checkbox').check()
   await press(page, '生成凭证')
   await confirm(page, '已生成 1 张凭证')
-  const { voucherId, accountId } = db(settlements).rows.at(-1)!
-  for (const step of ['submit', 'post']) {
-    await send(`/voucher/${step}/${voucherId}`)
-    approveFully(db, db(vouchers).get(voucherId!))
-  }
-  await send('/bank/statement/import', {
-    accountId,
-    rows: [{ txnDate: day(), amount: 2000, summary: NAME, refNo: '9001' }],
-  })
-  expect(await send(`/bank/auto-match?accountId=${accountId}`)).toBeGreaterThan(0)
 
+  await page.goto('/fin/voucher')
+  await page.getByRole('textbox', { name: '关键' }).fill(NAME)
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('row', { name: '未审核' })).toHaveCount(3)
+  for (const step of ['审核', '记账']) {
+    await page.getByRole('checkbox').first().check()
+    await press(page, step)
+    await confirm(page, `${step}成功`)
+    await expect(page.getByRole('row', { name: `已${step}` })).toHaveCount(3)
+  }
+
+  await page.goto('/fin/bank')
+  await choose(page, '选择银行账户', '100201')
+  await press(page, '导入对账单')
+  const buffer = await writeXlsxFile([
+    ['交易日期', '收入', '摘要'],
+    [day(), 2000, NAME],
+  ]).toBuffer()
+  const file = { name: 'bank.xlsx', mimeType: 'application/zip', buffer }
+  await page.getByRole('dialog').locator('input[type=file]').setInputFiles(file)
+  await confirm(page, '成功导入 1 行', '导入')
+  await press(page, '取消')
+  await press(page, '自动勾对')
+  await expect(row(page, NAME).getByRole('button', { name: '取消勾对' })).toBeVisible()
+
+  await page.goto('/fin/ar')
   await press(page, '手工录入')
   await choose(page, '客户', NAME)
   await number(page, '金额').fill('300')
@@ -179,12 +191,126 @@ test('a bad debt, an advance payment and a supplier statement are entered', asyn
   await choose(page, '结算账户', '100201')
   await number(page, '金额').fill('60')
   await confirm(page, '已登记，凭证已生成', '保存')
+  await press(row(page, '¥60.00'), '删除')
+  await confirm(page, '删除成功', '删除')
 
   await page.goto('/fin/statement')
   await press(page, '生成对账单')
   await choose(page, '供应商', code)
   await confirm(page, '已生成对账单', '生成')
   await expect(row(page, billNo)).toBeVisible()
+  await press(page, '删除')
+  await confirm(page, '已删除')
+  await press(page, '生成对账单')
+  await choose(page, '供应商', code)
+  await confirm(page, '已生成对账单', '生成')
+  await expect(row(page, billNo)).toBeVisible()
   await press(page, '发送供应商')
   await confirm(page, '已发送，供应商可在门户确认')
+})
+
+test('a large payment is sent once and settles only after its approval; deleting it opens the bill', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const { id: _id, ...model } = db(suppliers).get(2)
+  const { id: partnerId } = db(suppliers).insert({ ...model, code: 'S9001', name: NAME })
+  const owed = { kind: 'AP', partnerId, sourceType: 'MANUAL', amount: 80_000 } as const
+  const { id, billNo } = raiseBill(actor(db, 'accountant'), owed)
+  const payments = () => db(settlements).rows.filter((payment) => payment.partnerName === NAME)
+  let sendBills!: () => void
+  const billsHeld = new Promise<void>((resolve) => (sendBills = resolve))
+  await demo.signIn(page, 'accountant')
+  await page.route(/unsettled/, (route) => billsHeld.then(() => route.continue()))
+  await page.goto('/fin/payment')
+  await press(page, '新增付款')
+  await choose(page, '供应商', NAME)
+  await number(page, '本次付款').fill('60000')
+  await choose(page, '结算账户', '100201')
+  sendBills()
+  await press(page, '自动核销')
+  await expect(number(page, `本次核销 ${billNo}`)).toHaveValue('60000')
+  await page.getByRole('button', { name: '确认付款' }).dblclick()
+  await expect(page.getByText('付款单已提交审批')).toBeVisible()
+  await expect(row(page, NAME).getByRole('checkbox')).toBeDisabled()
+  await expect(row(page, NAME).getByRole('button', { name: '删除' })).toBeHidden()
+  expect([payments().length, openAmount(db(bills).get(id))]).toEqual([1, 80_000])
+
+  approveFully(db, payments()[0]!)
+  expect(openAmount(db(bills).get(id))).toBe(20_000)
+  await page.reload()
+  await press(row(page, NAME), '删除')
+  await expect(page.getByRole('dialog')).toContainText('恢复单据的核销金额')
+  await confirm(page, '删除成功', '删除')
+
+  await page.goto('/fin/ap')
+  await expect(row(page, billNo)).toContainText('余 80,000.00')
+  await press(row(page, billNo), '删除')
+  await confirm(page, '删除成功', '删除')
+  expect(auditBooks(db)).toEqual([])
+})
+
+test('a foreign receipt needs a rate and is made although reading it back fails; its discount is exported', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const { bill } = newCustomer(db)
+  const [dollars, yuan] = [bill(100, 'USD'), bill(700)]
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/receipt')
+  await press(page, '新增收款')
+  await choose(page, '客户', NAME)
+  await choose(page, '结算账户', '100201')
+  await expect(page.getByRole('checkbox', { name: yuan.billNo })).toBeDisabled()
+  await number(page, `折让 / 抹零 ${dollars.billNo}`).fill('10')
+  await press(page, '全部核销')
+  await number(page, '汇率').fill('0')
+  await expect(page.getByRole('button', { name: '确认收款' })).toBeDisabled()
+  await number(page, '汇率').fill('7.5')
+  await page.route(/settlement\/receipt\/\d+$/, (route) => route.abort(), { times: 1 })
+  await page.screenshot({ path: '/tmp/review-settle/a1.png' })
+  await press(page, '确认收款')
+  await expect(row(page, NAME)).toContainText('¥675.00')
+  expect(openAmount(db(bills).get(dollars.id))).toBe(0)
+
+  await page.getByRole('tab', { name: '折让' }).click()
+  await choose(page, '客户', NAME)
+  const download = page.waitForEvent('download')
+  await press(page, '导出')
+  const [{ data: lines }] = await readXlsxFile(await (await download).path())
+  console.log(lines)
+  expect(lines.slice(1).map((line) => [line[3], line[5], line[6]])).toEqual([
+    [dollars.billNo, db(settlements).rows.at(-1)!.items[0]!.discount, 'USD 10.00'],
+  ])
+  await page.screenshot({ path: '/tmp/review-settle/a2.png' })
+  await row(page, NAME).getByRole('button').click()
+  await expect(page.getByText('原币 USD 90.00')).toBeVisible()
+  await page.screenshot({ path: '/tmp/review-settle/a3.png' })
+  expect(auditBooks(db)).toEqual([])
+})
+
+test("cancelling an offset's review takes its red bill away; then it is edited and deleted", async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const { partnerId } = newCustomer(db)
+  const owed = () => db(bills).rows.flatMap((bill) => (bill.partnerId === partnerId && bill.kind === 'AR' ? bill.amount : []))
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/offset')
+  await reviewOffset(page)
+  expect(owed()).toEqual([-200])
+  await press(row(page, NAME), '取消复核')
+  await confirm(page, '已取消复核')
+  expect(owed()).toEqual([])
+  await press(row(page, NAME), '编辑')
+  await expect(number(page, '冲账金额')).toHaveValue('200')
+  await number(page, '冲账金额').fill('250')
+  await press(page, '保存')
+  await press(row(page, '¥250.00'), '删除')
+  await confirm(page, '删除成功', '删除')
+  await expect(row(page, NAME)).toBeHidden()
+  expect(auditBooks(db)).toEqual([])
 })

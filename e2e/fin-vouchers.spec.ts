@@ -188,13 +188,23 @@ test('opening balances are imported and saved without losing anything', async ({
   await page.route('**/api/fin/opening/accounts', (route) => route.abort(), { times: 1 })
   await page.goto('/fin/opening')
 
-  await test.step('receivables and stock are booked', async () => {
+  await test.step('receivables, payables and stock are booked', async () => {
     await button(page, '导入期初应收').click()
     await importSheet(page, [
       ['往来单位（编码或名称）', '单据日期', '金额'],
       ['C0001', day(-500), 700],
     ])
     await expect(page.getByText('相差 700.00')).toBeVisible()
+    await closeDialog(page)
+    await button(page, '导入期初应付').click()
+    const payables = [
+      ['往来单位（编码或名称）', '单据日期', '金额'],
+      ['S0001', day(-500), 300],
+    ]
+    await importSheet(page, [...payables, ['C0001', day(-500), 5]])
+    await expect(page.getByText('供应商「C0001」不存在')).toBeVisible()
+    await importSheet(page, payables)
+    await expect(page.getByText('相差 300.00')).toBeVisible()
     await closeDialog(page)
     await button(page, '导入期初库存').click()
     const { name } = db(warehouses).get(material.defaultWarehouseId!)

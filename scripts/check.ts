@@ -121,9 +121,10 @@ function build(): Promise<boolean> {
   if (!selection.dist) return run('build', 'tsx', ['scripts/build.ts'])
   process.on('exit', () => rmSync(selection.dist!, { recursive: true, force: true }))
   process.on('SIGINT', () => process.exit(130))
+  // Vite allows one build per project at a time, which a build into a folder of its own doesn't need.
+  const apart = ['--outDir', relative('.', selection.dist), '--bypass-lock']
   // Not minified, so that an error names the function that threw it.
-  const folder = relative('.', selection.dist)
-  return run('build', 'vite', ['build', '--outDir', folder, '--minify', 'false', '--logLevel', 'error'])
+  return run('build', 'vite', ['build', ...apart, '--minify', 'false', '--logLevel', 'error'])
 }
 
 function unitTests(): Promise<boolean> {

@@ -1,5 +1,7 @@
 import type { Plugin } from 'vite'
 
+const TAB_BAR = '@v-c/tabs/dist/TabNavList/index.vue_vue_type_script_setup_true_lang.js'
+
 const MENDS: { file: string; from: string; to: string }[] = [
   // A select's name stays on its frame, which has no role, while the input that has one goes without.
   {
@@ -40,6 +42,25 @@ const MENDS: { file: string; from: string; to: string }[] = [
     file: 'antdv-next/dist/date-picker/generatePicker/generateRangePicker.js',
     from: '"aria-label": "to"',
     to: '"aria-hidden": true',
+  },
+  // A list of tabs may hold only tabs, but the kit gives that role to the whole bar with its buttons.
+  { file: TAB_BAR, from: 'role: "tablist",', to: '' },
+  { file: TAB_BAR, from: '"aria-orientation": isHorizontal.value ? "horizontal" : "vertical",', to: '' },
+  {
+    file: TAB_BAR,
+    from: 'ref: tabListRef,',
+    to: '$& role: "tablist", "aria-orientation": isHorizontal.value ? "horizontal" : "vertical",',
+  },
+  // The button for the tabs that don't fit has no name.
+  {
+    file: 'antdv-next/dist/tabs/index.js',
+    from: 'createVNode(EllipsisOutlined,',
+    to: 'createVNode(MoreTabsIcon,',
+  },
+  {
+    file: 'antdv-next/dist/tabs/index.js',
+    from: 'import { clsx }',
+    to: 'import MoreTabsIcon from "@/components/common/MoreTabsIcon.vue"; $&',
   },
   // A progress bar looks for its name under a key that props never have.
   { file: 'antdv-next/dist/progress/progress.js', from: 'props["aria-label"]', to: 'props.ariaLabel' },

@@ -62,6 +62,11 @@ it('repeats the head on further pages and counts the pages of each document', as
   expect(pages.at(-1)).toContain('物料1号')
 })
 
+it('labels the totals once when the document has labelled them itself', async () => {
+  const [page] = await print([{ ...order(1), totals: { 物料名称: '合计' } }])
+  expect(page!.match(/合计/g)).toHaveLength(1)
+})
+
 it('puts several slips on a page', async () => {
   const slip = { ...order(0), slip: true, columns: [], totals: {} }
   expect(await print([slip, slip, slip])).toHaveLength(1)

@@ -246,7 +246,8 @@ interface Total {
 function drawTable(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[], total?: Total) {
   const { theme, size, left, pdf } = sheet
   const pad = size * 0.4
-  const labelled = columns.findIndex((column) => !(column.key in (total?.values ?? {})))
+  const hasOwnLabel = total && Object.values(total.values).includes(total.label)
+  const labelled = hasOwnLabel ? -1 : columns.findIndex((column) => !(column.key in (total?.values ?? {})))
   const totals = total
     ? columns.map((column, index) => total.values[column.key] ?? (index === labelled ? total.label : ''))
     : []
@@ -313,8 +314,10 @@ function columnWidths(
     const words = (all: string[]) => all.flatMap((text) => text.split(BREAKS))
     const full = Math.max(widest(texts), widest(heads, true))
     const readable = Math.min(full, sheet.size * 4)
+    // A run of serial numbers has no blank in it, and would squeeze the figures beside it.
+    const unbroken = Math.min(widest(words(texts)), column.right ? Infinity : sheet.size * 10)
     return {
-      least: Math.max(widest(words(texts)), widest(words(heads), true), readable) + padding,
+      least: Math.max(unbroken, widest(words(heads), true), readable) + padding,
       full: full + padding,
     }
   })

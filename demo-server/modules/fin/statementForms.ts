@@ -35,7 +35,7 @@ export const ASSETS = [
   caption('流动资产：', 'Current assets:'),
   debit('cash', '货币资金', 'Cash and bank', '1001 1002 1012'),
   debit('notes', '应收票据', 'Notes receivable', '1121'),
-  debit('receivable', '应收账款', 'Accounts receivable', '1122'),
+  debit('receivable', '应收账款', 'Receivables', '1122'),
   debit('prepaid', '预付款项', 'Prepayments', '1123'),
   debit('owed', '其他应收款', 'Other receivables', '1221'),
   debit('stock', '存货', 'Inventories', '1403 1404 1405 1408 1411 COST'),
@@ -54,8 +54,8 @@ export const CLAIMS = [
   caption('流动负债：', 'Current liabilities:'),
   credit('loans', '短期借款', 'Short-term loans', '2001'),
   credit('drafts', '应付票据', 'Notes payable', '2201'),
-  credit('payable', '应付账款', 'Accounts payable', '2202'),
-  credit('advances', '预收款项', 'Advances from customers', '2203'),
+  credit('payable', '应付账款', 'Payables', '2202'),
+  credit('advances', '预收款项', 'Advances', '2203'),
   credit('wages', '应付职工薪酬', 'Payroll payable', '2211'),
   credit('taxes', '应交税费', 'Taxes payable', '2221'),
   credit('owing', '其他应付款', 'Other payables', 'LIABILITY'),
@@ -73,8 +73,8 @@ export const CLAIMS = [
   credit('premium', '资本公积', 'Capital reserve', '4002'),
   credit('reserve', '盈余公积', 'Surplus reserve', '4101'),
   credit('retained', '未分配利润', 'Retained earnings', 'EQUITY PROFIT'),
-  total('equity', '所有者权益合计', "Total owners' equity", 'capital premium reserve retained'),
-  total('claims', '负债和所有者权益总计', "Total liabilities and owners' equity", 'debts equity'),
+  total('equity', '所有者权益合计', 'Total equity', 'capital premium reserve retained'),
+  total('claims', '负债和所有者权益总计', 'Total liabilities and equity', 'debts equity'),
 ]
 
 export const INCOME = [

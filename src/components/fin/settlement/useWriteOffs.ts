@@ -72,14 +72,13 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
     toAdvance: difference.value > 0 && toAdvance.value,
   })
 
-  watch(
-    bills,
-    (loaded) => {
-      isTyped = false
-      tick(loaded.map(({ id }) => id))
-    },
-    { immediate: true },
-  )
+  /** For another partner; an amount typed while their bills are on the way is kept. */
+  function restart(): void {
+    isTyped = false
+    amount.value = 0
+  }
+
+  watch(bills, (loaded) => tick(loaded.map(({ id }) => id)), { immediate: true })
 
   return {
     ticked,
@@ -96,6 +95,7 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
     typeAmount,
     spread,
     fillAll,
+    restart,
     payload,
   }
 }

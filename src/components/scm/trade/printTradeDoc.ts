@@ -8,7 +8,7 @@ import { translate } from '@/utils/i18n'
 import { toNumber } from '@/utils/number'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import { formatAmount } from '@/utils/scm/lines'
-import { formatLocation, formatQty } from '@/utils/wms/helpers'
+import { formatLocation, formatQty, splitSerials } from '@/utils/wms/helpers'
 
 const text = (key: string, values?: Record<string, unknown>) => translate(`scm.trade.${key}`, values)
 
@@ -52,7 +52,11 @@ export function printTradeDoc(kind: TradeDocKind, doc: TradeDoc): Promise<void> 
           align: 'right',
           value: ({ amount }) => formatAmount(amount),
         },
-        { title: text('serialNo'), key: 'serialNos' },
+        {
+          title: text('serialNo'),
+          key: 'serialNos',
+          value: ({ serialNos }) => splitSerials(serialNos).join(', '),
+        },
       ],
       rows: doc.items,
       totals: { amount: formatAmount(doc.totalAmount) },

@@ -11,7 +11,7 @@ export default {
   item: 'Item',
   assets: 'Assets',
   liabilitiesEquity: "Liabilities and Owners' Equity",
-  lineNo: 'Line',
+  lineNo: '#',
   rightColumnId: '{title} (Right)',
   yearBegin: 'Start of year',
   ytd: 'Year to date',
