@@ -7,6 +7,7 @@ import { componentResolver } from './scripts/components.ts'
 import { kitAccess } from './scripts/kitAccess.ts'
 import { kitIcons } from './scripts/kitIcons.ts'
 import { kitImports } from './scripts/kitImports.ts'
+import { kitSelection } from './scripts/kitSelection.ts'
 import { kitStyles } from './scripts/kitStyles.ts'
 import { kitTokens } from './scripts/kitTokens.ts'
 import { manuals } from './scripts/manuals.ts'
@@ -19,6 +20,7 @@ export default defineConfig({
     vue(),
     kitIcons(),
     kitAccess(),
+    kitSelection(),
     kitStyles(),
     kitTokens(),
     manuals(),

@@ -184,11 +184,7 @@ test('a statement is exported and printed only when it has loaded', async ({ pag
     print.click(),
   ])
   const { columns } = (request.postDataJSON() as PrintJob).docs[0]!
-  expect(columns.map(({ key, title }) => `${key} ${title}`)).toEqual([
-    '项目 Item',
-    '行次 #',
-    '金额 Amount',
-  ])
+  expect(columns.map(({ key, title }) => `${key} ${title}`)).toEqual(['项目 Item', '行次 #', '金额 Amount'])
 })
 
 test('the auxiliary ledger waits to be asked, and follows its dimension at once', async ({ page, demo }) => {

@@ -56,7 +56,7 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   demo,
 }) => {
   const { db } = demo.server
-  const { partnerId, bill } = newCustomer(db)
+  const { bill } = newCustomer(db)
   const [first] = [bill(1000), bill(500)]
   await demo.signIn(page, 'admin')
 
@@ -96,6 +96,7 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   await confirm(page, '已生成 1 张凭证')
 
   await page.goto('/fin/voucher')
+  await press(page, '展开')
   await page.getByRole('textbox', { name: '关键' }).fill(NAME)
   await page.keyboard.press('Enter')
   await expect(page.getByRole('row', { name: '未审核' })).toHaveCount(3)
@@ -134,6 +135,14 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   bill(900)
   await page.goto('/fin/partner-statement')
   await choose(page, '客户', NAME)
+  await expect(row(page, '本期合计')).toContainText('490.00')
+  await page.route(/api\/fin\/partner-statement/, (route) => route.abort(), { times: 1 })
+  await page.getByPlaceholder('开始日期').click()
+  await page.getByPlaceholder('开始日期').fill(day(-400))
+  await page.keyboard.press('Enter')
+  await page.getByPlaceholder('结束日期').press('Enter')
+  await expect(page.getByRole('button', { name: '打印' })).toBeDisabled()
+  await press(page, '重试')
   const printing = page.waitForRequest(
     (request) => request.method() === 'POST' && /print/.test(request.url()),
   )
@@ -270,7 +279,6 @@ test('a foreign receipt needs a rate and is made although reading it back fails;
   await expect(page.getByRole('button', { name: '确认收款' })).toBeDisabled()
   await number(page, '汇率').fill('7.5')
   await page.route(/settlement\/receipt\/\d+$/, (route) => route.abort(), { times: 1 })
-  await page.screenshot({ path: '/tmp/review-settle/a1.png' })
   await press(page, '确认收款')
   await expect(row(page, NAME)).toContainText('¥675.00')
   expect(openAmount(db(bills).get(dollars.id))).toBe(0)
@@ -278,16 +286,13 @@ test('a foreign receipt needs a rate and is made although reading it back fails;
   await page.getByRole('tab', { name: '折让' }).click()
   await choose(page, '客户', NAME)
   const download = page.waitForEvent('download')
-  await press(page, '导出')
+  await page.getByRole('button', { name: '导出' }).click()
   const [{ data: lines }] = await readXlsxFile(await (await download).path())
-  console.log(lines)
   expect(lines.slice(1).map((line) => [line[3], line[5], line[6]])).toEqual([
     [dollars.billNo, db(settlements).rows.at(-1)!.items[0]!.discount, 'USD 10.00'],
   ])
-  await page.screenshot({ path: '/tmp/review-settle/a2.png' })
   await row(page, NAME).getByRole('button').click()
   await expect(page.getByText('原币 USD 90.00')).toBeVisible()
-  await page.screenshot({ path: '/tmp/review-settle/a3.png' })
   expect(auditBooks(db)).toEqual([])
 })
 
@@ -297,7 +302,8 @@ test("cancelling an offset's review takes its red bill away; then it is edited a
 }) => {
   const { db } = demo.server
   const { partnerId } = newCustomer(db)
-  const owed = () => db(bills).rows.flatMap((bill) => (bill.partnerId === partnerId && bill.kind === 'AR' ? bill.amount : []))
+  const owed = () =>
+    db(bills).rows.flatMap((bill) => (bill.partnerId === partnerId && bill.kind === 'AR' ? bill.amount : []))
   await demo.signIn(page, 'accountant')
   await page.goto('/fin/offset')
   await reviewOffset(page)

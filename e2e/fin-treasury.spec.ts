@@ -24,6 +24,15 @@ async function choose(page: Page, name: string, text: string): Promise<void> {
   await expect(page.locator('.ant-select-item-option:visible')).toHaveCount(0)
 }
 
+async function importSheet(page: Page, cells: string[][]): Promise<void> {
+  const buffer = await writeXlsxFile(cells.map((row) => row.map((value) => ({ value })))).toBuffer()
+  await page
+    .getByRole('dialog')
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'list.xlsx', mimeType: 'application/zip', buffer })
+  await page.getByRole('dialog').locator('.ant-btn-primary').click()
+}
+
 test('invoices are registered, matched, imported, certified and voided', async ({ page, demo }) => {
   const { db } = demo.server
   const supplier = db(suppliers).get(1)
@@ -75,7 +84,83 @@ test('invoices are registered, matched, imported, certified and voided', async (
   await press(page, '认证（1）')
   await page.getByRole('dialog').locator('.ant-btn-primary').last().click()
   await sees(page, '已认证到')
+  await page.getByRole('checkbox', { name: 'IN-2' }).check()
+  await press(page, '认证（1）')
+  await press(page, '取消认证')
+  await confirm(page)
+  await sees(page, '已取消认证')
 })
+
+test('an invoice list is imported without its known numbers', async ({ page, demo }) => {
+  const { name } = demo.server.db(suppliers).get(1)
+  await demo.signIn(page, 'accountant')
+  await page.goto('/fin/invoice')
+  await page.getByRole('tab', { name: '进项发票' }).click()
+  await press(page, '导入')
+  await page.getByRole('menuitem', { name: 'Excel' }).click()
+  const line = ['XL-1', day().replaceAll('-', '/'), name, '1,130.09', '130']
+  const titles = ['*发票号码', '开票日期', '销方名称', '价税合计', '税额']
+  await importSheet(page, [titles, line])
+  await sees(page, '成功导入 1 行')
+  await importSheet(page, [titles, line])
+  await sees(page, '1 张已登记过跳过，自动勾稽 0 张')
+  await press(page, '取消')
+  await expect(page.getByRole('row', { name: 'XL-1' })).toContainText('¥1,130.09')
+})
+
+for (const { kind, tab, register, save, partner, actions } of [
+  {
+    kind: 'AR',
+    tab: '应收票据',
+    register: '收票登记',
+    save: '确认收票',
+    partner: '客户',
+    actions: ['到期托收', '拒付'],
+  },
+  {
+    kind: 'AP',
+    tab: '应付票据',
+    register: '开具票据',
+    save: '确认开票',
+    partner: '供应商',
+    actions: ['到期兑付'],
+  },
+] as const) {
+  test(`an ${kind} note falls due, is taken back and deleted`, async ({ page, demo }) => {
+    const { db } = demo.server
+    raiseBill(actor(db, 'accountant'), { kind, partnerId: 1, sourceType: 'MANUAL', amount: 900_000 })
+    await demo.signIn(page, 'accountant')
+    await page.goto('/fin/note')
+    await page.getByRole('tab', { name: tab }).click()
+    await press(page, register)
+    await page.getByRole('textbox', { name: '票据号码' }).last().fill('N-2')
+    await choose(page, partner, (kind === 'AR' ? db(customers) : db(suppliers)).get(1).code)
+    await type(page, '票面金额', '3600')
+    await press(page, '按金额自动分配')
+    await press(page, save)
+
+    const row = page.getByRole('row', { name: 'N-2' })
+    for (const action of actions) {
+      await row.getByRole('button', { name: '处理' }).click()
+      await page.getByRole('menuitem', { name: action }).click()
+      if (action !== '拒付') await choose(page, '账户', '100201')
+      await press(page, '确定')
+      await sees(page, `${action}成功`)
+      expect(auditBooks(db)).toEqual([])
+      await press(page, 'N-2')
+      await press(page, '撤销')
+      await confirm(page)
+      await expect(page.getByRole('button', { name: '撤销' })).toHaveCount(0)
+      await press(page, '返回')
+    }
+    await press(page, 'N-2')
+    await press(page, '删除')
+    await confirm(page)
+    await sees(page, '已删除')
+    await expect(row).toHaveCount(0)
+    expect(auditBooks(db)).toEqual([])
+  })
+}
 
 test('a note is received, discounted, taken back and endorsed', async ({ page, demo }) => {
   const { db } = demo.server
@@ -129,16 +214,10 @@ test('a transfer is matched with its bank line; a typed balance stays with its a
   await page.goto('/fin/bank')
   await choose(page, '选择银行账户', '100202')
   await press(page, '导入对账单')
-  const cells = [
+  await importSheet(page, [
     ['交易日期', '收入'],
     [day(), '777.01'],
-  ]
-  const buffer = await writeXlsxFile(cells.map((row) => row.map((value) => ({ value })))).toBuffer()
-  await page
-    .getByRole('dialog')
-    .locator('input[type=file]')
-    .setInputFiles({ name: 'bank.xlsx', mimeType: 'application/zip', buffer })
-  await page.getByRole('dialog').locator('.ant-btn-primary').click()
+  ])
   await sees(page, '成功导入 1 行')
   await press(page, '取消')
   await page.getByRole('checkbox', { name: '777.01' }).check()
@@ -158,6 +237,18 @@ test('a transfer is matched with its bank line; a typed balance stays with its a
   await choose(page, '选择银行账户', '100201')
   await press(page, '余额调节表')
   await sees(page, '调节后余额相符')
+  await page.locator('.ant-modal-close:visible').click()
+
+  await choose(page, '选择银行账户', '100202')
+  await page.getByRole('checkbox', { name: '777.01' }).check()
+  await press(page, '删除')
+  await confirm(page)
+  await expect(page.getByRole('radio', { name: '777.01' })).toBeEnabled()
+  await page.goto('/fin/transfer')
+  await page.getByRole('row', { name: '777.01' }).getByRole('button', { name: '删除' }).click()
+  await confirm(page)
+  await sees(page, '删除成功')
+  await expect(page.getByRole('row', { name: '777.01' })).toHaveCount(0)
 })
 
 test('a plan item can make the funds short', async ({ page, demo }) => {
@@ -168,6 +259,10 @@ test('a plan item can make the funds short', async ({ page, demo }) => {
   await page.getByRole('dialog').getByRole('textbox').last().fill('购置厂房')
   await press(page, '保存')
   await sees(page, '12 个期间资金不足')
+  await page.getByRole('row', { name: '购置厂房' }).getByRole('button', { name: '编辑' }).click()
+  await type(page, '金额', '1')
+  await press(page, '保存')
+  await expect(page.getByText('12 个期间资金不足')).toHaveCount(0)
   await page.getByRole('row', { name: '购置厂房' }).getByRole('button', { name: '删除' }).click()
   await confirm(page)
   await expect(page.getByRole('row', { name: '购置厂房' })).toHaveCount(0)

@@ -15,6 +15,7 @@ export function ownComponents(): Map<string, string> {
 /** Tags of the UI kit that show a component of ours instead. */
 const REPLACED: Record<string, string> = {
   ATable: 'ResponsiveTable',
+  ATag: 'LightTag',
   ADrawer: 'SideDrawer',
   AModal: 'GuardedModal',
   ADropdown: 'DropMenu',

@@ -1,8 +1,8 @@
-import type { Plugin } from 'vite'
+import { mendKit, type Mend } from './kitMends.ts'
 
 const TAB_BAR = '@v-c/tabs/dist/TabNavList/index.vue_vue_type_script_setup_true_lang.js'
 
-const MENDS: { file: string; from: string; to: string }[] = [
+const MENDS: Mend[] = [
   // A select's name stays on its frame, which has no role, while the input that has one goes without.
   {
     file: '@v-c/select/dist/SelectInput/index.js',
@@ -67,16 +67,4 @@ const MENDS: { file: string; from: string; to: string }[] = [
 ]
 
 /** Mends the kit where a control has no name for a screen reader, or the keyboard can't get to it. */
-export function kitAccess(): Plugin {
-  return {
-    name: 'kit-access',
-    enforce: 'pre',
-    transform(code, id) {
-      const mends = MENDS.filter(({ file }) => id.includes(file))
-      if (!mends.length) return undefined
-      if (mends.some(({ from }) => !code.includes(from)))
-        this.error('The kit has changed how it draws this part.')
-      return { code: mends.reduce((text, { from, to }) => text.replaceAll(from, to), code), map: null }
-    },
-  }
-}
+export const kitAccess = () => mendKit('kit-access', MENDS)

@@ -1,4 +1,3 @@
-import PdfFile from 'pdfkit'
 import { BOLD_FONT, REGULAR_FONT } from '../fonts.ts'
 import type {
   PrintJob,
@@ -23,9 +22,11 @@ export interface PrintTexts {
   page: (page: number, pages: number) => string
 }
 
-type Pdf = InstanceType<typeof PdfFile>
+type Pdf = PDFKit.PDFDocument
 
 export async function renderPdf(job: PrintJob, texts: PrintTexts): Promise<Buffer> {
+  // Loaded on first use, since it would slow the server's start.
+  const { default: PdfFile } = await import('pdfkit')
   const pdf = new PdfFile({ autoFirstPage: false, bufferPages: true, info: { Title: job.title } })
   pdf.registerFont('regular', REGULAR_FONT).registerFont('bold', BOLD_FONT)
   const chunks: Buffer[] = []

@@ -15,11 +15,16 @@ const SERVER_NAMED = ['dict', 'menu']
 /** English writes the month with two digits and Chinese doesn't, so their placeholders differ. */
 const PERIOD_TEXT = 'fin.finUtil.periodText'
 
+/** English names the part taken off (15% off), Chinese the part that is paid (8.5 折). */
+const DISCOUNT_TEXT = 'scm.promotion.ruleDiscount'
+
 describe('message tables', () => {
   it('have the same keys with the same placeholders in both languages', () => {
     const describeKeys = (texts: Map<string, string>) =>
       [...texts]
-        .filter(([key]) => !SERVER_NAMED.includes(moduleOf(key)) && key !== PERIOD_TEXT)
+        .filter(
+          ([key]) => !SERVER_NAMED.includes(moduleOf(key)) && ![PERIOD_TEXT, DISCOUNT_TEXT].includes(key),
+        )
         .map(([key, text]) => [key, ...new Set(text.match(/\{\w+\}/g)?.sort())].join(' '))
     const [inZh, inEn] = [describeKeys(zh), describeKeys(en)]
 

@@ -57,7 +57,7 @@ export default defineModule({
       NOTE: '票据退票|red',
       QUALITY_CLAIM: '质量索赔|volcano',
       REBATE: '返利|magenta',
-      OFFSET: '冲抵单|lime',
+      OFFSET: '冲账单|lime',
       ORDER_ADJUST: '订单尾差',
     }),
     fin_offset_item: dict(
@@ -65,7 +65,7 @@ export default defineModule({
       { FREIGHT: '运费', REBATE: '返利', WARRANTY: '质保', OTHER: '其他' },
       'BUSINESS',
     ),
-    fin_offset_status: dict('冲抵单状态', { DRAFT: '待审核|warning', REVIEWED: '已审核|success' }),
+    fin_offset_status: dict('冲账单状态', { DRAFT: '待复核|warning', REVIEWED: '已复核|success' }),
     fin_settle_method: dict(
       '结算方式',
       {

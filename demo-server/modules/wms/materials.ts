@@ -52,7 +52,7 @@ export default defineModule({
         icon: 'AppstoreOutlined',
         pages: [
           {
-            id: 4901,
+            id: 4902,
             name: ['物料管理', 'Materials'],
             path: 'material',
             component: 'wms/material/index',

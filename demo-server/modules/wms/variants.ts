@@ -18,7 +18,7 @@ export default defineModule({
         name: ['基础资料', 'Master Data'],
         pages: [
           {
-            id: 4902,
+            id: 4903,
             name: ['规格属性', 'Variant Attributes'],
             path: 'attribute',
             component: 'wms/attribute/index',

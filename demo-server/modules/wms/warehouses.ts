@@ -33,7 +33,7 @@ export default defineModule({
             },
           },
           {
-            id: 4903,
+            id: 4901,
             name: ['库位管理', 'Locations'],
             path: 'location',
             component: 'wms/location/index',

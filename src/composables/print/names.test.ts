@@ -15,7 +15,7 @@ beforeAll(async () => {
       buyer: '买方',
       sign: '{partner}签收',
       at: "{who}{'@'}{where}",
-      mark: '（{text}）',
+      mark: '〔{text}〕',
     },
   })
   i18n.global.mergeLocaleMessage('en-US', {
@@ -47,8 +47,8 @@ test.each([
   ['Client', ['买方'], '买方'],
   ['Client Signature', ['供应商签收', '客户签收'], '客户签收'],
   ['Ann@Client', ['Ann@买方'], 'Ann@买方'],
-  ['(x)', ['（x）'], '(x)'],
-  ['(x)?', ['（x）'], '（x）'],
+  ['(x)', ['〔x〕'], '(x)'],
+  ['(x)?', ['〔x〕'], '〔x〕'],
   ['Only here', ['客户'], 'Only here'],
   ['Order Date', [], 'Order Date'],
 ])('"%s" among %j is %s', (label, candidates, name) => {

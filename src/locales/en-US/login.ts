@@ -45,6 +45,7 @@ export default {
   demoTenantPrefix: ' (tenant ',
   demoTenantSuffix: ')',
   demoAdmin: ' (super admin), ',
+  demoRole: ' ({role})',
   demoReadonly: ' (read-only)',
   modScm: 'Purchasing & Sales',
   modMes: 'Manufacturing',

@@ -44,6 +44,7 @@ export default {
   demoTenantPrefix: '（租户 ',
   demoTenantSuffix: '）',
   demoAdmin: '（超级管理员）、',
+  demoRole: '（{role}）',
   demoReadonly: '（只读）',
   modScm: '采购与销售',
   modMes: '生产制造',

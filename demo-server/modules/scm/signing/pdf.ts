@@ -1,5 +1,4 @@
 import { buffer } from 'node:stream/consumers'
-import PdfFile from 'pdfkit'
 import type { ContractTemplateFields } from '../../../../src/api/scm/contractTemplate.ts'
 import { BOLD_FONT, REGULAR_FONT } from '../../../fonts.ts'
 import { themeOf } from '../../../print/themes.ts'
@@ -23,14 +22,14 @@ export interface Paper {
   party?: Signature
 }
 
-type Pdf = InstanceType<typeof PdfFile>
+type Pdf = PDFKit.PDFDocument
 
 const MM = 72 / 25.4
 const INK = '#1f1f1f'
 const COLUMN_SHARES = [0.07, 0.39, 0.14, 0.15, 0.09, 0.16]
 const ITEMS_LINE = /^\s*\{\{\s*items\s*\}\}\s*$/
 
-export function renderContract(paper: Paper): Promise<Buffer> {
+export async function renderContract(paper: Paper): Promise<Buffer> {
   const { template, values, company } = paper
   const theme = themeOf(template.theme)
   const size = template.fontSize ?? 11
@@ -38,6 +37,8 @@ export function renderContract(paper: Paper): Promise<Buffer> {
   const fill = (text: string) =>
     text.replace(PLACEHOLDER, (_, key: string) => (Object.hasOwn(values, key) ? values[key]! : ''))
 
+  // Loaded on first use, since it would slow the server's start.
+  const { default: PdfFile } = await import('pdfkit')
   const pdf = new PdfFile({
     size: 'A4',
     margin: (template.margin ?? 20) * MM,

@@ -1,0 +1,16 @@
+export default {
+  searchPlaceholder: 'Dealer name',
+  allMonths: 'All months',
+  tip: 'Monthly sales and month-end channel stock reported by dealers in the portal',
+  detailTitle: '{name} {period} Channel Report',
+  dealer: 'Dealer',
+  region: 'Region',
+  reported: 'Reported',
+  monthSales: 'Monthly Sales',
+  monthEndStock: 'Month-end Stock',
+  months: '{n} months',
+  month: 'Month',
+  itemCount: 'Items',
+  product: 'Product',
+  cover: 'Stock Cover',
+}

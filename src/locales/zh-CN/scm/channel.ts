@@ -1,0 +1,16 @@
+export default {
+  searchPlaceholder: '经销商名称',
+  allMonths: '全部月份',
+  tip: '经销商在门户按月上报的当月销量和月末渠道库存',
+  detailTitle: '{name} {period} 渠道上报',
+  dealer: '经销商',
+  region: '区域',
+  reported: '上报时间',
+  monthSales: '当月销量',
+  monthEndStock: '月末库存',
+  months: '{n} 个月',
+  month: '月份',
+  itemCount: '物料数',
+  product: '产品',
+  cover: '库存可销月数',
+}
