@@ -61,7 +61,7 @@ export default defineModule({
       ORDER_ADJUST: '订单尾差',
     }),
     fin_offset_item: dict(
-      '冲抵项目',
+      '冲账项目',
       { FREIGHT: '运费', REBATE: '返利', WARRANTY: '质保', OTHER: '其他' },
       'BUSINESS',
     ),
