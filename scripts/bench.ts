@@ -13,7 +13,8 @@ const [wanted, ...words] = process.argv.slice(2)
 
 const root = resolve(import.meta.dirname, '..')
 const modules = readdirSync(join(root, 'bench')).map((file) => basename(file, '.ts'))
-if (wanted && !modules.includes(wanted)) throw new Error(`There are benchmarks for: ${modules.join(', ')}.`)
+const chosen = modules.filter((name) => !wanted || name === wanted || name.startsWith(`${wanted}-`))
+if (!chosen.length) throw new Error(`There are benchmarks for: ${modules.join(', ')}.`)
 
 /** The budgets are in gzipped bytes, so there are no Brotli copies here. */
 async function buildInto(outDir: string): Promise<void> {
@@ -28,7 +29,7 @@ async function buildInto(outDir: string): Promise<void> {
 const dist = mkdtempSync(join(tmpdir(), 'tavora-bench-'))
 try {
   await buildInto(dist)
-  for (const module of wanted ? [wanted] : modules) {
+  for (const module of chosen) {
     const cases: Case[] = (await import(pathToFileURL(join(root, `bench/${module}.ts`)).href)).default
     console.log(`\n${module}`)
     for (const benchCase of cases.filter(({ name }) => name.includes(words.join(' ')))) {
