@@ -92,6 +92,8 @@ export class Visit {
   }
 
   async scroll(inside: Locator = this.page.locator(ROWS)): Promise<void> {
+    // Once in a session, 1.5 s after the first click, the page waits for the sound device (useNotifier.ts).
+    await this.page.waitForTimeout(2000)
     const ms = await inside.first().evaluate(longestTaskScrolling)
     this.record('longest task while scrolling', ms, 'ms', BUDGETS.scrollTask)
   }
