@@ -7,6 +7,7 @@ import { topMenus } from './menus.ts'
 import { loadedModules, type PageGroup, type PageMenu } from './module.ts'
 import { departments, people, roles as companyRoles } from './people.ts'
 import { defineState, defineTable, type Database, type Row } from './state.ts'
+import { PLATFORM_TENANT, withinTenant } from './tenants.ts'
 
 export const PERM_ALL = '*:*:*'
 export const ADMIN_ROLE = 'admin'
@@ -47,6 +48,8 @@ export interface RoleRecord extends Row {
   dataScope: number
   menuIds: number[]
   deptIds: number[]
+  /** Absent for the platform's own roles. */
+  tenantId?: number
 }
 
 export interface MenuRow extends Row {
@@ -85,7 +88,7 @@ export const users = defineTable<User>(() =>
     roleIds: companyRoles.filter((role) => person.roles.includes(role.code)).map((role) => role.id),
     supplierId: person.supplierId ?? null,
     customerId: person.customerId ?? null,
-    tenantId: 1,
+    tenantId: PLATFORM_TENANT,
   })),
 )
 
@@ -135,14 +138,15 @@ export function rolesOf(db: Database, user: User): RoleRecord[] {
 
 export function menusOf(db: Database, user: User): MenuRow[] {
   const mine = rolesOf(db, user)
-  const rows = db(menus).rows.filter((menu) => menu.status === 1)
+  const rows = withinTenant(db, user.tenantId, db(menus).rows).filter((menu) => menu.status === 1)
   if (mine.some((role) => role.code === ADMIN_ROLE)) return rows
   const ids = new Set(mine.flatMap((role) => role.menuIds))
   return rows.filter((menu) => ids.has(menu.id))
 }
 
 export function permsOf(db: Database, user: User): string[] {
-  if (rolesOf(db, user).some((role) => role.code === ADMIN_ROLE)) return [PERM_ALL]
+  const isAdmin = rolesOf(db, user).some((role) => role.code === ADMIN_ROLE)
+  if (isAdmin && user.tenantId === PLATFORM_TENANT) return [PERM_ALL]
   return [...new Set(menusOf(db, user).flatMap((menu) => menu.perms || []))]
 }
 
@@ -194,13 +198,16 @@ const byId = (a: { id: number }, b: { id: number }) => a.id - b.id
 /** The modules' pages as rows of the menu table, with the ids that each role gets at first. */
 const menuCatalogue = defineState((db) => {
   const rows = new Map<number, MenuRow>()
+  const childCounts = new Map<number, number>()
   const granted = new Map<string, number[]>()
   const modules = db(loadedModules)
 
   function add(id: number, name: Text, values: Partial<MenuRow> & Pick<MenuRow, 'parentId' | 'type'>) {
     if (rows.has(id)) throw new Error(`Two menus have the id ${id}: ${rows.get(id)!.name} and ${name[0]}`)
     const blank = { path: '', component: '', perms: '', icon: '', visible: 1, status: 1 }
-    rows.set(id, { ...blank, id, name: name[0], english: name[1], sort: rows.size + 1, ...values })
+    const sort = childCounts.get(values.parentId) ?? 0
+    childCounts.set(values.parentId, sort + 1)
+    rows.set(id, { ...blank, id, name: name[0], english: name[1], sort, ...values })
   }
 
   function addPage(page: PageMenu, parents: number[]) {

@@ -5,6 +5,7 @@ import { ADMIN_ROLE, PERM_ALL, permsOf, rolesOf, sessions, users, type User } fr
 import { FileAnswer, Forbidden, Refusal } from './answers.ts'
 import type { Api, Call, Fields, Module, RouteOptions, Upload } from './module.ts'
 import { createResource } from './resource.ts'
+import { announcing } from './served.ts'
 import { asRequest, type Database } from './state.ts'
 import { keep } from './undo.ts'
 
@@ -67,7 +68,11 @@ export async function serveApi(app: FastifyInstance, { db, modules, reportGap }:
             keep(call.user)
             return handler(call as Call<never>)
           }
-          const answer: unknown = await (method === 'get' ? work() : asRequest(db, work))
+          const about = { call, module: module.name, method: method.toUpperCase(), path }
+          const access = { perms: [options.perm ?? []].flat(), isOpen: Boolean(options.open) }
+          const answer = await announcing({ ...about, ...access }, () =>
+            method === 'get' ? work() : asRequest(db, work),
+          )
           if (answer === reply || reply.sent) return reply
           if (answer instanceof FileAnswer) return sendFile(reply, answer)
           return { code: 200, msg: 'success', data: answer ?? null }

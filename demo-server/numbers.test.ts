@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
+import type { CodeFormat } from '../src/api/system/codeRule.ts'
 import { loadModules } from './loadModules.ts'
 import { loadedModules } from './module.ts'
-import { codeRule, customCodeFormats, nextNo, type CodeFormat } from './numbers.ts'
+import { codeRule, customCodeFormats, nextNo } from './numbers.ts'
 import { createDatabase } from './state.ts'
 
 it.each<[Partial<CodeFormat>, string]>([

@@ -1,15 +1,9 @@
+import type { CodeFormat } from '../src/api/system/codeRule.ts'
 import type { Text } from './answers.ts'
 import { day } from './clock.ts'
 import { loadedModules } from './module.ts'
 import { defineState, type Database } from './state.ts'
 import { onUndo } from './undo.ts'
-
-export interface CodeFormat {
-  prefix: string
-  dateFormat: 'YYYYMMDD' | 'YYMMDD' | 'YYYYMM' | 'YYMM' | 'YYYY' | 'NONE'
-  seqLength: number
-  resetCycle: 'DAY' | 'MONTH' | 'YEAR' | 'NEVER'
-}
 
 export interface CodeRule extends CodeFormat {
   name: Text

@@ -191,29 +191,30 @@ export const customers = companies('C', [
 /** The dealer that orders through its portal. */
 export const dealerCustomerId = 9
 
+function partnerPerson(id: number, username: string, role: 'supplier' | 'dealer', company: Company): Person {
+  return {
+    id,
+    username,
+    name: company.contact,
+    deptId: 0,
+    department: '',
+    roles: [role],
+    phone: company.phone,
+    email: `${username}@example.com`,
+    [role === 'supplier' ? 'supplierId' : 'customerId']: company.id,
+  }
+}
+
 const partnerStaff: Person[] = [
-  {
-    id: 101,
-    username: 'supplier',
-    name: suppliers[0]!.contact,
-    deptId: 0,
-    department: '',
-    roles: ['supplier'],
-    phone: suppliers[0]!.phone,
-    email: 'supplier@example.com',
-    supplierId: suppliers[0]!.id,
-  },
-  {
-    id: 102,
-    username: 'dealer',
-    name: customers[dealerCustomerId - 1]!.contact,
-    deptId: 0,
-    department: '',
-    roles: ['dealer'],
-    phone: customers[dealerCustomerId - 1]!.phone,
-    email: 'dealer@example.com',
-    customerId: dealerCustomerId,
-  },
+  partnerPerson(101, 'supplier', 'supplier', suppliers[0]!),
+  partnerPerson(102, 'dealer', 'dealer', customers[dealerCustomerId - 1]!),
+  partnerPerson(103, 'supplier2', 'supplier', suppliers[9]!),
+  partnerPerson(
+    104,
+    'dealer2',
+    'dealer',
+    customers.findLast(({ name }) => name.includes('经销'))!,
+  ),
 ]
 
 export const people: Person[] = [...staff, ...partnerStaff]

@@ -60,7 +60,7 @@ export async function createServer(options: ServerOptions = {}): Promise<DemoSer
     for (const module of modules) module.seed?.(db)
     seedHistory(db, modules, reportGap)
   }
-  await app.register(appPackage, { prefix: '/downloads' })
+  await app.register(appPackage, { prefix: '/downloads', db })
   if (dist && existsSync(join(dist, 'index.html'))) await serveClient(app, resolve(dist))
 
   if (port !== undefined) {

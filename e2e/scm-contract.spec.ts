@@ -11,27 +11,80 @@ async function scribble(page: Page, canvas: Locator) {
   await page.mouse.up()
 }
 
-test('a contract is written, approved, signed by both sides and closed', async ({ page, demo, browser }) => {
-  const { db } = demo.server
+const choose = (page: Page, text: string) =>
+  page.locator('.ant-select-dropdown:visible .ant-select-item-option', { hasText: text }).first().click()
+
+async function awardTenderToContract(page: Page, title: string) {
   const top = page.locator('.sub-page:not([inert])')
   const dialog = page.getByRole('dialog').last()
-  const choose = (text: string) =>
-    page.locator('.ant-select-dropdown:visible .ant-select-item-option', { hasText: text }).first().click()
+  async function confirm(name = '确 定') {
+    await dialog.getByRole('button', { name }).click()
+    await expect(dialog).toBeHidden()
+  }
+  await page.goto('/scm/tender')
+  await page.getByRole('button', { name: '新建招标' }).click()
+  await top.getByLabel('招标主题').fill(title)
+  for (const code of ['S0001', 'S0010']) {
+    await top.getByLabel('邀请供应商').fill(code)
+    await choose(page, code)
+  }
+  await page.keyboard.press('Escape')
+  await top.getByRole('combobox', { name: '物料' }).fill('MCU-001')
+  await choose(page, 'MCU-001')
+  await top.getByLabel('数量').fill('1000')
+  await top.getByRole('button', { name: '保 存' }).click()
+  await page.getByRole('row', { name: title }).getByRole('button', { name: '查看' }).click()
+  await top.getByRole('button', { name: '编 辑' }).click()
+  await top.getByLabel('招标要求').fill('原厂包装')
+  await top.getByRole('button', { name: '保 存' }).click()
+  await expect(top.getByRole('cell', { name: '原厂包装' })).toBeVisible()
+  await top.getByRole('button', { name: '发 布' }).click()
+  await confirm()
+
+  for (const [supplier, price] of Object.entries({ 恒芯: '19', 芯源: '18.5' })) {
+    await expect(top.getByRole('button', { name: '开 标' })).toBeDisabled()
+    await top.getByRole('button', { name: '代录投标' }).click()
+    await dialog.getByLabel('投标供应商').click()
+    await choose(page, supplier)
+    await dialog.getByLabel('含税单价').fill(price)
+    await confirm('保 存')
+  }
+  await top.getByRole('button', { name: '开 标' }).click()
+  await confirm()
+  await top.getByRole('button', { name: '定 标' }).click()
+  await expect(dialog.getByTitle('深圳芯源微电子有限公司（¥18,500.00）')).toBeVisible()
+  await confirm()
+  await expect(top.getByText(/采购合同 PC/)).toBeVisible()
+}
+
+test('a contract is written by hand', async ({ page, demo }) => {
+  const top = page.locator('.sub-page:not([inert])')
   await demo.signIn(page, 'buyer')
   await page.goto('/scm/contract')
-
   await page.getByRole('button', { name: '新增合同' }).click()
   await top.getByLabel('合同名称').fill('芯片供货合同')
   await top.getByLabel('供应商').click()
-  await choose('')
+  await choose(page, '')
   await top.getByLabel('合同条款').fill('<b>按期交货</b>')
   await top.getByRole('combobox', { name: '物料' }).click()
   await page.keyboard.type('MCU-001')
-  await choose('MCU-001')
+  await choose(page, 'MCU-001')
   await top.getByLabel('合同单价（含税）').fill('18.5')
   await top.getByRole('button', { name: '保存草稿' }).click()
   await page.getByRole('row', { name: '芯片供货合同' }).getByRole('button', { name: '查看' }).click()
   await expect(top.getByText('<b>按期交货</b>')).toBeVisible()
+})
+
+test('a tender is awarded to a contract, which both sides sign', async ({ page, demo, browser }) => {
+  const { db } = demo.server
+  const top = page.locator('.sub-page:not([inert])')
+  const dialog = page.getByRole('dialog').last()
+  await demo.signIn(page, 'buyer')
+  await awardTenderToContract(page, '芯片供货招标')
+
+  await page.goto('/scm/contract')
+  await page.getByRole('row', { name: '芯片供货招标' }).getByRole('button', { name: '查看' }).click()
+  await expect(top.getByText('¥18,500.00').first()).toBeVisible()
   await top.getByRole('button', { name: '提交采购合同' }).click()
   await dialog.getByRole('button', { name: '确 定' }).click()
   await expect(page.getByText('已提交审批')).toBeVisible()

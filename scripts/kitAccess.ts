@@ -62,6 +62,17 @@ const MENDS: Mend[] = [
     from: 'import { clsx }',
     to: 'import MoreTabsIcon from "@/components/common/MoreTabsIcon.vue"; $&',
   },
+  // Nor has the button of a search field, when it shows only its icon.
+  {
+    file: 'antdv-next/dist/input/Search.js',
+    from: '"icon": searchIcon,',
+    to: '$& "aria-label": buttonChildren ? undefined : translate("common.action.search"),',
+  },
+  {
+    file: 'antdv-next/dist/input/Search.js',
+    from: 'import { clsx }',
+    to: 'import { translate } from "@/utils/i18n"; $&',
+  },
   // A progress bar looks for its name under a key that props never have.
   { file: 'antdv-next/dist/progress/progress.js', from: 'props["aria-label"]', to: 'props.ariaLabel' },
 ]

@@ -3,11 +3,12 @@ import type { Captcha, LoginForm, LoginResult, SystemConfig, UserInfo } from '..
 import type { MenuRecord } from '../../src/utils/layout/menus.ts'
 import { menusOf, permsOf, rolesOf, sessions, signIn, users, type MenuRow } from '../access.ts'
 import { Refusal } from '../answers.ts'
+import { now } from '../clock.ts'
 import { defineModule, type Call } from '../module.ts'
-import { companyName } from '../people.ts'
 import { passwordOf } from '../passwords.ts'
 import { publicConfig, TENANT_NAME } from '../settings.ts'
 import { defineState, type Database } from '../state.ts'
+import { PLATFORM_TENANT, tenants } from '../tenants.ts'
 import { chatOffer } from './system/chat.ts'
 
 const captchas = defineState(() => new Map<string, string>(), { lasting: true })
@@ -45,11 +46,12 @@ export default defineModule({
       const mine = rolesOf(db, user)
       return {
         user,
-        chatAvailable: db(chatOffer).open && !user.supplierId && !user.customerId,
+        chatAvailable:
+          db(chatOffer).open && user.tenantId === PLATFORM_TENANT && !user.supplierId && !user.customerId,
         roles: mine.map((role) => role.code),
         roleNames: mine.map((role) => role.name),
         perms: permsOf(db, user),
-        tenantName: companyName,
+        tenantName: db(tenants).get(user.tenantId).name,
       }
     })
 
@@ -73,7 +75,11 @@ function login(db: Database, form: LoginForm, request: Call['request']): LoginRe
       throw new Refusal('验证码错误或已失效', 'The captcha is wrong or has expired')
     }
   }
-  if (config.tenantEnabled && ![TENANT_NAME, companyName].includes(form.tenantName?.trim() ?? '')) {
+  const tenantName = form.tenantName?.trim()
+  const named = db(tenants).rows.find(({ id, name }) =>
+    tenantName === TENANT_NAME ? id === PLATFORM_TENANT : name.trim() === tenantName,
+  )
+  if (config.tenantEnabled && !named) {
     throw new Refusal('租户不存在', 'There is no such tenant')
   }
   if (config.agreements && form.agreementVersion !== config.agreements.version) {
@@ -83,13 +89,18 @@ function login(db: Database, form: LoginForm, request: Call['request']): LoginRe
     )
   }
 
-  const user = db(users).rows.find((each) => each.username === username || each.phone === username)
+  const user = db(users)
+    .rows.filter(({ tenantId }) => !config.tenantEnabled || tenantId === named?.id)
+    .find((each) => each.username === username || each.phone === username)
   const password = user && passwordOf(db, user.id)
   if (!user || !password || password.text !== form.password) {
     db(failures).add(username)
     throw new Refusal('用户名或密码错误', 'Wrong user name or password')
   }
   if (user.status !== 1) throw new Refusal('账号已停用，请联系管理员', 'The account is disabled')
+  const { status, expireTime } = db(tenants).get(user.tenantId)
+  if (status !== 1) throw new Refusal('租户已停用', 'The tenant is disabled')
+  if (expireTime && expireTime <= now()) throw new Refusal('租户已到期', 'The tenant has expired')
   db(failures).delete(username)
   const token = signIn(db, user.id, request.ip, request.headers['user-agent'])
   return { token, passwordExpired: password.expired }

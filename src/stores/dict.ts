@@ -3,35 +3,59 @@ import { shallowReactive } from 'vue'
 import { getDictData, type DictItem } from '@/api/system/dict'
 import { translateOr } from '@/utils/i18n'
 
-const inFlight = new Map<string, Promise<DictItem[]>>()
-
 export const useDictStore = defineStore('dict', () => {
   const cache = shallowReactive<Record<string, DictItem[]>>({})
+  /** Open pages keep showing these until the next use has fetched them again. */
+  const forgotten = new Set<string>()
+  const inFlight = new Map<string, Promise<DictItem[]>>()
 
   async function fetchItems(type: string): Promise<DictItem[]> {
     const items = (await getDictData(type)) ?? []
-    cache[type] = items.map((item) => ({
-      ...item,
-      label: translateOr(`dict.${type}.${item.value}`, item.label),
-    }))
-    return cache[type]
+    return items.map((item) => ({ ...item, label: translateOr(`dict.${type}.${item.value}`, item.label) }))
   }
 
-  function load(type: string): Promise<DictItem[]> {
-    const cached = cache[type]
-    if (cached) return Promise.resolve(cached)
-    const pending =
-      inFlight.get(type) ??
-      fetchItems(type).finally(() => {
-        inFlight.delete(type)
+  function request(type: string): Promise<DictItem[]> {
+    // An answer from before a change must not come to count as fresh.
+    const counts = () => inFlight.get(type) === pending
+    const pending: Promise<DictItem[]> = fetchItems(type)
+      .then((items) => {
+        if (!counts()) return items
+        forgotten.delete(type)
+        return (cache[type] = items)
       })
+      .finally(() => counts() && inFlight.delete(type))
     inFlight.set(type, pending)
     return pending
   }
 
-  function clear(type?: string): void {
-    for (const key of type === undefined ? Object.keys(cache) : [type]) delete cache[key]
+  function load(type: string): Promise<DictItem[]> {
+    const cached = cache[type]
+    if (cached && !forgotten.has(type)) return Promise.resolve(cached)
+    return inFlight.get(type) ?? request(type)
   }
 
-  return { cache, load, clear }
+  /** Forgets one type, or all: the next use asks again. */
+  function clear(type?: string): void {
+    for (const each of type ? [type] : [...Object.keys(cache), ...inFlight.keys()]) {
+      forgotten.add(each)
+      const awaited = inFlight.delete(each)
+      if (awaited) loadQuietly(each)
+    }
+  }
+
+  /** After a change, so that open pages show it too. */
+  function renew(type: string): void {
+    clear(type)
+    if (cache[type]) loadQuietly(type)
+  }
+
+  /** The failure has been shown, and the next use tries again. */
+  const loadQuietly = (type: string) => void load(type).catch(() => undefined)
+
+  function reset(): void {
+    inFlight.clear()
+    for (const type of Object.keys(cache)) delete cache[type]
+  }
+
+  return { cache, load, clear, renew, reset }
 })

@@ -87,7 +87,7 @@ export const useUserStore = defineStore('user', {
     reset() {
       removeToken()
       sendOnlyAs(undefined)
-      useDictStore().clear()
+      useDictStore().reset()
       clearBizRuleCache()
       clearCache()
       clearAiPrefill()

@@ -58,6 +58,11 @@ export function toNumber(value: unknown) {
   return Number(value) || 0
 }
 
+/** For a field in which nothing and 0 mean different things. */
+export function numberOrNull(value: unknown) {
+  return isEmpty(value) ? null : Number(value)
+}
+
 export function sumBy<T>(
   list: readonly T[] | null | undefined,
   amount: keyof T | ((item: T) => unknown),

@@ -1,21 +1,14 @@
-// How materials are planned: their own rules, what they are used in, and what open work orders need of them.
-import type { Bom, BomOption } from '../../../src/api/mes/bom.ts'
+// How materials are planned: their own rules, and what they are used in.
 import type { MaterialPlan, MaterialPlanDetail, MaterialPlanPayload } from '../../../src/api/mes/material.ts'
-import type { KitDemandLine } from '../../../src/api/mes/kit.ts'
 import { Refusal } from '../../answers.ts'
 import { quantityOf } from '../../books/stockTables.ts'
-import { day } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
+import { round4 } from '../../money.ts'
 import { defineState, type Database } from '../../state.ts'
 import { suppliers } from '../scm/partners.ts'
 import { supplierPrices } from '../scm/prices.ts'
 import { materials, type StoredMaterial } from '../wms/catalogue.ts'
-import { materialNames } from '../wms/stockNames.ts'
-
-const VERSION = 'V1.0'
-const BOM_DAYS = 5
-
-const PANEL_PARTS = ['HSG-001', 'RLY-001', 'TRM-001']
+import { boms, defaultBomOf, neededQty, type StoredBom } from './bomBook.ts'
 
 /** By material id; most materials follow their bill of materials or their supplier. */
 const plans = defineState((db) => {
@@ -29,6 +22,13 @@ const plans = defineState((db) => {
         lotMultiple: 1000,
         planner: '宋雨',
         substitutes: [{ substituteId: idOf('MCU-002'), ratio: 1, priority: 1, remark: '需更换固件' }],
+      },
+    ],
+    [
+      idOf('TRM-003'),
+      {
+        ...automatic,
+        substitutes: [{ substituteId: idOf('TRM-001'), ratio: 2, priority: 1, remark: '两只 2 位端子拼接' }],
       },
     ],
     [idOf('PCBA-THA-110'), { ...automatic, supplyType: 'OUTSOURCE', leadDays: 10 }],
@@ -47,84 +47,15 @@ const automatic: MaterialPlanPayload = {
   substitutes: [],
 }
 
-interface Component {
-  product: StoredMaterial
-  material: StoredMaterial
-  qty: number
-}
-
-/** A product consists of the assemblies and the packing that carry its code, a main board of electronic parts. */
-const components = defineState((db): Component[] => {
-  const { rows } = db(materials)
-  const parts = rows.filter(({ supplierId, category }) => supplierId === 1 && category === 'RAW')
-  return rows
-    .filter(({ category }) => category === 'FINISHED' || category === 'SEMI')
-    .flatMap((product) => {
-      const named = rows.filter(({ code }) => code !== product.code && code.endsWith(`-${product.code}`))
-      const own = product.templateId ? rows.filter(({ code }) => PANEL_PARTS.includes(code)) : named
-      const mounted = product.code.startsWith('PCBA-')
-        ? parts.filter(({ id }) => (id * 7 + product.id) % 9 === 0)
-        : []
-      return [...own, ...mounted].map((material) => ({
-        product,
-        material,
-        qty: own.length ? 1 : (material.id % 4) + 1,
-      }))
-    })
-})
-
-const lossRateOf = (qty: number) => (qty > 1 ? 0.5 : 0)
-
-/** A product has one version, which goes by the product's id; a bought material has none. */
-function bomOf(db: Database, materialId: number): Bom | undefined {
-  const items = db(components)
-    .filter(({ product }) => product.id === materialId)
-    .map(({ material: { id }, qty }) => ({
-      ...materialNames(db, id),
-      materialId: id,
-      qty,
-      lossRate: lossRateOf(qty),
-      refDes: null,
-      remark: null,
-    }))
-  if (!items.length) return undefined
-  return {
-    ...materialNames(db, materialId),
-    id: materialId,
-    materialId,
-    version: VERSION,
-    leadDays: BOM_DAYS,
-    isDefault: 1,
-    status: 1,
-    remark: null,
-    itemCount: items.length,
-    opCount: 0,
-    items,
-    ops: [],
-  }
-}
-
-const openOrders = defineState(() =>
-  [
-    { productCode: 'THB-200', qty: 120, issued: 0.5, woStatus: 'STARTED', start: -3 },
-    { productCode: 'PCBA-GTW-300', qty: 300, issued: 0, woStatus: 'RELEASED', start: 2 },
-    { productCode: 'PCBA-DDC-016', qty: 80, issued: 0, woStatus: 'RELEASED', start: 6 },
-  ].map((order, index) => ({
-    ...order,
-    woNo: `WO${day(-5).replaceAll('-', '')}00${index + 1}`,
-    planStart: day(order.start),
-  })),
-)
-
-function planOf(db: Database, material: StoredMaterial): MaterialPlan & MaterialPlanPayload {
-  const plan = db(plans).get(material.id) ?? automatic
-  const isMade = db(components).some(({ product }) => product.id === material.id)
-  const price = db(supplierPrices).rows.find(({ materialId }) => materialId === material.id)
+export function planOf(db: Database, materialId: number): MaterialPlan & MaterialPlanPayload {
+  const plan = db(plans).get(materialId) ?? automatic
+  const bom = defaultBomOf(db, materialId)
+  const price = db(supplierPrices).rows.find((row) => row.materialId === materialId)
   return {
     ...plan,
-    id: material.id,
-    effectiveSupplyType: plan.supplyType ?? (isMade ? 'MAKE' : 'BUY'),
-    bomLeadDays: isMade ? BOM_DAYS : null,
+    id: materialId,
+    effectiveSupplyType: plan.supplyType ?? (bom ? 'MAKE' : 'BUY'),
+    bomLeadDays: bom?.leadDays ?? null,
     supplierLeadDays: price?.leadDays ?? null,
     substituteCount: plan.substitutes.length,
   }
@@ -132,7 +63,7 @@ function planOf(db: Database, material: StoredMaterial): MaterialPlan & Material
 
 function detailOf(db: Database, material: StoredMaterial): MaterialPlanDetail {
   const { code, name, spec, unit, category, barcode, safetyStock, supplierId } = material
-  const plan = planOf(db, material)
+  const plan = planOf(db, material.id)
   return {
     ...plan,
     code,
@@ -143,20 +74,16 @@ function detailOf(db: Database, material: StoredMaterial): MaterialPlanDetail {
     barcode,
     safetyStock,
     onHandQty: quantityOf(db, material.id),
-    bomVersion: plan.bomLeadDays === null ? null : VERSION,
+    bomVersion: defaultBomOf(db, material.id)?.version ?? null,
     supplierName: db(suppliers).find(supplierId)?.name ?? null,
-    whereUsed: db(components)
-      .filter((line) => line.material.id === material.id)
-      .map(({ product, qty }) => ({
-        bomId: product.id,
-        productCode: product.code,
-        productName: product.name,
-        version: VERSION,
-        isDefault: 1,
-        bomStatus: 1,
-        qty,
-        lossRate: lossRateOf(qty),
-      })),
+    whereUsed: db(boms).rows.flatMap(({ id: bomId, materialId, version, isDefault, status, items }) =>
+      items
+        .filter((item) => item.materialId === material.id)
+        .map(({ qty, lossRate }) => {
+          const { code: productCode, name: productName } = db(materials).get(materialId)
+          return { bomId, productCode, productName, version, isDefault, bomStatus: status, qty, lossRate }
+        }),
+    ),
     substitutes: plan.substitutes.map((line, index) => {
       const substitute = db(materials).get(line.substituteId)
       return {
@@ -171,40 +98,28 @@ function detailOf(db: Database, material: StoredMaterial): MaterialPlanDetail {
   }
 }
 
-function demandOf(db: Database, materialId: number): KitDemandLine[] {
-  let free = quantityOf(db, materialId)
-  return db(openOrders).flatMap(({ woNo, woStatus, productCode, qty, issued, planStart }, index) => {
-    const line = db(components).find(
-      ({ product, material }) => product.code === productCode && material.id === materialId,
-    )
-    if (!line) return []
-    const requiredQty = qty * line.qty
-    const issuedQty = Math.round(requiredQty * issued)
-    const toIssueQty = requiredQty - issuedQty
-    const allocatedQty = Math.min(free, toIssueQty)
-    free -= allocatedQty
-    return {
-      woMaterialId: index + 1,
-      woNo,
-      woStatus,
-      productCode,
-      productName: line.product.name,
-      planStart,
-      requiredQty,
-      issuedQty,
-      toIssueQty,
-      allocatedQty,
-      shortageQty: toIssueQty - allocatedQty,
+/** What a work order draws for so many of a product: a phantom's own parts stand in its place. */
+export const partsFor = (
+  db: Database,
+  bom: StoredBom,
+  count: number,
+): { materialId: number; qty: number }[] => {
+  const totals = new Map<number, number>()
+  for (const item of bom.items) {
+    const { materialId } = item
+    const qty = neededQty(item, count)
+    const inner = db(plans).get(materialId)?.supplyType === 'PHANTOM' && defaultBomOf(db, materialId)
+    for (const part of inner ? partsFor(db, inner, qty) : [{ materialId, qty }]) {
+      totals.set(part.materialId, round4((totals.get(part.materialId) ?? 0) + part.qty))
     }
-  })
+  }
+  return [...totals].map(([materialId, qty]) => ({ materialId, qty }))
 }
 
 /** What a subcontractor needs for one piece; nothing for a material that isn't outsourced. */
 export const outsourcedParts = (db: Database, productId: number): { materialId: number; qty: number }[] =>
   db(plans).get(productId)?.supplyType === 'OUTSOURCE'
-    ? db(components)
-        .filter(({ product }) => product.id === productId)
-        .map(({ material, qty }) => ({ materialId: material.id, qty }))
+    ? (defaultBomOf(db, productId)?.items ?? []).map(({ materialId, qty }) => ({ materialId, qty }))
     : []
 
 export default defineModule({
@@ -213,7 +128,7 @@ export default defineModule({
     get<MaterialPlan[]>('/mes/material/plans', ({ query }) =>
       (query.ids ?? '').split(',').flatMap((id) => {
         const material = db(materials).find(id)
-        return material ? planOf(db, material) : []
+        return material ? planOf(db, material.id) : []
       }),
     )
     get<MaterialPlanDetail>('/mes/material/:id', ({ id }) => detailOf(db, db(materials).get(id)))
@@ -227,14 +142,5 @@ export default defineModule({
       },
       { perm: 'mes:material:edit' },
     )
-    get<BomOption[]>('/mes/bom/material/:id', ({ id }) =>
-      bomOf(db, id) ? [{ id, version: VERSION, isDefault: 1 }] : [],
-    )
-    get<Bom>('/mes/bom/:id', ({ id }) => {
-      const bom = bomOf(db, id)
-      if (!bom) throw new Refusal('BOM 不存在', 'This bill of materials does not exist')
-      return bom
-    })
-    get<KitDemandLine[]>('/mes/kit/materials/:id', ({ id }) => demandOf(db, id), { perm: 'mes:kit:list' })
   },
 })

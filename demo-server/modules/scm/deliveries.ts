@@ -1,32 +1,33 @@
 import type {
   DeliveryNotice,
+  DeliveryPackage,
+  DeliveryPackagePayload,
   DeliveryPayload,
   DeliveryPickPayload,
   DeliveryRow,
 } from '../../../src/api/scm/delivery.ts'
-import type { Actor } from '../../access.ts'
-import { outgoing, plentiful } from '../../books/opening.ts'
-import { day } from '../../clock.ts'
-import { defineModule } from '../../module.ts'
+import { NotFound, Refusal } from '../../answers.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
-import { materials } from '../wms/catalogue.ts'
-import { locations, warehouseIds } from '../wms/places.ts'
+import { locations } from '../wms/places.ts'
 import {
   announceDelivery,
+  cancelNotice,
   confirmPicks,
   deliveries,
+  openNotices,
+  packBox,
+  shipNotice,
   suggestPicks,
   type StoredDelivery,
 } from './deliveryBook.ts'
-import { approveOrder, placeOrder } from './orderBook.ts'
+import { orderClosed, orderUnapproved, type OrderNews } from './orderBook.ts'
+import { lineMaterial } from './promotions.ts'
 
 function showLines(db: Database, { items, picks }: StoredDelivery): Pick<DeliveryNotice, 'items' | 'picks'> {
   return {
-    items: items.map((item) => {
-      const { code, name, spec, unit, batchEnabled, serialEnabled } = db(materials).get(item.materialId)
-      return { ...item, materialCode: code, materialName: name, spec, unit, batchEnabled, serialEnabled }
-    }),
+    items: items.map((item) => ({ ...item, ...lineMaterial(db, item.materialId) })),
     picks: picks.map(({ serials, ...pick }, index) => ({
       ...pick,
       id: index + 1,
@@ -36,41 +37,98 @@ function showLines(db: Database, { items, picks }: StoredDelivery): Pick<Deliver
   }
 }
 
-/** A small order that waits to be picked. */
-function orderForPicking(by: Actor, partnerId: number): void {
-  const warehouseId = warehouseIds.finished
-  const products = plentiful(by.db, 'FINISHED').filter((_, index) => index % 5 === partnerId)
-  const wanted = products.slice(0, 3).map(({ id }, index) => ({ materialId: id, qty: 2 + index }))
-  for (const { materialId, qty } of wanted) outgoing(by, materialId, qty, warehouseId)
-  const order = placeOrder(by, 'sales', { partnerId, warehouseId, items: wanted, promotions: 'none' })
-  approveOrder(by, 'sales', order)
-  const items = order.items.map(({ id, qty }) => ({ orderItemId: id, qty, remark: null }))
-  announceDelivery(by, { orderId: order.id, warehouseId, shipDate: day(2), remark: null, items })
-}
+const showBoxes = (db: Database, notice: StoredDelivery): DeliveryPackage[] =>
+  notice.boxes.map((box, index) => ({
+    ...box,
+    seq: index + 1,
+    items: box.items.map((item) => {
+      const { id, materialId } = notice.items.find((line) => line.id === item.deliveryItemId)!
+      return { ...item, ...lineMaterial(db, materialId), id }
+    }),
+  }))
+
+const openNoticesOf = (db: Database, { kind, order }: OrderNews) =>
+  kind === 'sales' ? openNotices(db).filter(({ orderId }) => orderId === order.id) : []
 
 export default defineModule({
   name: 'scm',
   codeRules: { scm_delivery: codeRule(['发货通知', 'Delivery notice'], 'DN') },
-  history({ on }) {
-    for (const partnerId of [1, 2, 4]) on(-1, 'close', 'sales', (by) => orderForPicking(by, partnerId))
-  },
-  routes({ db, post, resource }) {
-    const picker = { perm: 'scm:delivery:pick' }
+  listeners: [
+    orderClosed.listen(({ db }, news) => openNoticesOf(db, news).forEach(cancelNotice)),
+    orderUnapproved.listen(({ db }, news) => {
+      const no = openNoticesOf(db, news)[0]?.deliveryNo
+      if (no) throw new Refusal(`请先取消发货通知 ${no}`, `Cancel delivery notice ${no} first`)
+    }),
+  ],
+
+  routes({ db, get, post, put, del, resource }) {
+    const may = (action: string) => ({ perm: `scm:delivery:${action}` })
+    const read = ['scm:delivery:list', 'scm:delivery:pick']
+    const noticeOf = ({ id }: Pick<Call, 'id'>) => db(deliveries).get(id)
+
+    function boxOf(call: Pick<Call, 'id' | 'params'>) {
+      const box = noticeOf(call).boxes.find(({ id }) => id === Number(call.params.boxId))
+      if (!box) throw new NotFound()
+      return box
+    }
+
     resource<StoredDelivery, DeliveryRow>('/scm/delivery', deliveries, {
       only: ['list', 'get'],
-      perms: { read: ['scm:delivery:list', picker.perm], write: 'scm:delivery:add' },
+      perms: { read, write: 'scm:delivery:add' },
       search: ['deliveryNo', 'orderNo', 'customerName'],
-      show: ({ items: _items, picks: _picks, ...row }) => row,
+      show: ({ items: _items, picks: _picks, boxes: _boxes, ...row }) => row,
       detail: (notice) => showLines(db, notice),
     })
-    post<number, DeliveryPayload>('/scm/delivery', (call) => announceDelivery(call, call.body).id, {
-      perm: 'scm:delivery:add',
-    })
-    post('/scm/delivery/:id/suggest', ({ id }) => suggestPicks(db, db(deliveries).get(id)), picker)
+    post<number, DeliveryPayload>('/scm/delivery', (call) => announceDelivery(call, call.body).id, may('add'))
+    post('/scm/delivery/:id/cancel', (call) => cancelNotice(noticeOf(call)), may('add'))
+    post('/scm/delivery/:id/suggest', (call) => suggestPicks(db, noticeOf(call)), may('pick'))
     post<void, { picks: DeliveryPickPayload[] }>(
       '/scm/delivery/:id/pick',
-      (call) => confirmPicks(call, db(deliveries).get(call.id), call.body.picks),
-      picker,
+      (call) => confirmPicks(call, noticeOf(call), call.body.picks),
+      may('pick'),
     )
+    post<number>(
+      '/scm/delivery/:id/ship',
+      (call) => shipNotice(call, noticeOf(call), call.query.bizDate ?? '').id,
+      {
+        perm: 'scm:salesOut:add',
+      },
+    )
+
+    const boxes = '/scm/delivery/:id/packages'
+    get<DeliveryPackage[]>(boxes, (call) => showBoxes(db, noticeOf(call)), { perm: read })
+    post<void, DeliveryPackagePayload>(boxes, (call) => packBox(noticeOf(call), call.body), may('pack'))
+    put<void, DeliveryPackagePayload>(
+      `${boxes}/:boxId`,
+      (call) => packBox(noticeOf(call), call.body, boxOf(call)),
+      may('pack'),
+    )
+    del(
+      `${boxes}/:boxId`,
+      (call) => {
+        const [notice, box] = [noticeOf(call), boxOf(call)]
+        notice.boxes = notice.boxes.filter((other) => other !== box)
+      },
+      may('pack'),
+    )
+  },
+
+  dashboard({ db, can, say }) {
+    const waiting = (status: string, perm: string, title: string) => ({
+      module: say('采购与销售', 'Purchasing & Sales'),
+      title,
+      count:
+        can('scm:delivery:list') && can(perm)
+          ? openNotices(db).filter((row) => row.status === status).length
+          : 0,
+      level: 'normal' as const,
+      link: '/scm/delivery',
+    })
+    return {
+      todos: [
+        waiting('PENDING', 'scm:delivery:pick', say('待拣货的发货通知', 'Delivery notices to pick')),
+        waiting('PICKED', 'scm:salesOut:add', say('待出库的发货通知', 'Delivery notices to ship')),
+      ],
+    }
   },
 })

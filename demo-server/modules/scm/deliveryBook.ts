@@ -1,6 +1,7 @@
 // Delivery notices: what is to be shipped of a sales order, and from which shelves it is picked.
 import type {
   DeliveryItemPayload,
+  DeliveryPackagePayload,
   DeliveryPayload,
   DeliveryPickPayload,
   DeliveryRow,
@@ -16,18 +17,26 @@ import { defineTable, type Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
 import { expectUnderWay, openQty, orders, partnerOfOrder } from './orderBook.ts'
+import { postTradeDoc, type StoredTradeDoc } from './tradeBook.ts'
 
 export type StoredPick = Picked & { deliveryItemId: number }
+
+export type StoredBox = DeliveryPackagePayload & { id: number; boxNo: string }
 
 export interface StoredDelivery extends DeliveryRow {
   items: (DeliveryItemPayload & { id: number; materialId: number })[]
   picks: StoredPick[]
+  boxes: StoredBox[]
 }
 
 export const deliveries = defineTable<StoredDelivery>()
 
-const openNotices = (db: Database) =>
-  db(deliveries).rows.filter(({ status }) => status === 'PENDING' || status === 'PICKED')
+const isOpen = ({ status }: StoredDelivery) => status === 'PENDING' || status === 'PICKED'
+
+export const openNotices = (db: Database): StoredDelivery[] => db(deliveries).rows.filter(isOpen)
+
+export const pickedQty = (picks: StoredPick[], itemId: number): number =>
+  sumOf(picks, ({ deliveryItemId, qty }) => (deliveryItemId === itemId ? qty : 0))
 
 /** Makes a notice with its pick suggestion. */
 export function announceDelivery(by: Actor, payload: DeliveryPayload): StoredDelivery {
@@ -68,6 +77,7 @@ export function announceDelivery(by: Actor, payload: DeliveryPayload): StoredDel
     tradeDocNo: null,
     items,
     picks: [],
+    boxes: [],
     ...madeBy(by),
   })
   suggestPicks(db, notice)
@@ -91,19 +101,60 @@ export function confirmPicks(
   notice: StoredDelivery,
   given: DeliveryPickPayload[],
 ): void {
-  expectPending(notice)
-  const taken = openNotices(db).flatMap(({ status, picks }) => (status === 'PICKED' ? picks : []))
+  expectOpen(notice)
+  const taken = openNotices(db).flatMap((other) =>
+    other !== notice && other.status === 'PICKED' ? other.picks : [],
+  )
   const picks = given.map((pick) => {
     const sound = soundPick(db, notice, pick, taken)
     taken.push(sound)
     return sound
   })
   for (const { id, materialId, qty } of notice.items) {
-    if (round4(sumOf(picks, (pick) => (pick.deliveryItemId === id ? pick.qty : 0))) === qty) continue
+    if (pickedQty(picks, id) === round4(qty)) continue
     const name = materialText(db, materialId)
     throw new Refusal(`${name} 的拣货数量应为 ${qty}`, `${qty} of ${name} must be picked`)
   }
   Object.assign(notice, { picks, status: 'PICKED', pickByName: user.nickname, pickTime: now() })
+}
+
+/** Makes the sales delivery, which moves the stock and raises the receivable. */
+export function shipNotice(by: Actor, notice: StoredDelivery, bizDate: string): StoredTradeDoc {
+  if (notice.status !== 'PICKED') throw new Refusal('确认拣货后才能出库', 'Confirm the picking first')
+  const { orderId, warehouseId, remark } = notice
+  const items = notice.picks.map(({ deliveryItemId, locationId, batchNo, qty, serials }) => {
+    const { orderItemId } = notice.items.find(({ id }) => id === deliveryItemId)!
+    return { orderItemId, locationId, batchNo, qty, serialNos: serials.join() || null }
+  })
+  const doc = postTradeDoc(by, 'salesOut', { orderId, warehouseId, bizDate, remark, items })
+  Object.assign(notice, { status: 'SHIPPED', tradeDocId: doc.id, tradeDocNo: doc.docNo })
+  return doc
+}
+
+export function cancelNotice(notice: StoredDelivery): void {
+  expectOpen(notice)
+  notice.status = 'CANCELLED'
+}
+
+/** A new box, or other contents for one of the notice's. */
+export function packBox(notice: StoredDelivery, input: DeliveryPackagePayload, box?: StoredBox): void {
+  if (notice.status !== 'PICKED' && notice.status !== 'SHIPPED') {
+    throw new Refusal('确认拣货后才能装箱', 'Confirm the picking before packing')
+  }
+  const { weight = null, volume = null, remark = null, items } = input
+  if (!items?.length) throw new Refusal('请填写装入数量', 'Enter the quantities to pack')
+  const packed = [...notice.boxes.filter((other) => other !== box), input].flatMap((each) => each.items)
+  for (const { deliveryItemId, qty } of items) {
+    const line = notice.items.find(({ id }) => id === deliveryItemId)
+    const total = sumOf(packed, (item) => (item.deliveryItemId === deliveryItemId ? item.qty : 0))
+    if (!line || !(qty > 0) || total > line.qty) {
+      throw new Refusal('装箱数量超过通知数量', 'More would be packed than the notice holds')
+    }
+  }
+  const contents = { weight, volume, remark, items }
+  if (box) return void Object.assign(box, contents)
+  const id = (notice.boxes.at(-1)?.id ?? 0) + 1
+  notice.boxes.push({ id, boxNo: `${notice.deliveryNo}-${String(id).padStart(2, '0')}`, ...contents })
 }
 
 function soundPick(
@@ -139,6 +190,10 @@ function soundPick(
     productionDate: row.productionDate,
     expiryDate: row.expiryDate,
   }
+}
+
+function expectOpen(notice: StoredDelivery): void {
+  if (!isOpen(notice)) throw new Refusal('发货通知已出库或已取消', 'The notice is shipped or cancelled')
 }
 
 function expectPending({ status }: StoredDelivery): void {

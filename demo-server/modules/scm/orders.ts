@@ -51,7 +51,7 @@ const page = (kind: OrderKind, id: number, icon: string, roles: string[]): PageM
 /** Whoever receives, ships or takes back goods needs their orders. */
 const READERS: Record<OrderKind, string[]> = {
   purchase: ['scm:purchase:list', 'scm:purchaseIn:add', 'scm:purchaseReturn:add'],
-  sales: ['scm:sales:list', 'scm:salesOut:add', 'scm:salesReturn:add', 'scm:delivery:add'],
+  sales: ['scm:sales:list', 'scm:salesOut:add', 'scm:salesReturn:add', 'scm:delivery:add', 'mes:plan:add'],
 }
 
 const LOGGED = {

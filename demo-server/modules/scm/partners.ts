@@ -4,10 +4,14 @@ import { userName } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule, type Api, type Fields } from '../../module.ts'
 import { customers as customerCompanies, suppliers as supplierCompanies, people } from '../../people.ts'
+import { announce, defineSignal } from '../../signals.ts'
 import { defineTable, type NewRow, type State, type Table } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 
 type StoredCustomer = Omit<Customer, 'ownerName'>
+
+/** Modules whose documents name the customer refuse. */
+export const customerRemoving = defineSignal<StoredCustomer>()
 
 const salespeople = people.filter(({ roles }) => roles.includes('sales'))
 
@@ -44,6 +48,9 @@ export const suppliers = defineTable<Supplier>(() =>
     status: index === 18 ? 0 : 1,
   })),
 )
+
+/** Whoever still refers to the supplier refuses. */
+export const supplierRemoving = defineSignal<Supplier>()
 
 const regions: [string, RegExp][] = [
   ['EAST', /^(上海|江苏|浙江|安徽|山东|福建|江西)/],
@@ -131,6 +138,7 @@ export default defineModule({
       check(values, old) {
         if (!old) Object.assign(values, { ...blankCustomer(), ...values })
       },
+      removing: (customer, call) => announce(call, customerRemoving, customer),
     })
     serveImport(api, 'customer', customers, blankCustomer)
 
@@ -139,7 +147,9 @@ export default defineModule({
       check(values, old) {
         if (!old) Object.assign(values, { ...blankSupplier(), ...values })
       },
-      removing({ id, name }) {
+      removing(supplier, call) {
+        const { id, name } = supplier
+        announce(call, supplierRemoving, supplier)
         if (db(materials).rows.some(({ supplierId }) => supplierId === id)) {
           throw new Refusal(`还有物料由「${name}」供货，不能删除`, `"${name}" still supplies materials`)
         }

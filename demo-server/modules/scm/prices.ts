@@ -82,7 +82,11 @@ export default defineModule({
             (!brand || row.brand === brand) &&
             (!status || row.status === Number(status)),
         )
-        return toPage<GoodsPrice>(found, query)
+        const isSold = (row: GoodsPrice) => Number(row.category === 'FINISHED')
+        return toPage<GoodsPrice>(
+          found.toSorted((a, b) => isSold(b) - isSold(a)),
+          query,
+        )
       },
       { perm: 'scm:goodsPrice:list' },
     )
@@ -167,6 +171,18 @@ export default defineModule({
         )
         if (twin) {
           throw new Refusal('该供应商已有此物料的价格', 'The supplier already has a price for this material')
+        }
+        if (values.tiers?.some(({ minQty, price }) => !minQty || price == null)) {
+          throw new Refusal('每个阶梯都要填写数量和单价', 'Every tier needs a quantity and a price')
+        }
+        if (values.validFrom && values.validTo && values.validTo < values.validFrom) {
+          throw new Refusal('有效期的结束不能早于开始', 'The validity cannot end before it begins')
+        }
+      },
+      saved(saved) {
+        if (!saved.isDefault) return
+        for (const row of db(supplierPrices).rows) {
+          if (row !== saved && row.materialId === saved.materialId) row.isDefault = 0
         }
       },
     })

@@ -86,6 +86,10 @@ export interface Promoted {
 
 const ORDER_OF_USE = ['DISCOUNT', 'REDUCE', 'GIFT']
 
+/** Compares promotions of one type. */
+const worthOf = ({ promoType, discountRate, reduceAmount }: StoredPromotion): number =>
+  promoType === 'DISCOUNT' ? 100 - (discountRate ?? 100) : (reduceAmount ?? 0)
+
 /** The promotions that run for the customer on that day. */
 export function runningPromotions(db: Database, customerId: number, date: string): StoredPromotion[] {
   const { level } = db(customers).get(customerId)
@@ -95,8 +99,8 @@ export function runningPromotions(db: Database, customerId: number, date: string
 }
 
 /**
- * A line gets its best discount, then its share of every reduction that is reached, then of the rebate. The rate is
- * that of the items' currency: thresholds, reductions and the rebate are in CNY.
+ * A line gets its best discount, then its share of the largest reduction that is reached, then of the rebate. The
+ * rate is that of the items' currency: thresholds, reductions and the rebate are in CNY.
  */
 export function promote(
   db: Database,
@@ -120,9 +124,9 @@ export function promote(
 
   const inTurn = offers.toSorted(
     (a, b) =>
-      ORDER_OF_USE.indexOf(a.promoType) - ORDER_OF_USE.indexOf(b.promoType) ||
-      (a.discountRate ?? 0) - (b.discountRate ?? 0),
+      ORDER_OF_USE.indexOf(a.promoType) - ORDER_OF_USE.indexOf(b.promoType) || worthOf(b) - worthOf(a),
   )
+  let isReduced = false
   for (const offer of inTurn) {
     let covered = lines.filter(({ materialId }) => covers(db, offer, materialId))
     const use = { promotionId: offer.id, discountAmount: 0, giftQty: 0 }
@@ -130,8 +134,9 @@ export function promote(
     if (offer.promoType === 'DISCOUNT') {
       covered = covered.filter(({ qty, names }) => !names.length && qty >= (offer.minQty ?? 0))
       use.discountAmount = takeOff(covered, round2(total() * (1 - (offer.discountRate ?? 100) / 100)))
-    } else if (offer.promoType === 'REDUCE' && total() * rate >= (offer.thresholdAmount ?? 0)) {
+    } else if (offer.promoType === 'REDUCE' && !isReduced && total() * rate >= (offer.thresholdAmount ?? 0)) {
       use.discountAmount = takeOff(covered, round2((offer.reduceAmount ?? 0) / rate))
+      isReduced = use.discountAmount > 0
     } else if (offer.promoType === 'GIFT' && offer.buyQty && offer.giftMaterialId) {
       use.giftQty = Math.floor(sumOf(covered, ({ qty }) => qty) / offer.buyQty) * (offer.giftQty ?? 0)
     }

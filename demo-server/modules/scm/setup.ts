@@ -105,7 +105,7 @@ export default defineModule({
     scm_delivery_status: dict('发货通知状态', {
       PENDING: '待拣货|warning',
       PICKED: '已拣货|processing',
-      SHIPPED: '已发货|success',
+      SHIPPED: '已出库|success',
       CANCELLED: '已取消',
     }),
     scm_change_status: dict('订单变更状态', {

@@ -2,10 +2,8 @@
 import type { TradeDocLinePayload } from '../../../src/api/scm/trade.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import type { Actor } from '../../access.ts'
-import { releaseHold } from '../../books/holds.ts'
 import { incoming, outgoing } from '../../books/opening.ts'
 import { pickStock, type Picked, type StockLine } from '../../books/stock.ts'
-import { holds } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
 import type { Story } from '../../history.ts'
 import { defineModule } from '../../module.ts'
@@ -103,13 +101,6 @@ function sellOverTheCounter(by: Actor, partnerId: number, qty: number): void {
   })
 }
 
-/** What no inspection has claimed doesn't stay frozen for good. */
-function releaseUninspected(by: Actor): void {
-  for (const { id, status, inspNo, createTime } of by.db(holds).rows) {
-    if (status === 'PENDING' && !inspNo && createTime < day(-10)) releaseHold(by, id, '凭供应商检验报告放行')
-  }
-}
-
 export default defineModule({
   name: 'scm',
   listeners: [orderFallsDue.listen((by, { kind, order, share }) => void carryOut(by, kind, order, share))],
@@ -118,6 +109,5 @@ export default defineModule({
     every(26, 'sell', 'warehouse', (by, turn) => takeBack(story, by, 'salesReturn', turn))
     every(34, 'buy', 'warehouse', (by, turn) => takeBack(story, by, 'purchaseReturn', turn))
     every(19, 'sell', 'sales', (by) => sellOverTheCounter(by, pick(WALK_IN_CUSTOMERS), between(2, 12)))
-    every(7, 'inspect', 'warehouse', releaseUninspected)
   },
 })

@@ -1,16 +1,18 @@
 import type { CustomFieldDef, CustomFieldValues } from '../../../src/api/system/customField.ts'
+import { Refusal, type Text } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
 import { defineState, defineTable } from '../../state.ts'
+import { templatesGroup } from './menuGroups.ts'
 
-const bizTypes = {
-  wms_material: '物料',
-  scm_customer: '客户',
-  scm_supplier: '供应商',
-  scm_sales: '销售订单',
-  scm_purchase: '采购订单',
-  hr_employee: '员工',
-  pm_project: '项目',
-  crm_customer: '客户跟进',
+const bizTypes: Record<string, Text> = {
+  wms_material: ['物料', 'Material'],
+  scm_customer: ['客户', 'Customer'],
+  scm_supplier: ['供应商', 'Supplier'],
+  scm_sales: ['销售订单', 'Sales order'],
+  scm_purchase: ['采购订单', 'Purchase order'],
+  hr_employee: ['员工', 'Employee'],
+  pm_project: ['项目', 'Project'],
+  crm_customer: ['客户跟进', 'CRM customer'],
 }
 
 type Field = Required<CustomFieldDef>
@@ -73,14 +75,18 @@ export default defineModule({
   menus: {
     '/system': [
       {
-        id: 1011,
-        name: ['自定义字段', 'Custom Fields'],
-        path: 'custom-field',
-        component: 'system/custom-field/index',
-        awaited: true,
-        icon: 'FormOutlined',
-        perms: 'sys:customField:list',
-        buttons: { 'sys:customField:edit': ['维护自定义字段', 'Edit custom fields'] },
+        ...templatesGroup,
+        pages: [
+          {
+            id: 1011,
+            name: ['自定义字段', 'Custom Fields'],
+            path: 'custom-field',
+            component: 'system/custom-field/index',
+            icon: 'FormOutlined',
+            perms: 'sys:customField:list',
+            buttons: { 'sys:customField:edit': ['维护自定义字段', 'Edit custom fields'] },
+          },
+        ],
       },
     ],
   },
@@ -95,7 +101,9 @@ export default defineModule({
       listed(query.bizType).filter((field) => field.status === 1),
     )
     get<CustomFieldDef[]>('/system/custom-field/all', ({ query }) => listed(query.bizType))
-    get('/system/custom-field/types', () => Object.entries(bizTypes).map(([code, name]) => ({ code, name })))
+    get('/system/custom-field/types', ({ say }) =>
+      Object.entries(bizTypes).map(([code, name]) => ({ code, name: say(...name) })),
+    )
     resource('/system/custom-field', fields, {
       only: ['create', 'update', 'remove'],
       perms: { write: 'sys:customField:edit' },
@@ -105,6 +113,11 @@ export default defineModule({
         bizType: ['业务类型', 'Business type'],
       },
       required: ['bizType', 'fieldKey', 'label', 'fieldType'],
+      check({ bizType, fieldKey }, old) {
+        if (listed(bizType).some((field) => field !== old && field.fieldKey === fieldKey)) {
+          throw new Refusal('字段标识已存在', 'The key already exists')
+        }
+      },
     })
 
     const valuesOf = (bizType = '', bizId: string | number = '') =>

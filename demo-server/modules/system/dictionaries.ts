@@ -3,11 +3,11 @@ import { Refusal } from '../../answers.ts'
 import { defineModule, loadedModules, type Call } from '../../module.ts'
 import type { ResourceOptions } from '../../resource.ts'
 import { defineTable, type Row } from '../../state.ts'
+import { templatesGroup } from './menuGroups.ts'
 
-type TypeRow = DictType & { kind: 'SYSTEM' | 'BUSINESS' }
-type ItemRow = Required<DictItem> & Row & { value: string; builtin: number }
+type ItemRow = Required<DictItem> & Row & { value: string }
 
-const types = defineTable<TypeRow>((db) =>
+const types = defineTable<DictType>((db) =>
   db(loadedModules)
     .flatMap((module) => Object.entries(module.dicts ?? {}))
     .map(([type, { name, kind }]) => ({ type, name, kind, status: 1, remark: '' })),
@@ -34,40 +34,46 @@ export default defineModule({
   menus: {
     '/system': [
       {
-        id: 1010,
-        name: ['数据字典', 'Dictionaries'],
-        path: 'dict',
-        component: 'system/dict/index',
-        awaited: true,
-        icon: 'BookOutlined',
-        perms: 'sys:dict:list',
-        buttons: {
-          'sys:dict:add': ['新增字典', 'Add dictionaries'],
-          'sys:dict:edit': ['编辑字典', 'Edit dictionaries'],
-          'sys:dict:remove': ['删除字典', 'Delete dictionaries'],
-        },
-      },
-      {
-        id: 352,
-        name: ['业务选项', 'Business Options'],
-        path: 'biz-dict',
-        component: 'system/biz-dict/index',
-        awaited: true,
-        icon: 'TagsOutlined',
-        perms: 'sys:bizdict:list',
-        roles: ['gm'],
-        buttons: { 'sys:bizdict:edit': ['维护业务选项', 'Edit business options'] },
+        ...templatesGroup,
+        pages: [
+          {
+            id: 1010,
+            name: ['数据字典', 'Dictionaries'],
+            path: 'dict',
+            component: 'system/dict/index',
+            icon: 'BookOutlined',
+            perms: 'sys:dict:list',
+            buttons: {
+              'sys:dict:add': ['新增字典', 'Add dictionaries'],
+              'sys:dict:edit': ['编辑字典', 'Edit dictionaries'],
+              'sys:dict:remove': ['删除字典', 'Delete dictionaries'],
+            },
+          },
+          {
+            id: 352,
+            name: ['业务选项', 'Business Options'],
+            path: 'biz-dict',
+            component: 'system/biz-dict/index',
+            icon: 'TagsOutlined',
+            perms: 'sys:bizdict:list',
+            roles: ['gm'],
+            buttons: { 'sys:bizdict:edit': ['维护业务选项', 'Edit business options'] },
+          },
+        ],
       },
     ],
   },
 
   routes({ db, get, resource }) {
-    const kindOf = (type: string) => db(types).rows.find((row) => row.type === type)?.kind
+    const typeOf = (type: string | undefined) => db(types).rows.find((row) => row.type === type)
+    const kindOf = (type: string) => typeOf(type)?.kind
 
     get<DictItem[]>('/system/dict/data/type/:type', ({ params }) =>
-      db(items)
-        .rows.filter((item) => item.dictType === params.type && item.status === 1)
-        .toSorted((a, b) => a.sort - b.sort),
+      typeOf(params.type)?.status === 0
+        ? []
+        : db(items)
+            .rows.filter((item) => item.dictType === params.type && item.status === 1)
+            .toSorted((a, b) => a.sort - b.sort),
     )
 
     resource('/system/dict/type', types, {
@@ -77,6 +83,9 @@ export default defineModule({
       unique: ['type'],
       search: ['name', 'type'],
       sort: (a, b) => a.id - b.id,
+      check(values, old) {
+        if (old) Object.assign(values, { type: old.type, kind: old.kind })
+      },
       removing(row) {
         if (row.kind === 'SYSTEM')
           throw new Refusal(`${row.name}是系统字典，不能删除`, `${row.type} belongs to the system`)
@@ -94,6 +103,13 @@ export default defineModule({
       sort: (a, b) => a.sort - b.sort || a.id - b.id,
       filters: { dictType: (row, type) => row.dictType === type },
       check(values, old) {
+        values.builtin = old?.builtin ?? 0
+        if (old) {
+          const locked = kindOf(old.dictType) === 'SYSTEM'
+          values.dictType = old.dictType
+          if (locked || old.builtin) values.value = old.value
+          if (locked) values.status = old.status
+        }
         const next = { ...old, ...values }
         const same = (row: ItemRow) =>
           row !== old && row.dictType === next.dictType && row.value === next.value

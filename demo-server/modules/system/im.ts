@@ -19,6 +19,7 @@ import { passwordOf } from '../../passwords.ts'
 import { toPage } from '../../resource.ts'
 import { publicConfig } from '../../settings.ts'
 import { defineState, defineTable, type Row } from '../../state.ts'
+import { settingsGroup } from './menuGroups.ts'
 
 type Platform = ImProvider['platform']
 
@@ -92,17 +93,21 @@ export default defineModule({
   menus: {
     '/system': [
       {
-        id: 350,
-        name: ['办公平台对接', 'Office Platforms'],
-        path: 'im',
-        component: 'system/im/index',
-        awaited: true,
-        icon: 'ApiOutlined',
-        perms: 'sys:im:list',
-        buttons: {
-          'sys:im:edit': ['修改平台设置', 'Edit platform settings'],
-          'sys:im:sync': ['同步与绑定成员', 'Synchronise and bind members'],
-        },
+        ...settingsGroup,
+        pages: [
+          {
+            id: 350,
+            name: ['办公平台对接', 'Office Platforms'],
+            path: 'im',
+            component: 'system/im/index',
+            icon: 'ApiOutlined',
+            perms: 'sys:im:list',
+            buttons: {
+              'sys:im:edit': ['修改平台设置', 'Edit platform settings'],
+              'sys:im:sync': ['同步与绑定成员', 'Synchronise and bind members'],
+            },
+          },
+        ],
       },
     ],
   },

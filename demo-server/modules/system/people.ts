@@ -2,6 +2,8 @@ import { depts, roles, showUser, users, userName, type Dept, type User } from '.
 import { Refusal } from '../../answers.ts'
 import { defineModule, type Api } from '../../module.ts'
 import type { ResourceOptions } from '../../resource.ts'
+import { PLATFORM_TENANT } from '../../tenants.ts'
+import { accessGroup } from './menuGroups.ts'
 
 type ShownUser = ReturnType<typeof showUser>
 type DeptNode = Dept & { leaderName: string; children: DeptNode[] }
@@ -25,19 +27,23 @@ export default defineModule({
   menus: {
     '/system': [
       {
-        id: 1012,
-        name: ['组织架构', 'Organisation'],
-        path: 'dept',
-        component: 'system/dept/index',
-        awaited: true,
-        icon: 'ApartmentOutlined',
-        perms: 'sys:dept:list',
-        roles: ['hr', 'gm'],
-        buttons: {
-          'sys:dept:add': ['新增部门', 'Add departments'],
-          'sys:dept:edit': ['编辑部门', 'Edit departments'],
-          'sys:dept:remove': ['删除部门', 'Delete departments'],
-        },
+        ...accessGroup,
+        pages: [
+          {
+            id: 1012,
+            name: ['组织架构', 'Organisation'],
+            path: 'dept',
+            component: 'system/dept/index',
+            icon: 'ApartmentOutlined',
+            perms: 'sys:dept:list',
+            roles: ['hr', 'gm'],
+            buttons: {
+              'sys:dept:add': ['新增部门', 'Add departments'],
+              'sys:dept:edit': ['编辑部门', 'Edit departments'],
+              'sys:dept:remove': ['删除部门', 'Delete departments'],
+            },
+          },
+        ],
       },
     ],
   },
@@ -46,9 +52,9 @@ export default defineModule({
     const { db, get, resource } = api
     servePeople(api, '/system/user')
     servePeople(api, '/workflow/identity/users')
-    get('/workflow/identity/roles', () =>
+    get('/workflow/identity/roles', ({ user }) =>
       db(roles)
-        .rows.filter((role) => role.status === 1)
+        .rows.filter(({ status, tenantId = PLATFORM_TENANT }) => status === 1 && tenantId === user.tenantId)
         .map(({ id, name, code }) => ({ id, name, code })),
     )
 
@@ -89,7 +95,8 @@ function servePeople({ resource }: Api, path: string) {
   resource<User, ShownUser>(path, users, {
     only: ['list'],
     show: (user, call) => showUser(call.db, user),
-    filters: peopleFilters,
+    filters: { ...peopleFilters, tenant: (user, _own, call) => user.tenantId === call.user.tenantId },
+    defaults: { tenant: 'own' },
     sort: (a, b) => a.id - b.id,
   })
 }

@@ -4,6 +4,7 @@ import { defineModule, type Call } from '../../module.ts'
 import { buildJrxml } from '../../print/jrxml.ts'
 import { renderPdf } from '../../print/pdf.ts'
 import { defineState } from '../../state.ts'
+import { templatesGroup } from './menuGroups.ts'
 
 const templates = defineState(() => new Map<string, PrintTemplateSettings>())
 /** Uploaded report designs. They are kept and handed back; this server prints its own layout all the same. */
@@ -17,14 +18,18 @@ export default defineModule({
   menus: {
     '/system': [
       {
-        id: 1013,
-        name: ['打印模板', 'Print Templates'],
-        path: 'print-template',
-        component: 'system/print-template/index',
-        awaited: true,
-        icon: 'PrinterOutlined',
-        perms: 'sys:printTemplate:list',
-        buttons: { 'sys:printTemplate:edit': ['修改打印模板', 'Edit print templates'] },
+        ...templatesGroup,
+        pages: [
+          {
+            id: 1013,
+            name: ['打印模板', 'Print Templates'],
+            path: 'print-template',
+            component: 'system/print-template/index',
+            icon: 'PrinterOutlined',
+            perms: 'sys:printTemplate:list',
+            buttons: { 'sys:printTemplate:edit': ['修改打印模板', 'Edit print templates'] },
+          },
+        ],
       },
     ],
   },

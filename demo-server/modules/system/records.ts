@@ -1,9 +1,10 @@
-import { Refusal, FileAnswer } from '../../answers.ts'
+import { FileAnswer, Forbidden, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
-import { defineModule } from '../../module.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { changeLog, files } from '../../records.ts'
 import { toPage } from '../../resource.ts'
 import { publicConfig } from '../../settings.ts'
+import { announce, defineSignal } from '../../signals.ts'
 import { defineTable, type Row } from '../../state.ts'
 
 interface AttachmentRow extends Row {
@@ -16,17 +17,39 @@ interface AttachmentRow extends Row {
   createTime: string
 }
 
-const attachments = defineTable<AttachmentRow>()
+export const attachments = defineTable<AttachmentRow>()
+
+interface FilesQuestion {
+  bizType?: string
+  bizId?: string
+  /** Filled in by the module whose record it is, if that is the partner's own. */
+  needs?: { read: string; write: string }
+}
+
+export const partnerAsksForFiles = defineSignal<FilesQuestion>()
+
+const isPartner = ({ user }: Call) => Boolean(user.supplierId || user.customerId)
+
+function expectAccess(call: Call, { bizType, bizId }: FilesQuestion, purpose: 'read' | 'write'): void {
+  if (!isPartner(call)) return
+  const question: FilesQuestion = { bizType, bizId }
+  announce(call, partnerAsksForFiles, question)
+  if (!question.needs || !call.can(question.needs[purpose])) throw new Forbidden()
+}
 
 export default defineModule({
   name: 'system',
+  partners: true,
 
   routes({ db, get, post, del }) {
-    get('/system/attachment', ({ query }) =>
-      db(attachments).rows.filter((file) => file.bizType === query.bizType && file.bizId === query.bizId),
-    )
-    post('/system/attachment', async ({ upload, user }) => {
-      const { fields, files: parts } = await upload()
+    get('/system/attachment', (call) => {
+      const { bizType, bizId } = call.query
+      expectAccess(call, { bizType, bizId }, 'read')
+      return db(attachments).rows.filter((file) => file.bizType === bizType && file.bizId === bizId)
+    })
+    post('/system/attachment', async (call) => {
+      const { fields, files: parts } = await call.upload()
+      expectAccess(call, fields, 'write')
       const file = parts[0]
       if (!file || !fields.bizType || !fields.bizId) throw new Refusal('请选择文件', 'Choose a file')
       const { attachmentMaxMb } = publicConfig(db)
@@ -39,21 +62,26 @@ export default defineModule({
         fileId: db(files).insert(file).id,
         fileName: file.name,
         fileSize: file.data.length,
-        createByName: user.nickname,
+        createByName: call.user.nickname,
         createTime: now(),
       })
     })
-    get('/system/attachment/:id/download', ({ id }) => {
-      const attachment = db(attachments).get(id)
+    get('/system/attachment/:id/download', (call) => {
+      const attachment = db(attachments).get(call.id)
+      expectAccess(call, attachment, 'read')
       const { data, type } = db(files).get(attachment.fileId)
       return new FileAnswer(data, type, attachment.fileName)
     })
-    del('/system/attachment/:id', ({ id }) => {
-      db(files).remove([db(attachments).get(id).fileId])
-      db(attachments).remove([id])
+    del('/system/attachment/:id', (call) => {
+      const attachment = db(attachments).get(call.id)
+      expectAccess(call, attachment, 'write')
+      db(files).remove([attachment.fileId])
+      db(attachments).remove([attachment.id])
     })
 
-    get('/system/change-log', ({ query }) => {
+    get('/system/change-log', (call) => {
+      if (isPartner(call)) throw new Forbidden()
+      const { query } = call
       const changes = db(changeLog).rows.filter(
         (change) => change.bizType === query.bizType && change.bizId === Number(query.bizId),
       )

@@ -1,7 +1,10 @@
-import type { Text } from '../../answers.ts'
+import type { BizRule as ShownRule } from '../../../src/api/system/bizRule.ts'
+import type { SystemParam } from '../../../src/api/system/config.ts'
+import { Refusal, type Text } from '../../answers.ts'
 import { defineModule, loadedModules, type BizRule, type Call } from '../../module.ts'
 import { configure, settings } from '../../settings.ts'
 import { defineState, type Database } from '../../state.ts'
+import { settingsGroup } from './menuGroups.ts'
 
 /** The values that differ from their default, by key. */
 const changed = defineState(() => new Map<string, string>())
@@ -20,25 +23,28 @@ export default defineModule({
   menus: {
     '/system': [
       {
-        id: 109,
-        name: ['系统参数', 'System Parameters'],
-        path: 'config',
-        component: 'system/config/index',
-        awaited: true,
-        icon: 'ControlOutlined',
-        perms: 'sys:config:list',
-        buttons: { 'sys:config:edit': ['修改参数', 'Edit parameters'] },
-      },
-      {
-        id: 346,
-        name: ['业务规则', 'Business Rules'],
-        path: 'biz-rule',
-        component: 'system/biz-rule/index',
-        awaited: true,
-        icon: 'PartitionOutlined',
-        perms: 'sys:bizRule:list',
-        roles: ['gm'],
-        buttons: { 'sys:bizRule:edit': ['修改业务规则', 'Edit business rules'] },
+        ...settingsGroup,
+        pages: [
+          {
+            id: 109,
+            name: ['系统参数', 'System Parameters'],
+            path: 'config',
+            component: 'system/config/index',
+            icon: 'ControlOutlined',
+            perms: 'sys:config:list',
+            buttons: { 'sys:config:edit': ['修改参数', 'Edit parameters'] },
+          },
+          {
+            id: 346,
+            name: ['业务规则', 'Business Rules'],
+            path: 'biz-rule',
+            component: 'system/biz-rule/index',
+            icon: 'PartitionOutlined',
+            perms: 'sys:bizRule:list',
+            roles: ['gm'],
+            buttons: { 'sys:bizRule:edit': ['修改业务规则', 'Edit business rules'] },
+          },
+        ],
       },
     ],
   },
@@ -49,7 +55,7 @@ export default defineModule({
       const known = rulesOf(db).filter((each) => keys.includes(each.key))
       return Object.fromEntries(known.map(({ key }) => [key, rule(db, key)]))
     })
-    get(
+    get<ShownRule[]>(
       '/system/biz-rule',
       ({ say }) =>
         rulesOf(db).map((each) => {
@@ -67,13 +73,14 @@ export default defineModule({
     put<void, Record<string, string>>(
       '/system/biz-rule',
       ({ body }) => {
+        expectNumbers(rulesOf(db), body)
         for (const key of Object.keys(body)) rule(db, key)
         for (const [key, value] of Object.entries(body)) db(changed).set(key, String(value))
       },
       { perm: 'sys:bizRule:edit' },
     )
 
-    get(
+    get<SystemParam[]>(
       '/system/config',
       ({ say }) =>
         db(settings).map((each) => ({
@@ -88,6 +95,18 @@ export default defineModule({
     })
   },
 })
+
+/** The modules calculate with these, so none may be left empty. */
+function expectNumbers(rules: BizRule[], values: Record<string, string>): void {
+  for (const { key, type, label, columns = [] } of rules.filter((each) => each.key in values)) {
+    const text = String(values[key])
+    const isIncomplete =
+      type === 'TABLE'
+        ? text.split(';').some((row) => columns.some(({ nullable }, at) => !nullable && !row.split(',')[at]))
+        : text === ''
+    if (isIncomplete) throw new Refusal(`请填写完整「${label[0]}」`, `Complete "${label[1]}"`)
+  }
+}
 
 interface Labelled {
   label: Text

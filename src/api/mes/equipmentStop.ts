@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 
 export interface EquipmentStopPayload {
@@ -16,6 +15,9 @@ export interface EquipmentStop extends EquipmentStopPayload {
   equipmentCode: string
   equipmentName: string
   hours: number
+  /** Set when the server recorded the stop from a maintenance order. */
+  maintenanceId?: number | null
+  maintenanceNo?: string | null
   createByName?: string | null
 }
 

@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
 import type { MaintainStatus, MaintainType } from '@/enums'
 
@@ -25,6 +24,8 @@ export interface MaintenanceOrder extends MaintenanceOrderPayload, MaintenanceOu
   status: MaintainStatus
   startTime?: string | null
   finishTime?: string | null
+  /** Minutes. */
+  downtime?: number | null
 }
 
 export interface MaintenanceQuery extends PageQuery {

@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { MoldStatus } from '@/enums'
 
@@ -19,14 +18,18 @@ export interface MoldPayload {
   remark: string | null
 }
 
-export interface Mold extends MoldPayload {
+export interface MoldRecord extends MoldPayload {
   id: number
   status: MoldStatus
+  /** Where it is while it is issued. */
+  woNo?: string | null
+  equipmentName?: string | null
   /** Joined by "、", in the order of the ids. */
   productNames?: string | null
 }
 
-export interface MoldLog {
+export interface MoldLogEntry {
+  id: number
   logDate: string
   action: string
   woNo?: string | null
@@ -34,10 +37,11 @@ export interface MoldLog {
   shots?: number | null
   remark?: string | null
   createByName?: string | null
+  createTime?: string
 }
 
 export interface WorkOrderMold extends Pick<
-  Mold,
+  MoldRecord,
   'id' | 'code' | 'name' | 'cavities' | 'designLife' | 'usedCount'
 > {
   /** Where it is mounted. */
@@ -63,11 +67,12 @@ export interface MoldQuery extends PageQuery {
   warn?: true
 }
 
-export const listMolds = (query: MoldQuery) => apiClient.get<PageResult<Mold>>('/mes/mold', { params: query })
+export const listMolds = (query: MoldQuery) =>
+  apiClient.get<PageResult<MoldRecord>>('/mes/mold', { params: query })
 
-export const getMold = (id: number) => apiClient.get<Mold>(`/mes/mold/${id}`)
+export const getMold = (id: number) => apiClient.get<MoldRecord>(`/mes/mold/${id}`)
 
-export const listMoldLogs = (id: number) => apiClient.get<MoldLog[]>(`/mes/mold/${id}/logs`)
+export const listMoldLogs = (id: number) => apiClient.get<MoldLogEntry[]>(`/mes/mold/${id}/logs`)
 
 export const listWorkOrderMolds = (woId: number) => apiClient.get<WorkOrderMold[]>(`/mes/mold/by-wo/${woId}`)
 

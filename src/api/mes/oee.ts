@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient } from '@/api/client'
 
 /** Fractions from 0 to 1; null where there is nothing to compute them from. */

@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { OrderLine, OrderRow } from './order'
 import type { LineMaterial } from './records'
@@ -12,14 +11,25 @@ export interface DealerCatalogItem extends LineMaterial {
 
 export type DealerOrderRow = Pick<
   OrderRow,
-  'id' | 'orderNo' | 'orderDate' | 'deliveryDate' | 'status' | 'totalQty' | 'totalAmount'
+  | 'id'
+  | 'orderNo'
+  | 'orderDate'
+  | 'deliveryDate'
+  | 'status'
+  | 'totalQty'
+  | 'totalAmount'
+  | 'rebateAmount'
+  | 'wholeDiscount'
+  | 'discountAmount'
 >
 
 export type DealerOrderLine = LineMaterial &
   Pick<OrderLine, 'id' | 'qty' | 'price' | 'origPrice' | 'amount' | 'gift' | 'promotionName' | 'doneQty'>
 
 export interface DealerOrder
-  extends DealerOrderRow, Pick<OrderRow, 'remark' | 'rebateAmount' | 'wholeDiscount' | 'discountAmount'> {
+  extends
+    DealerOrderRow,
+    Pick<OrderRow, 'remark' | 'source' | 'createTime' | 'createByName' | 'approveTime'> {
   items: DealerOrderLine[]
 }
 

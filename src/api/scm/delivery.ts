@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageResult } from '@/api/client'
 import type { DeliveryStatus } from '@/enums'
 import type { Created, DocumentQuery, LineMaterial, LineTracking } from './records'

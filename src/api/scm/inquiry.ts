@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, idPath, type PageResult } from '@/api/client'
 import type { InquiryStatus } from '@/enums'
 import type { Created, DocumentQuery, LineMaterial } from './records'

@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageResult } from '@/api/client'
 import type { RebateSettleMode, RebateStatus } from '@/enums'
 import type { Created, DocumentQuery } from './records'
@@ -20,7 +19,8 @@ export interface RebatePayload {
   endDate: string
   settleMode: RebateSettleMode
   remark: string | null
-  tiers: RebateTierPayload[]
+  /** The server refuses a tier that lacks a value. */
+  tiers: Partial<RebateTierPayload>[]
 }
 
 export interface RebateFigures {

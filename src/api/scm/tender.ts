@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageResult } from '@/api/client'
 import type { TenderAwardTarget, TenderStatus } from '@/enums'
 import type { Created, DocumentQuery, LineMaterial } from './records'
@@ -41,7 +40,8 @@ export interface TenderBid {
   id: number
   supplierId: number
   supplierName: string
-  totalAmount: number
+  /** Null, and without items, until the bids are opened. */
+  totalAmount: number | null
   deliveryDays: number | null
   remark: string | null
   items: TenderBidLine[]
@@ -49,7 +49,7 @@ export interface TenderBid {
 
 export interface TenderBidPayload extends Pick<TenderBid, 'supplierId' | 'deliveryDays' | 'remark'> {
   /** Every line of the tender. */
-  items: (TenderBidLine & { label: string; taxRate: number })[]
+  items: (TenderBidLine & { label: string; taxRate: number | null })[]
 }
 
 export interface TenderAward {

@@ -1,13 +1,21 @@
 import { apiClient } from '../client'
+import type { Setting } from './config'
 
-export interface BizRule {
-  key: string
-  name: string
-  value: string
-  group?: string
-  valueType?: string
-  options?: string | null
-  remark?: string | null
+export interface BizRuleColumn {
+  label: string
+  min?: number | null
+  max?: number | null
+  scale?: number | null
+  /** The cell may stay empty. */
+  nullable?: boolean
+}
+
+export interface BizRule extends Setting {
+  /** The title of its tab. */
+  module: string
+  /** Decimal places. */
+  scale?: number | null
+  columns?: BizRuleColumn[] | null
 }
 
 export const listBizRules = () => apiClient.get<BizRule[]>('/system/biz-rule')

@@ -10,19 +10,23 @@ export interface DictItem {
   sort?: number
   status?: number
   remark?: string | null
+  /** 1 for an item that the system relies on. */
+  builtin?: number
 }
+
+/** An item as its administrators see it. */
+export type DictItemRecord = DictItem & { id: number }
+
+/** Of a SYSTEM dictionary only the looks can be changed. */
+export type DictKind = 'SYSTEM' | 'BUSINESS'
 
 export interface DictType {
   id: number
   name: string
   type: string
+  kind: DictKind
   status: number
   remark?: string | null
-}
-
-export interface BizDictType {
-  type: string
-  name: string
 }
 
 type Ids = number | number[]
@@ -38,15 +42,15 @@ export const updateDictType = (id: number, body: Partial<DictType>) =>
 export const deleteDictTypes = (ids: Ids) => apiClient.delete(`/system/dict/type/${idPath(ids)}`)
 
 export const listDictData = (params: QueryFields) =>
-  apiClient.get<PageResult<DictItem>>('/system/dict/data', { params })
+  apiClient.get<PageResult<DictItemRecord>>('/system/dict/data', { params })
 export const createDictData = (body: Partial<DictItem>) => apiClient.post('/system/dict/data', body)
 export const updateDictData = (id: number, body: Partial<DictItem>) =>
   apiClient.put(`/system/dict/data/${id}`, body)
 export const deleteDictData = (ids: Ids) => apiClient.delete(`/system/dict/data/${idPath(ids)}`)
 
-export const listBizDictTypes = () => apiClient.get<BizDictType[]>('/system/biz-dict/types')
+export const listBizDictTypes = () => apiClient.get<DictType[]>('/system/biz-dict/types')
 export const listBizDictData = (params: QueryFields) =>
-  apiClient.get<DictItem[]>('/system/biz-dict/data', { params })
+  apiClient.get<PageResult<DictItemRecord>>('/system/biz-dict/data', { params })
 export const createBizDictData = (body: Partial<DictItem>) => apiClient.post('/system/biz-dict/data', body)
 export const updateBizDictData = (id: number, body: Partial<DictItem>) =>
   apiClient.put(`/system/biz-dict/data/${id}`, body)

@@ -15,6 +15,8 @@ export interface RowAction<Row> {
   perm?: Permission
   /** The rows that have this button. */
   when?: (row: Row) => unknown
+  /** The rows whose button shows but can't be used. */
+  disabled?: (row: Row) => boolean
   danger?: boolean
   run: (row: Row) => unknown
 }
@@ -64,9 +66,9 @@ export function actionColumn<Row extends object>(actions: RowAction<Row>[]): Tab
     width: leastWidth(allowed.filter(({ when }) => !when)),
     render: (_, row) =>
       allowed.map(
-        ({ text, icon, when, danger, run }, key) =>
+        ({ text, icon, when, disabled, danger, run }, key) =>
           (!when || Boolean(when(row))) &&
-          h(TextButton, { key, danger, onClick: () => run(row) }, () =>
+          h(TextButton, { key, danger, disabled: disabled?.(row), onClick: () => run(row) }, () =>
             icon ? [h(icon, { 'aria-hidden': true }), ' ', text] : text,
           ),
       ),

@@ -220,6 +220,8 @@ export default {
     theme: 'Print Theme',
     alias: 'Display name',
     auto: 'Auto',
+    moveUp: 'Move up',
+    moveDown: 'Move down',
     zoom: 'Enlarge',
     generating: 'Generating preview…',
     columns: 'Detail Columns',

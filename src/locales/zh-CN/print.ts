@@ -220,6 +220,8 @@ export default {
     theme: '打印主题',
     alias: '显示名称',
     auto: '自动',
+    moveUp: '上移',
+    moveDown: '下移',
     zoom: '放大',
     generating: '正在生成预览…',
     columns: '明细列',

@@ -82,3 +82,17 @@ export function calcOpenQty(line: {
 }): number {
   return Math.max(0, round4(toNumber(line.qty) - toNumber(line.doneQty) + toNumber(line.replenishQty)))
 }
+
+/** Code and name, as lists and the picker of a saved line show a material. */
+export function materialText(line: { materialCode?: string | null; materialName?: string | null }): string {
+  return line.materialCode ? `${line.materialCode} ${line.materialName}` : ''
+}
+
+/** Code, name and specification in one line, for printouts. */
+export function describeMaterial(line: {
+  materialCode: string
+  materialName: string
+  spec?: string | null
+}): string {
+  return [line.materialCode, line.materialName, line.spec].filter(Boolean).join(' ')
+}

@@ -9,6 +9,7 @@ import { FileAnswer, Refusal } from '../../../answers.ts'
 import { defineModule } from '../../../module.ts'
 import { themes } from '../../../print/themes.ts'
 import { defineTable, type Database } from '../../../state.ts'
+import { templatesGroup } from '../../system/menuGroups.ts'
 import { PLACEHOLDER, renderContract } from './pdf.ts'
 
 export const ITEMS_HEAD = ['序号', '物料', '数量', '含税单价', '税率', '金额']
@@ -135,17 +136,22 @@ export default defineModule({
   menus: {
     '/system': [
       {
-        id: 116,
-        name: ['合同模板', 'Contract Templates'],
-        path: 'contract-template',
-        component: 'scm/contractTemplate/index',
-        icon: 'FileTextOutlined',
-        perms: 'sys:contractTemplate:list',
-        buttons: {
-          'sys:contractTemplate:add': ['新增', 'Add'],
-          'sys:contractTemplate:edit': ['修改', 'Edit'],
-          'sys:contractTemplate:remove': ['删除', 'Delete'],
-        },
+        ...templatesGroup,
+        pages: [
+          {
+            id: 116,
+            name: ['合同模板', 'Contract Templates'],
+            path: 'contract-template',
+            component: 'scm/contractTemplate/index',
+            icon: 'FileTextOutlined',
+            perms: 'sys:contractTemplate:list',
+            buttons: {
+              'sys:contractTemplate:add': ['新增', 'Add'],
+              'sys:contractTemplate:edit': ['修改', 'Edit'],
+              'sys:contractTemplate:remove': ['删除', 'Delete'],
+            },
+          },
+        ],
       },
     ],
   },

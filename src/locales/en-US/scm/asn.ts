@@ -21,6 +21,7 @@ export default {
   receiveWarehouse: 'Receiving Warehouse',
   received: 'Received',
   receivedQty: 'Received Quantity',
+  selectDate: 'Select the receipt date',
   selectWarehouse: 'Select a warehouse',
   shipDate: 'Ship Date',
   shipN: 'Shipped {date}',

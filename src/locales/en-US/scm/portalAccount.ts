@@ -3,7 +3,7 @@ export default {
   contact: 'Contact',
   contactRequired: 'Enter the contact',
   dealerTip: 'Dealers sign in to the portal to place and follow orders and to report sales and stock',
-  dealerTitle: 'Dealer Portal Accounts',
+  dealerTitle: 'Dealer Portal Accounts - {name}',
   disabledMsg: 'Disabled',
   enabledMsg: 'Enabled',
   initPassword: 'Initial Password',

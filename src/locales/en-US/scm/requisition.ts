@@ -43,5 +43,5 @@ export default {
   toOrder: 'Convert to Purchase Orders',
   toOrderTip: 'Creates purchase orders from the requested items',
   warehouse: 'Receiving Warehouse',
-  warehousePh: 'Select the receiving warehouse',
+  warehousePh: 'Optional',
 }

@@ -24,7 +24,7 @@ export default {
   notEffective: 'Not yet effective',
   priceRequired: 'Enter the unit price',
   qtyGte: 'Quantity ≥',
-  sep: ', ',
+  sep: '; ',
   setDefault: 'Set as default supplier',
   supplier: 'Supplier',
   taxPrice: 'Price incl. Tax',

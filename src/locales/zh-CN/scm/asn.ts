@@ -21,6 +21,7 @@ export default {
   receiveWarehouse: '收货仓库',
   received: '已收货',
   receivedQty: '实收数量',
+  selectDate: '请选择收货日期',
   selectWarehouse: '请选择仓库',
   shipDate: '发货日期',
   shipN: '{date} 发货',

@@ -3,7 +3,7 @@ export default {
   contact: '联系人',
   contactRequired: '请填写联系人',
   dealerTip: '经销商用门户账号登录后可下单、查看订单并上报销量和库存',
-  dealerTitle: '经销商门户账号',
+  dealerTitle: '经销商门户账号 - {name}',
   disabledMsg: '已停用',
   enabledMsg: '已启用',
   initPassword: '初始密码',

@@ -43,5 +43,5 @@ export default {
   toOrder: '转采购订单',
   toOrderTip: '按请购明细生成采购订单',
   warehouse: '收货仓库',
-  warehousePh: '请选择收货仓库',
+  warehousePh: '选填',
 }

@@ -21,7 +21,7 @@ export default {
   name: '供应商名称',
   nameRequired: '请填写名称',
   paymentDays: '账期',
-  paymentDaysCol: '账期',
+  paymentDaysCol: '账期（天）',
   paymentDaysTip: '用于计算应付到期日',
   phone: '联系电话',
   portal: '门户账号',

@@ -24,7 +24,7 @@ export default {
   notEffective: '未生效',
   priceRequired: '请填写单价',
   qtyGte: '数量 ≥',
-  sep: '，',
+  sep: '；',
   setDefault: '设为默认供应商',
   supplier: '供应商',
   taxPrice: '含税单价',

@@ -1,0 +1,194 @@
+import type { PlanWorkOrder, ProductionPlan, ProductionPlanPayload } from '../../../src/api/mes/plan.ts'
+import type { ProductionPlanStatus } from '../../../src/enums.ts'
+import { madeBy, type Actor } from '../../access.ts'
+import { Refusal } from '../../answers.ts'
+import { materialText } from '../../books/stockTables.ts'
+import { day, isDate } from '../../clock.ts'
+import { defineModule } from '../../module.ts'
+import { round4, sumOf } from '../../money.ts'
+import { codeRule, nextNo } from '../../numbers.ts'
+import { defineTable, type Database } from '../../state.ts'
+import { expectUnderWay, openQty, orders, type StoredOrder } from '../scm/orderBook.ts'
+import { orderTraced } from '../scm/orderTrace.ts'
+import { materialByCode } from '../scm/pricing.ts'
+import { materialNames } from '../wms/stockNames.ts'
+import { defaultBomOf } from './bomBook.ts'
+import { planningGroup } from './menuGroups.ts'
+import { draftWorkOrder, workOrders } from './workOrderBook.ts'
+
+export interface StoredPlan extends Omit<
+  ProductionPlan,
+  'materialCode' | 'materialName' | 'woQty' | 'finishedQty'
+> {
+  salesOrderId: number | null
+}
+
+export const productionPlans = defineTable<StoredPlan>()
+
+const ordersOf = (db: Database, { planNo }: StoredPlan) =>
+  db(workOrders).rows.filter(({ sourceNo }) => sourceNo === planNo)
+
+export function showPlan(db: Database, plan: StoredPlan): ProductionPlan {
+  const own = ordersOf(db, plan)
+  return {
+    ...plan,
+    ...materialNames(db, plan.materialId),
+    // A closed order gives back what it didn't make.
+    woQty: sumOf(own, ({ status, qty, finishedQty }) => (status === 'CLOSED' ? finishedQty : qty)),
+    finishedQty: sumOf(own, ({ finishedQty }) => finishedQty),
+  }
+}
+
+export function expectPlan(plan: StoredPlan, status: ProductionPlanStatus): StoredPlan {
+  if (plan.status === status) return plan
+  throw new Refusal(
+    `计划 ${plan.planNo} 当前状态不能执行此操作`,
+    `The status of plan ${plan.planNo} does not allow this`,
+  )
+}
+
+function termsOf(db: Database, { materialId, qty, dueDate, remark }: ProductionPlanPayload) {
+  if (!(qty > 0) || !isDate(dueDate))
+    throw new Refusal('请填写大于 0 的数量和需求日期', 'Enter a quantity above 0 and the due date')
+  const name = materialText(db, materialId)
+  if (!defaultBomOf(db, materialId))
+    throw new Refusal(`${name} 没有可用的默认 BOM`, `${name} has no usable default BOM`)
+  return { materialId, qty, dueDate, remark: remark || null }
+}
+
+const draftPlan = (by: Actor, input: ProductionPlanPayload, sale?: StoredOrder): StoredPlan =>
+  by.db(productionPlans).insert({
+    ...termsOf(by.db, input),
+    planNo: nextNo(by.db, 'mes_plan'),
+    source: sale ? 'SALES' : 'MANUAL',
+    salesOrderId: sale?.id ?? null,
+    salesOrderNo: sale?.orderNo ?? null,
+    status: 'DRAFT',
+    ...madeBy(by),
+  })
+
+/** One plan for each product of the order that is made here and has none yet. */
+function planSale(by: Actor, sale: StoredOrder): number {
+  const { db } = by
+  expectUnderWay(sale)
+  const planned = db(productionPlans).rows.filter(
+    ({ salesOrderId, status }) => salesOrderId === sale.id && status !== 'CLOSED',
+  )
+  const open = sale.items.filter(
+    (line) =>
+      openQty(line) &&
+      defaultBomOf(db, line.materialId) &&
+      !planned.some(({ materialId }) => materialId === line.materialId),
+  )
+  const materialIds = new Set(open.map(({ materialId }) => materialId))
+  if (!materialIds.size)
+    throw new Refusal('该订单没有尚未计划的自制产品', 'The order has no in-house product left to plan')
+  for (const materialId of materialIds) {
+    const lines = open.filter((line) => line.materialId === materialId)
+    const dueDate = lines[0]!.deliveryDate ?? sale.deliveryDate ?? day(14)
+    draftPlan(by, { materialId, qty: sumOf(lines, openQty), dueDate, remark: null }, sale)
+  }
+  return materialIds.size
+}
+
+function toWorkOrder(by: Actor, plan: StoredPlan, { qty, ...rest }: PlanWorkOrder): void {
+  const { materialId, planNo: sourceNo, salesOrderId } = expectPlan(plan, 'CONFIRMED')
+  const left = round4(plan.qty - showPlan(by.db, plan).woQty)
+  if (!qty || qty > left)
+    throw new Refusal(`数量须大于 0 且不超过 ${left}`, `The quantity must be above 0 and at most ${left}`)
+  draftWorkOrder(by, { ...rest, materialId, qty, source: 'PLAN', sourceNo, salesOrderId })
+}
+
+const SEEDS: [
+  daysAgo: number,
+  code: string,
+  qty: number,
+  status: ProductionPlanStatus,
+  remark: string,
+  woQty?: number,
+][] = [
+  [20, 'SEN-W05', 300, 'CLOSED', '客户项目延期，不再生产'],
+  [5, 'THA-100', 1500, 'CONFIRMED', '旺季备货', 400],
+  [4, 'VAC-020', 1200, 'CONFIRMED', '经销商季度备货'],
+  [1, 'RLM-404', 600, 'DRAFT', '补充安全库存'],
+  [0, 'SEN-C02', 240, 'DRAFT', '新风项目预投'],
+]
+
+export default defineModule({
+  name: 'mes',
+  menus: {
+    '/mes': [
+      planningGroup({
+        id: 6011,
+        name: ['生产计划', 'Production Plans'],
+        path: 'plan',
+        component: 'mes/plan/index',
+        icon: 'ScheduleOutlined',
+        perms: 'mes:plan:list',
+        roles: ['planner'],
+        buttons: {
+          'mes:plan:add': ['新增计划', 'Add plans'],
+          'mes:plan:edit': ['修改计划', 'Edit plans'],
+          'mes:plan:remove': ['删除计划', 'Delete plans'],
+          'mes:plan:confirm': ['确认与关闭', 'Confirm and close'],
+        },
+      }),
+    ],
+  },
+  codeRules: { mes_plan: codeRule(['生产计划', 'Production plan'], 'MP') },
+
+  listeners: [
+    orderTraced.listen(({ db }, { kind, order, trace }) => {
+      if (kind !== 'sales') return
+      trace.plans = db(productionPlans)
+        .rows.filter(({ salesOrderId }) => salesOrderId === order.id)
+        .map((plan) => ({ ...showPlan(db, plan), woCount: ordersOf(db, plan).length }))
+    }),
+  ],
+
+  history({ db, on }) {
+    for (const [daysAgo, code, qty, status, remark, woQty] of SEEDS) {
+      on(-daysAgo, 'plan', 'planner', (by) => {
+        const plan = draftPlan(by, { materialId: materialByCode(db, code).id, qty, dueDate: day(30), remark })
+        plan.status = status
+        if (woQty)
+          toWorkOrder(by, plan, { qty: woQty, planStart: day(8), planEnd: day(16), warehouseId: null })
+      })
+    }
+  },
+
+  routes({ db, post, put, resource }) {
+    const planOf = (id: number, status: ProductionPlanStatus) =>
+      expectPlan(db(productionPlans).get(id), status)
+    const [adding, confirming] = [{ perm: 'mes:plan:add' }, { perm: 'mes:plan:confirm' }]
+    resource('/mes/plan', productionPlans, {
+      only: ['list', 'remove'],
+      perms: 'mes:plan',
+      search: ['planNo', 'materialCode', 'materialName', 'salesOrderNo'],
+      show: (plan: StoredPlan) => showPlan(db, plan),
+      removing: (plan) => expectPlan(plan, 'DRAFT'),
+    })
+    post<number, ProductionPlanPayload>('/mes/plan', (call) => draftPlan(call, call.body).id, adding)
+    post<number>('/mes/plan/from-sales/:id', (call) => planSale(call, db(orders.sales).get(call.id)), adding)
+    put<void, ProductionPlanPayload>(
+      '/mes/plan/:id',
+      ({ id, body }) => void Object.assign(planOf(id, 'DRAFT'), termsOf(db, body)),
+      {
+        perm: 'mes:plan:edit',
+      },
+    )
+    post(
+      '/mes/plan/confirm/:ids',
+      ({ ids }) => ids.forEach((id) => (planOf(id, 'DRAFT').status = 'CONFIRMED')),
+      confirming,
+    )
+    post('/mes/plan/:id/close', ({ id }) => void (planOf(id, 'CONFIRMED').status = 'CLOSED'), confirming)
+    post<void, PlanWorkOrder>(
+      '/mes/plan/:id/to-wo',
+      (call) => toWorkOrder(call, planOf(call.id, 'CONFIRMED'), call.body),
+      {
+        perm: 'mes:wo:add',
+      },
+    )
+  },
+})

@@ -1,0 +1,122 @@
+import { expect, it } from 'vitest'
+import type { Board } from '../../../src/api/mes/board.ts'
+import type { WoCloseCost, WoDoc, WorkOrder } from '../../../src/api/mes/wo.ts'
+import { actor } from '../../access.ts'
+import { auditBooks } from '../../books/audit.ts'
+import { outgoing } from '../../books/opening.ts'
+import { quantityOf } from '../../books/stockTables.ts'
+import { day } from '../../clock.ts'
+import { startServer } from '../../testing.ts'
+import { materials } from '../wms/catalogue.ts'
+import { warehouseIds } from '../wms/places.ts'
+import { supplements } from './supplements.ts'
+import { costsOf, totalCost, workOrders } from './workOrderBook.ts'
+
+/** A released order for ten housings, which have two parts and one operation. */
+async function released() {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  await signIn('admin')
+  const materialId = db(materials).rows.find(({ code }) => code === 'ASM-DIM-402')!.id
+  const { data: id } = await call<number>('POST /mes/wo', { materialId, qty: 10 })
+  await call(`POST /mes/wo/${id}/release`)
+  const order = db(workOrders).get(id)
+  const post = (kind: string, items: object[], warehouseId: number) =>
+    call(`POST /mes/wo/${id}/${kind}`, { warehouseId, bizDate: day(), items })
+  return {
+    db,
+    call,
+    signIn,
+    id,
+    order,
+    issue: (part: number, qty: number) =>
+      post(
+        'issue',
+        outgoing(actor(db, 'warehouse'), order.materials[part]!.materialId, qty),
+        warehouseIds.raw,
+      ),
+    report: (goodQty: number, scrapQty = 0) =>
+      call(`POST /mes/wo/${id}/report`, {
+        opId: order.ops[0]!.id,
+        reportDate: day(),
+        goodQty,
+        scrapQty,
+        hours: 1,
+      }),
+    receive: (kind: string, qty: number, warehouseId: number = warehouseIds.workshop) =>
+      post(kind, [{ materialId, qty }], warehouseId),
+  }
+}
+
+it('holds issues and receipts to their limits, and takes all the cost into stock with the last piece', async () => {
+  const { db, order, issue, report, receive } = await released()
+  const before = quantityOf(db, order.materialId)
+  expect((await issue(0, 11)).msg).toContain('最多还能领 10')
+  expect(order.status).toBe('RELEASED')
+  await issue(0, 10)
+  await issue(1, order.materials[1]!.requiredQty)
+  expect((await receive('finish', 1)).msg).toContain('末道工序')
+  expect((await report(11)).msg).toContain('不能超过')
+  await report(10, 1)
+  expect((await receive('scrap', 1)).msg).toContain('不良品仓')
+  expect((await receive('scrap', 2, warehouseIds.defective)).msg).toContain('只有 1')
+  await receive('finish', 4)
+  expect(order.status).toBe('STARTED')
+  await receive('finish', 6)
+
+  expect(order.status).toBe('COMPLETED')
+  expect(quantityOf(db, order.materialId)).toBe(before + 10)
+  const { collected, received } = costsOf(db, order)
+  expect(totalCost(received)).toBe(totalCost(collected))
+  expect(auditBooks(db)).toEqual([])
+})
+
+it('splits off and changes only what has not been made', async () => {
+  const { db, call, id, order, report } = await released()
+  await report(6)
+  expect((await call(`POST /mes/wo/${id}/split`, { qty: 5 })).code).toBe(400)
+  expect((await call(`PUT /mes/wo/${id}/qty`, { qty: 5 })).code).toBe(400)
+  const { data: partId } = await call<number>(`POST /mes/wo/${id}/split`, { qty: 4 })
+  const part = db(workOrders).get(partId)
+  expect(
+    [order, part].map(({ status, qty, materials: lines, ops }) => [
+      status,
+      qty,
+      lines[0]!.requiredQty,
+      ops[0]!.goodQty,
+    ]),
+  ).toEqual([
+    ['STARTED', 6, 6, 6],
+    ['RELEASED', 4, 4, 0],
+  ])
+})
+
+it('tells no cost to those without the right, and withdraws open supplements at the close', async () => {
+  const { db, call, signIn, id, order, issue } = await released()
+  await issue(0, 10)
+  await signIn('dengjun')
+  const items = [{ materialId: order.materials[0]!.materialId, qty: 1 }]
+  const { data: requestId } = await call<number>('POST /mes/supplement', { woId: id, reason: 'LOSS', items })
+  const preview = await call<WoCloseCost>(`GET /mes/wo/${id}/close-cost`)
+  expect(preview.data).toMatchObject({ costVisible: false, total: null })
+  await call(`POST /mes/wo/${id}/close`)
+  expect(order.closeCost).toBeGreaterThan(0)
+  expect((await call<WorkOrder>(`GET /mes/wo/${id}`)).data.closeCost).toBeNull()
+  expect(
+    (await call<{ records: WoDoc[] }>(`GET /mes/wo/docs?woId=${id}`)).data.records[0]!.materialCost,
+  ).toBeNull()
+  expect(db(supplements).get(requestId).status).toBe('CANCELED')
+})
+
+it("counts the board from today's reports", async () => {
+  const { call, id, report } = await released()
+  const board = async () => (await call<Board>('GET /mes/board')).data
+  const before = await board()
+  await report(4, 1)
+  const after = await board()
+  expect(after.kpi!.todayGood! - before.kpi!.todayGood!).toBe(4)
+  expect([before, after].map(({ orders }) => orders!.find((order) => order.id === id)!.state)).toEqual([
+    'WAITING',
+    'RUNNING',
+  ])
+})

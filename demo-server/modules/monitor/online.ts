@@ -1,0 +1,40 @@
+import type { OnlineSession } from '../../../src/api/monitor/online.ts'
+import { Refusal } from '../../answers.ts'
+import { defineModule } from '../../module.ts'
+import { endSession, onlineSessions } from './clients.ts'
+
+export default defineModule({
+  name: 'monitor',
+  menus: {
+    '/monitor': [
+      {
+        id: 2001,
+        name: ['在线用户', 'Online Users'],
+        path: 'online',
+        component: 'monitor/online/index',
+        icon: 'TeamOutlined',
+        perms: 'monitor:online:list',
+        buttons: { 'monitor:online:kick': ['强制下线', 'Force sign-outs'] },
+      },
+    ],
+  },
+
+  routes({ db, get, del }) {
+    get<OnlineSession[]>(
+      '/monitor/online',
+      ({ query }) => {
+        const wanted = query.username?.trim().toLowerCase() ?? ''
+        return onlineSessions(db).filter(({ username }) => username.toLowerCase().includes(wanted))
+      },
+      { perm: 'monitor:online:list' },
+    )
+    del(
+      '/monitor/online/:session',
+      ({ params }) => {
+        if (!endSession(db, params.session!))
+          throw new Refusal('该会话已经下线', 'That session has already ended')
+      },
+      { perm: 'monitor:online:kick' },
+    )
+  },
+})

@@ -1,0 +1,112 @@
+import { expect, it } from 'vitest'
+import type { PageResult } from '../../../src/api/client.ts'
+import type { PortalTender } from '../../../src/api/portal/portal.ts'
+import type { DealerCatalogItem, DealerOrder } from '../../../src/api/scm/dealer.ts'
+import { auditBooks } from '../../books/audit.ts'
+import { startServer } from '../../testing.ts'
+import { supplierStatements } from '../fin/supplierStatements.ts'
+
+type Page = PageResult<{ id: number }>
+
+it("one supplier reaches none of another's records, actions and files", async () => {
+  const { server, call, request, signIn } = await startServer()
+  const ids = async (path: string) =>
+    (await call<Page>(`GET ${path}?size=500`)).data.records.map(({ id }) => id)
+  const attach = (bizType: string, bizId: number) => {
+    const form = new FormData()
+    form.append('bizType', bizType)
+    form.append('bizId', String(bizId))
+    form.append('file', new File(['scan'], 'invoice.pdf'))
+    return call<{ id: number }>('POST /system/attachment', form)
+  }
+
+  await signIn('supplier')
+  const lists = ['order', 'asn', 'statement', 'claim'].map((name) => `/portal/${name}`)
+  const own = await Promise.all(lists.map(ids))
+  const [order, asn, statement] = own.map(([id]) => id!)
+  const file = (await attach('fin_statement', statement!)).data.id
+  expect((await request(`GET /system/attachment/${file}/download`)).body).toBe('scan')
+  expect((await attach('scm_purchase', order!)).code).toBe(403)
+
+  await signIn('supplier2')
+  for (const [at, path] of lists.entries()) {
+    expect((await ids(path)).filter((id) => own[at]!.includes(id))).toEqual([])
+  }
+  const body = { orderId: order, accept: false, agree: false, remark: 'no' }
+  for (const line of [
+    `GET /portal/order/${order}`,
+    `GET /portal/order/${order}/open-lines`,
+    `POST /portal/order/${order}/confirm`,
+    'POST /portal/asn',
+    `GET /portal/asn/${asn}`,
+    `POST /portal/asn/${asn}/cancel`,
+    `GET /portal/statement/${statement}`,
+    `POST /portal/statement/${statement}/confirm`,
+    `PUT /portal/statement/${statement}/invoice`,
+    `GET /system/attachment?bizType=fin_statement&bizId=${statement}`,
+    `GET /system/attachment/${file}/download`,
+    `DELETE /system/attachment/${file}`,
+    `GET /system/change-log?bizType=scm_purchase&bizId=${order}`,
+    'GET /dealer/catalog',
+  ]) {
+    const { code } = await call(line, line.startsWith('P') ? body : undefined)
+    expect([line, code === 403 || code === 404]).toEqual([line, true])
+  }
+  expect((await attach('fin_statement', statement!)).code).toBe(403)
+
+  await signIn('supplier')
+  server.db(supplierStatements).get(statement!).status = 'DRAFT'
+  expect(await ids('/portal/statement')).not.toContain(statement)
+  expect((await call(`GET /portal/statement/${statement}`)).code).toBe(404)
+})
+
+it("a bidder sees no rival's bid or award, and can't bid in its name", async () => {
+  const { call, signIn } = await startServer()
+  const tendersNow = async () => {
+    const { records } = (await call<Page>('GET /portal/tender')).data
+    return Promise.all(
+      records.map(async ({ id }) => (await call<PortalTender>(`GET /portal/tender/${id}`)).data),
+    )
+  }
+  await signIn('supplier2')
+  const rivals = await tendersNow()
+  expect(rivals.find(({ status }) => status === 'AWARDED')).toMatchObject({ awardSupplierId: null })
+
+  await signIn('supplier')
+  const { id, items, bids } = (await tendersNow()).find(({ status }) => status === 'BIDDING')!
+  expect(bids).toEqual([])
+  const prices = items.map((line) => ({ tenderItemId: line.id, price: 0, taxRate: 13 }))
+  await call(`POST /portal/tender/${id}/bid`, { supplierId: 10, items: prices })
+  expect((await call<PortalTender>(`GET /portal/tender/${id}`)).data.bids).toMatchObject([{ items: prices }])
+
+  await signIn('supplier2')
+  expect(await tendersNow()).toEqual(rivals)
+})
+
+it("a dealer can't name its price or partner, and reaches no other dealer", async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('dealer')
+  const item = (await call<DealerCatalogItem[]>('GET /dealer/catalog')).data.find(
+    ({ tiers }) => tiers.length,
+  )!
+  const { minQty: qty, price } = item.tiers.at(-1)!
+  const items = [{ materialId: item.materialId, qty, price: 1, gift: true }]
+  const id = (await call<number>('POST /dealer/order', { partnerId: 1, wholeDiscount: 99, items })).data
+  const { data: order } = await call<DealerOrder>(`GET /dealer/order/${id}`)
+  expect([order.wholeDiscount, order.items[0]!.origPrice ?? order.items[0]!.price]).toEqual([null, price])
+  const report = (await call<Page>('GET /dealer/report')).data.records[0]!.id
+
+  await signIn('dealer2')
+  for (const line of [
+    `GET /dealer/order/${id}`,
+    `DELETE /dealer/order/${id}`,
+    `GET /dealer/report/${report}`,
+  ]) {
+    expect([line, (await call(line)).code]).toEqual([line, 404])
+  }
+  expect((await call<Page>('GET /dealer/order')).data.records).not.toContainEqual(
+    expect.objectContaining({ id }),
+  )
+  expect((await call('GET /portal/order')).code).toBe(403)
+  expect(auditBooks(server.db)).toEqual([])
+})

@@ -1,0 +1,35 @@
+import { day } from '../../clock.ts'
+import { defineModule, type DashboardTodo } from '../../module.ts'
+import { capas, claims, inspections, ncrs } from './tables.ts'
+
+export default defineModule({
+  name: 'qms',
+  dashboard({ db, can, say }) {
+    const todos: DashboardTodo[] = []
+    function add(perm: string, title: string, page: string, status: string, rows: { status: string }[]) {
+      const count = rows.filter((row) => row.status === status).length
+      if (!count || !can(perm)) return
+      const level = page === 'ncr' || page === 'capa' ? 'warning' : 'normal'
+      todos.push({
+        module: say('质量', 'Quality'),
+        title,
+        count,
+        level,
+        link: `/qms/${page}?status=${status}`,
+      })
+    }
+    const overdue = db(capas).rows.filter(({ dueDate }) => dueDate < day())
+    add(
+      'mes:qc:edit',
+      say('待确认的检验单', 'Inspections to confirm'),
+      'inspection',
+      'DRAFT',
+      db(inspections).rows,
+    )
+    add('qms:ncr:edit', say('待评审的不合格品', 'Nonconformances to review'), 'ncr', 'OPEN', db(ncrs).rows)
+    add('qms:capa:edit', say('逾期的 8D', 'Overdue 8Ds'), 'capa', 'OPEN', overdue)
+    add('qms:capa:verify', say('待验证的 8D', '8Ds to verify'), 'capa', 'VERIFYING', db(capas).rows)
+    add('qms:claim:confirm', say('待确认的索赔', 'Claims to confirm'), 'claim', 'DRAFT', db(claims).rows)
+    return { todos }
+  },
+})

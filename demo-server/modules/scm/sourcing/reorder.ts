@@ -1,0 +1,83 @@
+import type { ReorderPayload, ReorderSuggestion } from '../../../../src/api/scm/planning.ts'
+import type { OrderKind } from '../../../../src/utils/scm/kinds.ts'
+import type { Actor } from '../../../access.ts'
+import { defineModule } from '../../../module.ts'
+import { round4, sumOf } from '../../../money.ts'
+import type { Database } from '../../../state.ts'
+import { planOf } from '../../mes/materials.ts'
+import { matches, materials, type StoredMaterial } from '../../wms/catalogue.ts'
+import { availableToPromise } from '../atp.ts'
+import { isUnderWay, openQty, orders } from '../orderBook.ts'
+import { suppliers } from '../partners.ts'
+import { defaultPrice } from '../pricing.ts'
+import { purchasingMenu, usualSupplierId } from './documents.ts'
+import { draftRequisition } from './requisitions.ts'
+
+const onOrder = (db: Database, kind: OrderKind, materialId: number) =>
+  sumOf(db(orders[kind]).rows.filter(isUnderWay), ({ items }) =>
+    sumOf(items, (line) => (line.materialId === materialId ? openQty(line) : 0)),
+  )
+
+/** At or below the reorder point it suggests as many lots as bring the stock above it. */
+function suggestionFor(by: Actor, material: StoredMaterial): ReorderSuggestion {
+  const { db } = by
+  const { id: materialId, code, name, spec, unit, safetyStock, reorderQty } = material
+  const reorderPoint = material.reorderPoint ?? 0
+  const { available, lines } = availableToPromise(by, { materialId })
+  const [poOpen, soOpen] = [onOrder(db, 'purchase', materialId), onOrder(db, 'sales', materialId)]
+  const woNet = sumOf(lines, ({ type, qty }) => (type === 'WO' || type === 'WM' ? qty : 0))
+  const projected = round4(available + poOpen + woNet - soOpen)
+  const gap = round4(reorderPoint - projected)
+  const suggestQty = gap < 0 ? 0 : reorderQty ? round4((Math.floor(gap / reorderQty) + 1) * reorderQty) : gap
+  const supplier = db(suppliers).find(usualSupplierId(db, materialId))
+  const question = supplier && { partnerId: supplier.id, materialId, qty: suggestQty }
+  return {
+    materialId,
+    code,
+    name,
+    spec,
+    unit,
+    supplyType: planOf(db, materialId).effectiveSupplyType,
+    reorderPoint,
+    safetyStock,
+    reorderQty,
+    available,
+    poOpen,
+    soOpen,
+    woNet,
+    projected,
+    suggestQty,
+    supplierId: supplier?.id ?? null,
+    supplierName: supplier?.name ?? null,
+    price: question ? defaultPrice(db, 'purchase', question).price : null,
+  }
+}
+
+export default defineModule({
+  name: 'scm',
+  menus: purchasingMenu({
+    id: 5050,
+    name: ['补货建议', 'Reorder Suggestions'],
+    path: 'reorder',
+    component: 'scm/reorder/index',
+    icon: 'AlertOutlined',
+    perms: 'scm:reorder:list',
+  }),
+  routes({ db, get, post }) {
+    get<ReorderSuggestion[]>(
+      '/scm/reorder',
+      (call) =>
+        db(materials)
+          .rows.filter((row) => row.status === 1 && !row.isTemplate && row.reorderPoint)
+          .filter((row) => matches(row, call.query.keyword))
+          .map((row) => suggestionFor(call, row))
+          .filter((row) => call.query.onlyNeeded === 'false' || row.projected <= row.reorderPoint),
+      { perm: 'scm:reorder:list' },
+    )
+    post<number, ReorderPayload>(
+      '/scm/reorder/requisition',
+      (call) => draftRequisition(call, { remark: '按补货建议生成', items: call.body.items }).id,
+      { perm: 'scm:requisition:add' },
+    )
+  },
+})

@@ -1,0 +1,194 @@
+// Suppliers announce what they have shipped against an order; receiving a notice posts the purchase receipt.
+import type { AsnLine, AsnReceipt, AsnRow } from '../../../../src/api/scm/asn.ts'
+import type { Actor } from '../../../access.ts'
+import { Refusal } from '../../../answers.ts'
+import { day, now } from '../../../clock.ts'
+import { defineModule } from '../../../module.ts'
+import { round4, sumOf } from '../../../money.ts'
+import { codeRule, nextNo } from '../../../numbers.ts'
+import { defineTable, type Database } from '../../../state.ts'
+import { warehouseIds } from '../../wms/places.ts'
+import { approveFully } from '../../workflow/start.ts'
+import {
+  expectUnderWay,
+  openQty,
+  orders,
+  orderUnapproved,
+  placeOrder,
+  submitOrder,
+  type StoredLine,
+} from '../orderBook.ts'
+import { suppliers } from '../partners.ts'
+import { postTradeDoc } from '../tradeBook.ts'
+import { expectDate, expectStatus, nextLineId, purchasingMenu, usualLots, withMaterial } from './documents.ts'
+
+type NoticeLine = Pick<AsnLine, 'id' | 'materialId' | 'qty' | 'batchNo' | 'remark'> & { orderItemId: number }
+
+export interface StoredNotice extends Omit<AsnRow, 'supplierName' | 'totalQty'> {
+  supplierId: number
+  orderId: number
+  createTime: string
+  items: NoticeLine[]
+}
+
+export const shippingNotices = defineTable<StoredNotice>()
+
+export interface NoticeInput extends Partial<
+  Pick<AsnRow, 'shipDate' | 'expectedDate' | 'carrier' | 'trackingNo' | 'remark'>
+> {
+  orderId: number
+  items: (Pick<NoticeLine, 'orderItemId' | 'qty'> & Partial<Pick<NoticeLine, 'batchNo' | 'remark'>>)[]
+}
+
+const awaited = (db: Database) => db(shippingNotices).rows.filter(({ status }) => status === 'SUBMITTED')
+
+/** What the order's line still has open, less what is on its way. */
+export function unannouncedQty(db: Database, line: StoredLine): number {
+  const lines = awaited(db).flatMap(({ items }) => items.filter(({ orderItemId }) => orderItemId === line.id))
+  return Math.max(0, round4(openQty(line) - sumOf(lines, ({ qty }) => qty)))
+}
+
+/** Whether the order is the caller's own is for the caller to check. */
+export function sendNotice({ db }: Actor, input: NoticeInput): StoredNotice {
+  const { shipDate = day(), expectedDate = null, carrier = null, trackingNo = null, remark = null } = input
+  const order = db(orders.purchase).get(input.orderId)
+  expectUnderWay(order)
+  expectDate(shipDate)
+  if (expectedDate) expectDate(expectedDate)
+  if (!input.items?.length) throw new Refusal('请至少填写一行发货数量', 'Ship at least one line')
+  const items = input.items.map(({ orderItemId, qty, ...texts }) => {
+    const line = order.items.find(({ id }) => id === orderItemId)
+    if (!line) throw new Refusal('订单明细不存在', 'The order has no such line')
+    const most = unannouncedQty(db, line)
+    if (!(qty > 0) || sumOf(input.items, (item) => (item.orderItemId === line.id ? item.qty : 0)) > most) {
+      const { materialCode: code } = withMaterial(db, line)
+      throw new Refusal(`${code} 的数量须大于 0 且不超过 ${most}`, `${code} takes above 0 and up to ${most}`)
+    }
+    const optional = { batchNo: texts.batchNo || null, remark: texts.remark || null }
+    return { id: nextLineId(db), orderItemId, materialId: line.materialId, qty, ...optional }
+  })
+  return db(shippingNotices).insert({
+    asnNo: nextNo(db, 'scm_asn', shipDate),
+    status: 'SUBMITTED',
+    supplierId: order.partnerId,
+    orderId: order.id,
+    orderNo: order.orderNo,
+    warehouseId: order.warehouseId,
+    shipDate,
+    expectedDate,
+    carrier,
+    trackingNo,
+    remark,
+    items,
+    tradeDocNo: null,
+    receivedTime: null,
+    createTime: now(),
+  })
+}
+
+export function cancelNotice(notice: StoredNotice): void {
+  expectStatus(notice, 'SUBMITTED')
+  notice.status = 'CANCELLED'
+}
+
+export function receiveNotice(by: Actor, notice: StoredNotice, receipt: AsnReceipt): void {
+  expectStatus(notice, 'SUBMITTED')
+  const items = notice.items.flatMap(({ id, orderItemId, batchNo }) => {
+    const line = receipt.lines?.find(({ asnItemId }) => asnItemId === id)
+    if (!line?.qty) return []
+    const { qty, locationId } = line
+    return { orderItemId, qty, locationId, batchNo: batchNo?.trim() || line.batchNo, serialNos: null }
+  })
+  if (!items.length) throw new Refusal('实收数量不能全部为 0', 'Receive at least one line')
+  const { warehouseId, bizDate } = receipt
+  const head = { orderId: notice.orderId, warehouseId, bizDate, remark: `送货通知 ${notice.asnNo}` }
+  const { docNo } = postTradeDoc(by, 'purchaseIn', { ...head, items })
+  Object.assign(notice, { status: 'RECEIVED', tradeDocNo: docNo, receivedTime: now() })
+}
+
+export const showNoticeRow = (db: Database, { items, ...notice }: StoredNotice): AsnRow => ({
+  ...notice,
+  supplierName: db(suppliers).get(notice.supplierId).name,
+  totalQty: sumOf(items, ({ qty }) => qty),
+})
+
+export const showNoticeLines = (db: Database, { items }: StoredNotice): AsnLine[] =>
+  items.map((line) => withMaterial(db, line))
+
+export default defineModule({
+  name: 'scm',
+  menus: purchasingMenu({
+    id: 5054,
+    name: ['送货通知', 'Shipping Notices'],
+    path: 'asn',
+    component: 'scm/asn/index',
+    icon: 'TruckOutlined',
+    perms: 'scm:asn:list',
+    roles: ['purchaser', 'warehouse', 'gm'],
+    buttons: { 'scm:asn:receive': ['收货', 'Receive'] },
+  }),
+  codeRules: { scm_asn: codeRule(['送货通知', 'Shipping notice'], 'ASN') },
+  listeners: [
+    orderUnapproved.listen(({ db }, { kind, order }) => {
+      if (kind !== 'purchase' || !awaited(db).some(({ orderId }) => orderId === order.id)) return
+      throw new Refusal('供应商已发货，不能撤销审核', 'The supplier has shipped; the order stays approved')
+    }),
+  ],
+
+  history({ db, on, after }) {
+    function ship(by: Actor, partnerId: number, codes: string[]): StoredNotice {
+      const head = { partnerId, warehouseId: warehouseIds.raw, deliveryDate: day(3) }
+      const order = placeOrder(by, 'purchase', { ...head, items: usualLots(db, codes, day(3)) })
+      submitOrder(by, 'purchase', order)
+      approveFully(db, order)
+      const date = day().replaceAll('-', '')
+      const items = order.items.map((line, index) => ({
+        orderItemId: line.id,
+        qty: line.qty,
+        batchNo: withMaterial(db, line).batchEnabled && !index ? `HX${date.slice(2)}` : null,
+      }))
+      const logistics = { carrier: '顺丰速运', trackingNo: `SF${date}${order.id}`, expectedDate: day(3) }
+      return sendNotice(by, { orderId: order.id, items, ...logistics })
+    }
+    on(-18, 'buy', 'buyer', (by) => {
+      const notice = ship(by, 1, ['MCU-003'])
+      const lines = notice.items.map(({ id, qty }) => ({
+        asnItemId: id,
+        qty,
+        locationId: null,
+        batchNo: null,
+      }))
+      after(3, 'buy', 'warehouse', (then) =>
+        receiveNotice(then, notice, { warehouseId: warehouseIds.raw, bizDate: day(), lines }),
+      )
+    })
+    on(-1, 'buy', 'buyer', (by) => ship(by, 1, ['MCU-001', 'MCU-002']))
+  },
+
+  routes({ db, post, resource }) {
+    resource<StoredNotice, AsnRow>('/scm/asn', shippingNotices, {
+      only: ['list', 'get'],
+      perms: 'scm:asn',
+      search: ['asnNo', 'orderNo', 'supplierName'],
+      show: (notice) => showNoticeRow(db, notice),
+      detail: (notice) => ({ items: showNoticeLines(db, notice) }),
+    })
+    post<void, AsnReceipt>(
+      '/scm/asn/:id/receive',
+      (call) => receiveNotice(call, db(shippingNotices).get(call.id), call.body),
+      { perm: 'scm:asn:receive' },
+    )
+  },
+
+  dashboard: ({ db, can, say }) => ({
+    todos: [
+      {
+        module: say('采购与销售', 'Purchasing & Sales'),
+        title: say('待收货的送货通知', 'Shipping notices to receive'),
+        count: can('scm:asn:receive') ? awaited(db).length : 0,
+        level: 'normal',
+        link: '/scm/asn',
+      },
+    ],
+  }),
+})

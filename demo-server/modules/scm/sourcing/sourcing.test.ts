@@ -1,0 +1,89 @@
+import { expect, it } from 'vitest'
+import type { PortalAccount } from '../../../../src/api/scm/portalAccount.ts'
+import type { Requisition } from '../../../../src/api/scm/requisition.ts'
+import type { Tender } from '../../../../src/api/scm/tender.ts'
+import { actor } from '../../../access.ts'
+import { auditBooks } from '../../../books/audit.ts'
+import { day, setClock } from '../../../clock.ts'
+import { startServer } from '../../../testing.ts'
+import { warehouseIds } from '../../wms/places.ts'
+import { orders } from '../orderBook.ts'
+import { requisitions } from './requisitions.ts'
+import { sendNotice, shippingNotices, unannouncedQty } from './shippingNotices.ts'
+import { placeBid, tenders } from './tenderBook.ts'
+
+it('keeps bids sealed until they are opened, which waits for the deadline or the last bid', async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('buyer')
+  const tender = server.db(tenders).rows.find(({ status }) => status === 'BIDDING')!
+  const path = `/scm/tender/${tender.id}`
+  const bid = { supplierId: 1, items: tender.items.map(({ id }) => ({ tenderItemId: id, price: 77.7731 })) }
+  expect(await call(`POST ${path}/bid`, { ...bid, items: bid.items.slice(1) })).toMatchObject({ code: 400 })
+  expect(await call(`POST ${path}/bid`, { ...bid, supplierId: 2 })).toMatchObject({ code: 400 })
+  await call(`POST ${path}/bid`, bid)
+
+  const sealed = JSON.stringify([await call(`GET ${path}`), await call('GET /scm/tender')])
+  expect(sealed).not.toMatch(/"price"|"totalAmount":\d/)
+  expect(await call(`POST ${path}/open`)).toMatchObject({ code: 400 })
+
+  setClock(day(10))
+  expect(() => placeBid(actor(server.db, 'supplier'), tender, bid)).toThrow('投标已截止')
+  await call(`POST ${path}/open`)
+  expect((await call<Tender>(`GET ${path}`)).data.bids[1]).toMatchObject(bid)
+  await call(`POST ${path}/award`, { supplierId: 1, target: 'ORDER', warehouseId: warehouseIds.raw })
+  expect(server.db(orders.purchase).rows.at(-1)).toMatchObject({
+    orderNo: tender.orderNo,
+    partnerId: 1,
+    totalAmount: tender.bids[1]!.totalAmount,
+  })
+})
+
+it('orders a requisition by supplier, and again only what a deleted order held', async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('buyer')
+  const { id } = server.db(requisitions).rows.find(({ status }) => status === 'APPROVED')!
+  const convert = () => call<number[]>(`POST /scm/requisition/${id}/to-order`)
+  const { data: made } = await convert()
+  expect(made).toHaveLength(2)
+  expect(await convert()).toMatchObject({ code: 400 })
+
+  await call(`DELETE /scm/purchase/order/${made[1]}`)
+  const { data: again } = await convert()
+  const { items } = (await call<Requisition>(`GET /scm/requisition/${id}`)).data
+  expect(items.map(({ orderId }) => orderId)).toEqual([made[0], made[0], ...again])
+})
+
+it('receives a shipping notice once, and lets the supplier announce what was short', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  await signIn('warehouse')
+  const notice = db(shippingNotices).rows.find(({ status }) => status === 'SUBMITTED')!
+  const [line] = db(orders.purchase).get(notice.orderId).items
+  const more = { orderId: notice.orderId, items: [{ orderItemId: line!.id, qty: 1 }] }
+  expect(() => sendNotice(actor(db, 'supplier'), more)).toThrow('不超过 0')
+
+  const lines = notice.items.map(({ id, qty }, index) => ({ asnItemId: id, qty: index ? 0 : qty - 5 }))
+  const receive = () =>
+    call(`POST /scm/asn/${notice.id}/receive`, { warehouseId: warehouseIds.raw, bizDate: day(), lines })
+  await receive()
+  expect(unannouncedQty(db, line!)).toBe(5)
+  expect(await receive()).toMatchObject({ code: 400 })
+  expect(auditBooks(db)).toEqual([])
+})
+
+it('opens portal accounts that sign in as their partner, and reaches no other account', async () => {
+  const { call, signIn } = await startServer()
+  const path = '/scm/supplier/2/portal-accounts'
+  await signIn('buyer')
+  await call(`POST ${path}`, { username: 'ruiming', password: 'Portal2468', nickname: '梁志成', phone: '' })
+  const [{ userId } = { userId: 0 }] = (await call<PortalAccount[]>(`GET ${path}`)).data
+  expect(await call(`PUT ${path}/1/password`, { password: 'Taken2468' })).toMatchObject({ code: 404 })
+
+  await signIn('ruiming', 'Portal2468')
+  expect((await call('GET /auth/info')).data).toMatchObject({ roles: ['supplier'], user: { supplierId: 2 } })
+  expect(await call('GET /scm/tender')).toMatchObject({ code: 403 })
+
+  await signIn('buyer')
+  await call(`PUT ${path}/${userId}/status`, { status: 0 })
+  expect((await signIn('ruiming', 'Portal2468')).msg).toContain('停用')
+})

@@ -1,0 +1,70 @@
+import { expect, it } from 'vitest'
+import type { MenuRecord, UserInfo } from '../../../src/api/system/auth.ts'
+import type { FeatureCatalog } from '../../../src/api/system/tenant.ts'
+import { menus, roles } from '../../access.ts'
+import { startServer } from '../../testing.ts'
+
+it('protects the administrator’s role, and keeps menus and departments from moving under themselves', async () => {
+  const { call, signIn } = await startServer()
+  await signIn('admin')
+  const admin = { name: '管理员', code: 'admin', sort: 1, status: 1 }
+  const refused: [string, object?][] = [
+    ['DELETE /system/role/1'],
+    ['PUT /system/role/1/status', { status: 0 }],
+    ['PUT /system/role/1', { ...admin, status: 0 }],
+    ['PUT /system/role/1', { ...admin, code: 'root' }],
+    ['PUT /system/role/3', admin],
+    ['DELETE /system/role/1/users/2,1'],
+    ['DELETE /system/role/3'],
+    ['PUT /system/menu/1', { parentId: 1001 }],
+    ['PUT /system/menu/1001', { type: 'F' }],
+    ['DELETE /system/menu/1001'],
+    ['PUT /system/dept/2', { parentId: 3 }],
+    ['PUT /system/tenant/1/status', { status: 0 }],
+    ['DELETE /system/tenant/1'],
+    ['DELETE /system/tenant-package/1'],
+  ]
+  for (const [line, body] of refused) expect([line, (await call(line, body)).code]).toEqual([line, 400])
+})
+
+it('lets only who holds every right make administrators', async () => {
+  const { server, call, signIn } = await startServer()
+  const assign = server.db(menus).rows.find(({ perms }) => perms === 'sys:role:assignUser')!
+  server.db(roles).get(3).menuIds.push(assign.id)
+  await signIn('sales')
+  expect((await call('POST /system/role/1/users', { userIds: [3] })).code).toBe(403)
+  expect((await call('POST /system/role/4/users', { userIds: [3] })).code).toBe(200)
+})
+
+it('gives a new tenant’s administrator the chosen modules and their own people, until the tenant ends', async () => {
+  const { call, signIn } = await startServer()
+  await signIn('admin')
+  const { features } = (await call<FeatureCatalog>('GET /system/tenant-package/features')).data
+  const menuIds = features.flatMap((module) => (['system', 'fin'].includes(module.key) ? module.menuIds : []))
+  const tenant = {
+    name: '新租户',
+    status: 1,
+    packageId: null,
+    menuIds: [...menuIds, 1003],
+    adminUsername: 'xin',
+  }
+  expect((await call('POST /system/tenant', { ...tenant, adminPassword: 'short' })).code).toBe(400)
+  const { data: id } = await call<number>('POST /system/tenant', { ...tenant, adminPassword: 'Secret123' })
+  expect(JSON.stringify(await call(`GET /system/tenant/${id}`))).not.toContain('Secret123')
+
+  await signIn('xin', 'Secret123')
+  expect((await call<UserInfo>('GET /auth/info')).data.tenantName).toBe('新租户')
+  expect((await call<MenuRecord[]>('GET /auth/menus')).data.map(({ path }) => path)).toEqual([
+    '/wms',
+    '/fin',
+    '/system',
+  ])
+  expect((await call('GET /system/user')).data).toMatchObject({ total: 1 })
+  expect((await call('GET /system/tenant')).code).toBe(403)
+  expect((await call('GET /system/role/1')).code).toBe(404)
+
+  await signIn('admin')
+  await call(`PUT /system/tenant/${id}/status`, { status: 0 })
+  expect((await signIn('xin', 'Secret123')).msg).toBe('租户已停用')
+  expect((await signIn('hefeng')).msg).toBe('租户已到期')
+})

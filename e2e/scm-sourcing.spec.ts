@@ -1,0 +1,229 @@
+import type { Page } from '@playwright/test'
+import { orders } from '../demo-server/modules/scm/orderBook.ts'
+import { suppliers } from '../demo-server/modules/scm/partners.ts'
+import { supplierPrices } from '../demo-server/modules/scm/prices.ts'
+import { requisitions } from '../demo-server/modules/scm/sourcing/requisitions.ts'
+import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
+import { materials } from '../demo-server/modules/wms/catalogue.ts'
+import { expect, test } from './fixtures.ts'
+
+const top = (page: Page) => page.locator('.sub-page:not([inert])')
+const dialog = (page: Page) => page.getByRole('dialog').last()
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last()
+
+async function choose(page: Page, name: string, text: string): Promise<void> {
+  await page.getByRole('combobox', { name }).last().fill(text)
+  await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
+}
+
+async function confirm(page: Page, name = '确 定'): Promise<void> {
+  const ok = dialog(page).getByRole('button', { name })
+  await ok.click()
+  await expect(ok).toBeHidden()
+}
+
+test('reorder suggestions of several pages become a requisition and then orders', async ({
+  page,
+  demo,
+  browser,
+}) => {
+  const { db } = demo.server
+  for (const material of db(materials).rows) if (material.supplierId) material.reorderPoint = 1_000_000
+  await demo.signIn(page, 'buyer')
+  await page.goto('/scm/reorder')
+  await page.locator('.ant-pagination-options .ant-select').click()
+  await page.locator('.ant-select-item-option', { hasText: /^20 / }).click()
+
+  const firstBox = page.locator('.ant-table-row').getByRole('checkbox', { disabled: false }).first()
+  await firstBox.check()
+  await page.getByLabel('请购数量').fill('12.5')
+  await choose(page, '供应商', 'S0010')
+  await button(page, '下一页').click()
+  await firstBox.check()
+  await page.getByLabel('请购数量').fill('')
+  await button(page, '生成请购单（2）').click()
+  await expect(page.getByText(/请填写 .+ 的请购数量/)).toBeVisible()
+  await page.getByLabel('请购数量').fill('40')
+  await button(page, '生成请购单（2）').dblclick()
+  await button(page, '查看请购单').click()
+
+  await top(page).getByRole('button', { name: '编 辑' }).click()
+  await top(page).getByLabel('请购事由').fill('安全库存不足')
+  await button(page, '保存草稿').click()
+  await expect(top(page).getByText('安全库存不足')).toBeVisible()
+  await expect(page).toHaveURL(/requisition$/)
+  await button(page, '提 交').click()
+  await confirm(page)
+  await expect(page.getByText('已提交审批')).toBeVisible()
+  const requisition = db(requisitions).rows.at(-1)!
+  expect(requisition.items).toMatchObject([{ qty: 12.5, supplierId: 10 }, { qty: 40 }])
+
+  const desk = await browser.newPage({ locale: 'zh-CN' })
+  await demo.signIn(desk, 'xuwei')
+  await desk.goto(`${demo.url}/workflow/todo`)
+  await desk
+    .getByRole('row', { name: '请购单' })
+    .first()
+    .getByRole('button', { name: '审批', exact: true })
+    .click()
+  await expect(desk.getByText('安全库存不足')).toBeVisible()
+  await button(desk, '同 意').click()
+  await confirm(desk, '同 意')
+  await desk.close()
+
+  await page.goto(`/scm/requisition?id=${requisition.id}`)
+  await button(page, '转采购订单').click()
+  await confirm(page)
+  await expect(page.getByText('已生成 2 张采购订单')).toBeVisible()
+  await button(page, requisition.items[0]!.orderNo!).click()
+  await expect(page).toHaveURL(/scm\/purchase/)
+  await expect(top(page).getByText('深圳芯源微电子有限公司').first()).toBeVisible()
+})
+
+test('an inquiry is quoted, compared and awarded to an order', async ({ page, demo }) => {
+  await demo.signIn(page, 'buyer')
+  await page.goto('/scm/inquiry')
+  await button(page, '新建询价单').click()
+  await button(page, '添加物料').click()
+  await choose(page, '物料', 'MCU-001')
+  await top(page).getByLabel('数量').fill('100')
+  await button(page, '保 存').click()
+
+  for (const [code, price] of [
+    ['S0002', '0'],
+    ['S0010', '9'],
+    ['S0017', '9'],
+  ] as const) {
+    await button(page, '录入报价').click()
+    await choose(page, '供应商', code)
+    await dialog(page).getByLabel('含税单价').fill(price)
+    await dialog(page).getByLabel('备注').fill('<b>含运费</b>')
+    await confirm(page, '保 存')
+  }
+  await top(page).getByRole('button', { name: '删除报价' }).first().click()
+  await confirm(page)
+  await expect(top(page).getByText('最低')).toHaveCount(2)
+  await expect(top(page).getByRole('radio').first()).toBeChecked()
+  await top(page).getByText('<b>含运费</b>').last().click()
+  await button(page, '定 标').click()
+  await confirm(page)
+  await expect(top(page).getByRole('img', { name: '中标' })).toBeVisible()
+  const { db } = demo.server
+  expect(db(orders.purchase).rows.at(-1)).toMatchObject({
+    partnerId: 17,
+    totalAmount: 900,
+    source: 'INQUIRY',
+  })
+  expect(db(supplierPrices).rows.at(-1)).toMatchObject({ supplierId: 17, price: 9 })
+})
+
+test('a new supplier gets tiered prices, a portal account and an evaluation', async ({ page, demo }) => {
+  const { db } = demo.server
+  await demo.signIn(page, 'buyer')
+  await page.goto('/scm/supplier')
+  await button(page, '新增供应商').click()
+  await dialog(page).getByLabel('供应商编码').fill('A001')
+  await dialog(page).getByLabel('供应商名称').fill('南通瑞丰电子')
+  await dialog(page).getByLabel('联系人').fill('周瑞')
+  await confirm(page, '保 存')
+  const row = page.getByRole('row', { name: '南通瑞丰电子' })
+
+  await row.getByRole('button', { name: '门户账号' }).click()
+  await page.getByLabel('用户名').fill('ruifeng')
+  await page.getByLabel('初始密码').fill('Portal2468')
+  await button(page, '开 通').click()
+  await button(page, '重置密码').click()
+  await page.getByLabel('新密码').fill('Portal1357')
+  await confirm(page, '保 存')
+  await page.getByRole('switch', { name: 'ruifeng' }).click()
+  await expect(page.getByRole('switch', { name: 'ruifeng' })).not.toBeChecked()
+  await confirm(page, '关闭')
+
+  await row.getByRole('button', { name: '供货价格' }).click()
+  await button(page, '添加物料').click()
+  await choose(page, '物料', 'MCU-003')
+  await dialog(page).getByLabel('含税单价').fill('10')
+  await button(page, '添加阶梯').click()
+  await dialog(page).getByLabel('数量 ≥').fill('500')
+  await dialog(page).getByLabel('阶梯价').fill('9.5')
+  await button(page, '添加阶梯').click()
+  await confirm(page, '保 存')
+
+  // Without its tiers an agreement can't be saved, which would erase them.
+  await page.route('**/tiers', (route) => route.abort(), { times: 1 })
+  const failure = page.waitForEvent('requestfailed')
+  await top(page).getByRole('button', { name: '编辑' }).click()
+  await failure
+  await expect(button(page, '保 存')).toBeHidden()
+  await top(page).getByRole('button', { name: '编辑' }).click()
+  await expect(dialog(page).getByLabel('数量 ≥')).toHaveValue('500')
+  await dialog(page).getByLabel('含税单价').fill('11')
+  await confirm(page, '保 存')
+  expect(db(supplierPrices).rows.at(-1)).toMatchObject({ price: 11, tiers: [{ minQty: 500, price: 9.5 }] })
+  await button(page, '历史价格').click()
+  await expect(page.getByText('没有采购入库记录')).toBeVisible()
+  await page.getByText('全部供应商').click()
+  await expect(dialog(page).getByText('无锡恒芯电子有限公司').first()).toBeVisible()
+
+  await page.goto('/scm/supplier-eval')
+  await button(page, '新增评估').click()
+  await choose(page, '供应商', 'A001')
+  for (const [name, score] of Object.entries({ 质量: '95', 交期: '88', 价格: '80', 服务: '90' })) {
+    await dialog(page).getByLabel(name).fill(score)
+  }
+  await confirm(page, '保 存')
+  await expect(page.getByText('评估完成，总分 89.4')).toBeVisible()
+  expect(db(suppliers).rows.at(-1)!.level).toBe('B')
+  await page.getByRole('tab', { name: '评估记录' }).click()
+  await row.getByRole('button', { name: '删除' }).click()
+  await confirm(page, '删 除')
+  await expect(row).toBeHidden()
+})
+
+test('a shipping notice is received with a date and without locations of another warehouse', async ({
+  page,
+  demo,
+}) => {
+  const options = page.locator('.ant-select-item-option:visible')
+  await demo.signIn(page, 'warehouse')
+  await page.goto('/scm/asn')
+  await page.getByRole('row', { name: '待收货' }).first().getByRole('button', { name: '查看' }).click()
+  await button(page, '收 货').click()
+  await dialog(page).getByLabel('库位').first().click()
+  await options.first().click()
+  await expect(options).toHaveCount(0)
+  await choose(page, '收货仓库', '成品')
+  await dialog(page).getByLabel('实收数量').first().fill('30')
+
+  await dialog(page).getByLabel('收货日期').hover()
+  await dialog(page).locator('.ant-picker-clear').click()
+  await button(page, '确 定').click()
+  await expect(page.getByText('请选择收货日期')).toBeVisible()
+  await dialog(page).getByLabel('收货日期').click()
+  await page.locator('.ant-picker-cell-today:visible').click()
+  await button(page, '确 定').click()
+  await expect(page.getByText(/请填写 MCU-002 .+ 的批次/)).toBeVisible()
+  await page.getByPlaceholder('填写批次').fill(' B77 ')
+  await confirm(page)
+
+  const { docNo, items } = demo.server.db(tradeDocs).rows.at(-1)!
+  await expect(top(page).getByText(docNo)).toBeVisible()
+  expect(items).toMatchObject([{ qty: 30, locationId: null }, { batchNo: 'B77' }])
+})
+
+test('what is no longer wanted is closed, cancelled or deleted', async ({ page, demo }) => {
+  await demo.signIn(page, 'buyer')
+  for (const [path, name, action, outcome] of [
+    ['requisition', '售后备件补充', '关 闭', '已关闭'],
+    ['inquiry', '电机年度询价', '关 闭', '已关闭'],
+    ['tender', '下半年芯片框架招标', '取消招标', '招标已取消'],
+    ['tender', '包装改版配套电机', '删 除', '已删除'],
+  ] as const) {
+    await page.goto(`/scm/${path}`)
+    await page.getByRole('row', { name }).getByRole('button', { name: '查看' }).click()
+    await top(page).getByRole('button', { name: action }).click()
+    await confirm(page)
+    await expect(page.locator('.ant-message').getByText(outcome)).toBeVisible()
+    await expect(top(page).getByRole('button', { name: action })).toBeHidden()
+  }
+})

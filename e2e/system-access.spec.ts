@@ -1,0 +1,248 @@
+import type { Page } from '@playwright/test'
+import { roles } from '../demo-server/access.ts'
+import { demoPassword } from '../demo-server/settings.ts'
+import { expect, test } from './fixtures'
+
+const dialog = (page: Page) => page.getByRole('dialog').last()
+const field = (page: Page, name: string) => dialog(page).getByLabel(name, { exact: true })
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
+const tab = (page: Page, name: string) => page.locator('main').getByRole('tab', { name })
+const tick = (page: Page, name: string) =>
+  page.getByRole('treeitem').filter({ hasText: name }).getByRole('checkbox').click()
+const inDialog = (page: Page, name: string | RegExp) => dialog(page).getByRole('button', { name }).click()
+
+async function save(page: Page) {
+  const open = await page.getByRole('dialog').count()
+  await inDialog(page, '保 存')
+  await expect(page.getByRole('dialog')).toHaveCount(open - 1)
+}
+
+async function signIn(page: Page, username: string, password: string) {
+  await page.goto('/login')
+  await page.locator('input[autocomplete=username]').fill(username)
+  await page.locator('input[type=password]').fill(password)
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/dashboard/)
+}
+
+test('a member of a new role gets its page without the delete button, until signed out by force', async ({
+  page,
+  browser,
+  demo,
+}) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/system/role')
+
+  await test.step('the role gets one page, but not its delete button', async () => {
+    await page.getByRole('button', { name: '新增', exact: true }).click()
+    await field(page, '角色名称').fill('套餐专员')
+    await field(page, '角色标识').fill('packages')
+    await inDialog(page, '创建并分配权限')
+    await expect(page.getByRole('heading', { name: '套餐专员' })).toBeVisible()
+    await page.getByRole('tabpanel').getByLabel('搜索').fill('套餐')
+    await tick(page, '租户套餐')
+    await tick(page, '删除套餐')
+    await button(page, '保 存').click()
+    await expect(page.getByText('菜单权限已保存')).toBeVisible()
+  })
+
+  await test.step('it gets a member', async () => {
+    await tab(page, '成员').click()
+    await button(page, '添加成员').click()
+    await dialog(page).getByLabel('搜索姓名').fill('郭辰')
+    await page.keyboard.press('Enter')
+    await dialog(page).getByRole('checkbox', { name: '郭辰' }).check()
+    await inDialog(page, /^确\s?定/)
+    await expect(tab(page, '成员（1）')).toBeVisible()
+  })
+
+  const member = await (await browser.newContext({ baseURL: demo.url, locale: 'zh-CN' })).newPage()
+  await test.step('who sees just that', async () => {
+    await signIn(member, 'guochen', demoPassword)
+    await member.goto('/system/tenant-package')
+    await expect(row(member, '项目服务版').getByRole('button')).toHaveText(['编辑'])
+    await expect(member.locator('a[href="/system/tenant"], a[href="/system/role"]')).toHaveCount(0)
+  })
+
+  await test.step('the grant is in the log', async () => {
+    await page.goto('/monitor/operlog')
+    await row(page, '授权').first().getByRole('button', { name: '详情' }).click()
+    await expect(dialog(page)).toContainText(/\/system\/role\/\d+\/users/)
+  })
+
+  await test.step('a forced sign-out ends the member’s session', async () => {
+    await page.goto('/monitor/online')
+    await row(page, 'guochen').getByRole('button', { name: '强退' }).click()
+    await inDialog(page, /确\s?定/)
+    await expect(row(page, 'guochen')).toHaveCount(0)
+    await member.reload()
+    await expect(member).toHaveURL(/\/login/)
+  })
+  await member.context().close()
+
+  await test.step('without members the role can go', async () => {
+    await page.goto('/system/role')
+    await button(page, /^套餐专员/).click()
+    await tab(page, '成员').click()
+    await page.getByRole('checkbox', { name: '郭辰' }).check()
+    await button(page, '批量移除').click()
+    await inDialog(page, '确 定')
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    await button(page, '删 除').click()
+    await inDialog(page, '删 除')
+    await expect(page.getByRole('heading', { name: '系统管理员' })).toBeVisible()
+    await expect(button(page, /^套餐专员/)).toHaveCount(0)
+  })
+})
+
+test('a role’s panels keep their edits and never show another role', async ({ page, demo }) => {
+  const sales = () => demo.server.db(roles).get(3)
+  await demo.signIn(page, 'admin')
+  await page.goto('/system/role')
+  await expect(button(page, '删 除')).toBeDisabled()
+  await button(page, /^销售/).click()
+
+  await test.step('saving one panel and switching the status leave another’s edit', async () => {
+    await page.getByLabel('备注').fill('华东和华南')
+    await tab(page, '数据权限').click()
+    await page.getByRole('radio', { name: '自定义' }).check()
+    await button(page, '保 存').click()
+    await expect(page.getByText('请至少选择一个部门')).toBeVisible()
+    await tick(page, '销售部')
+    await button(page, '保 存').click()
+    await expect(page.getByText('数据权限已保存')).toBeVisible()
+    await page.getByRole('switch', { name: '销售' }).click()
+    await inDialog(page, '确 定')
+    await tab(page, '基本信息').click()
+    await expect(page.getByRole('radio', { name: '停用' })).toBeChecked()
+    await button(page, /^采购\s*purchaser/).click()
+    await inDialog(page, '继续编辑')
+    await button(page, '保 存').click()
+    await expect(page.getByText('基本信息已保存')).toBeVisible()
+    expect(sales()).toMatchObject({ remark: '华东和华南', status: 0, dataScope: 2, deptIds: [2, 3, 4] })
+    await expect(button(page, '保 存')).toBeDisabled()
+  })
+
+  await test.step('a role that fails to load offers nothing to save', async () => {
+    await page.route('**/api/system/role/4', (route) => route.abort(), { times: 1 })
+    await button(page, /^采购\s*purchaser/).click()
+    await expect(button(page, '重试')).toBeVisible()
+    await expect(button(page, '保 存')).toHaveCount(0)
+    await button(page, '重试').click()
+    await expect(page.getByLabel('角色名称', { exact: true })).toHaveValue('采购')
+  })
+
+  await test.step('a member is removed', async () => {
+    await tab(page, '成员').click()
+    await row(page, '何静').getByRole('button', { name: '移除' }).click()
+    await inDialog(page, '确 定')
+    await expect(tab(page, '成员（1）')).toBeVisible()
+  })
+})
+
+test('a package is put together, and a new tenant’s administrator signs in', async ({ page, demo }) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/system/tenant-package')
+  await expect(row(page, '生产制造版').getByRole('button', { name: '删除' })).toBeDisabled()
+  await button(page, '新增套餐').click()
+  await field(page, '套餐名称').fill('入门版')
+  await inDialog(page, '保 存')
+  await expect(page.getByText('请至少选择一个菜单')).toBeVisible()
+  await dialog(page).getByRole('group').getByRole('checkbox', { name: '采购与销售' }).check()
+  await expect(page.getByText('同时勾选了依赖的模块：仓库管理')).toBeVisible()
+  await expect(page.getByText('请至少选择一个菜单')).toBeHidden()
+  await save(page)
+  await expect(row(page, '入门版')).toBeVisible()
+
+  await page.goto('/system/tenant')
+  await button(page, '新增租户').click()
+  await field(page, '租户名称').fill('常熟远山')
+  await inDialog(page, /^商贸流通/)
+  await field(page, '管理员账号').fill('yuanshan')
+  await field(page, '管理员密码').fill('Yuanshan1')
+  await save(page)
+  await row(page, '常熟远山').getByRole('button', { name: '编辑' }).click()
+  await expect(field(page, '管理员账号')).toHaveValue('yuanshan')
+  await field(page, '账号数上限').fill('5')
+  await save(page)
+  await expect(row(page, '常熟远山')).toContainText('1 / 5')
+
+  await page.evaluate(() => localStorage.removeItem('kesto_erp_token'))
+  await signIn(page, 'yuanshan', 'Yuanshan1')
+  await page.goto('/system/role')
+  await expect(page.getByRole('group', { name: '角色' }).getByRole('button')).toHaveCount(1)
+})
+
+test('menus and departments are added and deleted, but never with what is below them', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/system/menu')
+  await page.getByLabel('菜单名称').fill('角色权限')
+  await page.keyboard.press('Enter')
+  await expect(row(page, '角色权限').getByRole('button', { name: '删除' })).toBeDisabled()
+  await row(page, '角色权限').getByRole('button', { name: '新增下级' }).click()
+  await expect(field(page, '排序')).toHaveValue('5')
+  await field(page, '菜单名称').fill('导出角色权限')
+  await field(page, '权限标识').fill('sys:role:export')
+  await save(page)
+  await page.locator('main').getByLabel('菜单名称').press('Enter')
+  await row(page, 'sys:role:export').getByRole('button', { name: '删除' }).click()
+  await inDialog(page, '删 除')
+  await expect(row(page, 'sys:role:export')).toHaveCount(0)
+
+  await page.goto('/system/dept')
+  await button(page, '更多 销售部').click()
+  await page.getByRole('menuitem', { name: '新增下级部门' }).click()
+  await field(page, '部门名称').fill('华北销售组')
+  await save(page)
+  await page.getByRole('tree').getByText('华北销售组').click()
+  await expect(page.getByText('总经办 / 销售部 / 华北销售组')).toBeVisible()
+  await expect(page.getByText('该部门还没有成员')).toBeVisible()
+  await button(page, '删 除').click()
+  await inDialog(page, '确 定')
+  await expect(page.getByRole('heading', { name: '销售部' })).toBeVisible()
+  await expect(row(page, '林晓彤')).toBeVisible()
+  await page.getByRole('switch', { name: '含下级部门' }).click()
+  await expect(row(page, '林晓彤')).toHaveCount(0)
+})
+
+test('a dictionary gets an item, and a changed label shows without a reload', async ({ page, demo }) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/system/dict')
+  const openItems = async (type: string) => {
+    await page.locator('main').getByLabel('字典类型').fill(type)
+    await page.keyboard.press('Enter')
+    await button(page, type).click()
+  }
+
+  await button(page, '新增字典').click()
+  await field(page, '字典名称').fill('包装方式')
+  await field(page, '字典类型').fill('pack_way')
+  await save(page)
+  await openItems('pack_way')
+  await inDialog(page, '新增选项')
+  await field(page, '标签').fill('木箱')
+  await field(page, '键值').fill('wood')
+  await inDialog(page, '保 存')
+  await expect(page.getByText('以大写字母开头')).toBeVisible()
+  await field(page, '键值').fill('WOOD')
+  await page.getByRole('radio', { name: 'gold' }).check()
+  await save(page)
+  await row(page, 'WOOD').getByRole('button', { name: '删除' }).click()
+  await inDialog(page, '删 除')
+  await expect(page.getByRole('dialog')).toHaveCount(1)
+  await expect(row(page, 'WOOD')).toHaveCount(0)
+  await inDialog(page, '关闭')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+
+  await openItems('sys_common_status')
+  await expect(button(page, '新增选项')).toHaveCount(0)
+  await dialog(page).getByRole('button', { name: '编辑' }).first().click()
+  await expect(field(page, '键值')).toBeDisabled()
+  await field(page, '标签').fill('使用中')
+  await save(page)
+  await expect(page.locator('main .ant-table-row').first()).toContainText('使用中')
+})

@@ -1,0 +1,60 @@
+import { h } from 'vue'
+import type { LineMaterial } from '@/api/scm/records'
+import TextButton from '@/components/common/TextButton'
+import { formatYuan, moneyColumn } from '@/components/fin/moneyColumns'
+import type { TableColumn } from '@/composables/useTable'
+import { translate } from '@/utils/i18n'
+import { materialText } from '@/utils/scm/lines'
+import { formatQty } from '@/utils/wms/helpers'
+
+/** The column whose text opens the row. */
+export const linkColumn = <Row extends object>(
+  title: string,
+  text: (row: Row) => string,
+  open: (row: Row) => unknown,
+  below?: TableColumn<Row>['below'],
+): TableColumn<Row> => ({
+  title,
+  key: 'link',
+  width: 200,
+  below,
+  render: (_, row) => h(TextButton, { onClick: () => open(row) }, () => text(row)),
+})
+
+export const dictStatusColumn = <Row extends object>(dict: string): TableColumn<Row> => ({
+  title: translate('common.field.status'),
+  dataIndex: 'status',
+  width: 130,
+  dict,
+})
+
+export const yuanColumn = <Row extends object>(title: string, field: string) =>
+  moneyColumn<Row>(title, field, 140, formatYuan)
+
+export const qtyColumn = <Row extends object>(title: string, field: string): TableColumn<Row> => ({
+  title,
+  dataIndex: field,
+  width: 110,
+  align: 'right',
+  render: formatQty,
+})
+
+export const qtyWithUnit = (qty: number | null, unit: string) => `${formatQty(qty)} ${unit ?? ''}`
+
+export const lineQtyColumn = <Line extends { qty: number; unit: string }>(
+  title: string,
+): TableColumn<Line> => ({
+  title,
+  key: 'qty',
+  width: 120,
+  align: 'right',
+  render: (_, { qty, unit }) => qtyWithUnit(qty, unit),
+})
+
+export const materialColumn = <Line extends LineMaterial>(title: string): TableColumn<Line> => ({
+  title,
+  key: 'material',
+  width: 220,
+  render: (_, line) => materialText(line),
+  below: ({ spec }) => spec,
+})

@@ -1,6 +1,0 @@
-export default {
-  inspection: {
-    draft: 'To be confirmed',
-    confirmed: 'Confirmed',
-  },
-}

@@ -1,0 +1,11 @@
+export default {
+  title: 'Demand Forecast',
+  tip: 'One quantity per material and month; saving again replaces it. MRP runs can include them.',
+  materialKeyword: 'Material code or name',
+  add: 'Add Forecast',
+  month: 'Month',
+  material: 'Material',
+  qty: 'Forecast Qty',
+  required: 'Enter the material, the month and the quantity',
+  confirmDelete: 'Delete this forecast?',
+}

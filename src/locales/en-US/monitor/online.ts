@@ -1,0 +1,15 @@
+export default {
+  username: 'Username',
+  ip: 'Login IP',
+  location: 'Location',
+  browser: 'Browser',
+  os: 'OS',
+  loginTime: 'Login Time',
+  searchUser: 'Search by username',
+  count: '{n} active sessions',
+  me: 'Me',
+  tokenId: 'Session ID',
+  kick: 'Sign Out',
+  confirmKick: 'Force "{name}" to sign out?',
+  kicked: '"{name}" has been signed out',
+}

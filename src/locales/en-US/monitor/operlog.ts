@@ -1,0 +1,18 @@
+export default {
+  title: 'Module',
+  titlePlaceholder: 'e.g. User Management',
+  operator: 'Operator',
+  operType: 'Operation Type',
+  status: 'Status',
+  operTime: 'Operation Time',
+  ip: 'IP',
+  location: 'Location',
+  cost: 'Duration',
+  request: 'Request',
+  method: 'Method',
+  params: 'Request Parameters',
+  result: 'Response',
+  error: 'Error',
+  detailTitle: 'Operation Log Details',
+  confirmClean: 'Clear all operation logs? This cannot be undone',
+}

@@ -1,0 +1,18 @@
+export default {
+  batches: '{total} lots, {fail} failed',
+  counts: '{total} lots: pass {pass} · fail {fail} · concession {concession}',
+  cumulative: 'Cumulative',
+  cumulativePct: 'Cumulative %',
+  defectCount: 'Defects',
+  defectRate: 'Sample Defect Rate',
+  incomingBatches: 'Incoming Lots',
+  noFail: 'No failed inspections in the period',
+  noInspection: 'No confirmed inspections in the period',
+  other: 'Other',
+  pareto: 'Defect Type Pareto',
+  passRate: 'Lot Pass Rate',
+  rank: 'Rank',
+  supplierRank: 'Supplier Incoming Quality Ranking',
+  tip: 'Confirmed inspections; concession acceptance counts as passed in the lot pass rate',
+  trend: 'Lot Pass Rate Trend',
+}

@@ -1,0 +1,36 @@
+export default {
+  average: 'Mean',
+  cap: {
+    adequate: 'Adequate capability',
+    excellent: 'Excellent capability',
+    marginal: 'Marginal, needs attention',
+    needSpec: 'Spec limits required',
+    poor: 'Insufficient, needs improvement',
+  },
+  chart: {
+    individuals: 'Individuals Chart',
+    movingRange: 'Moving range',
+    movingRangeChart: 'Moving Range Chart',
+    range: 'Range',
+    rangeChart: 'Range Chart',
+    stdDev: 'Std dev',
+    stdDevChart: 'Std Dev Chart',
+    xbar: 'X̄ Chart',
+  },
+  empty:
+    'No quantitative items with measured values yet: add quantitative items to an inspection plan and enter measured values by plan during inspection',
+  individual: 'Individual',
+  itemOption: '{name} - {plan}, {n} subgroups',
+  itemPh: 'Select a quantitative inspection item',
+  mean: 'Process Mean',
+  sigma: 'Estimated Std Dev σ',
+  sigmaFormula: {
+    I_MR: 'Average moving range / d2',
+    XBAR_R: 'Average range / d2',
+    XBAR_S: 'Average std dev / c4',
+  },
+  spec: 'Spec',
+  subgroups: 'Subgroups / Size',
+  tip: 'Measured values of each confirmed inspection form one subgroup; subgroup size 1 uses the I-MR chart, 2 ~ 10 the X̄-R chart and above 10 the X̄-S chart',
+  tooltip: '{label}: {v}',
+}

@@ -1,0 +1,4 @@
+export default {
+  unlimited: 'No limit',
+  insertRow: 'Insert Row',
+}

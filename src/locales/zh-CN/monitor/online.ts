@@ -1,0 +1,15 @@
+export default {
+  username: '用户名',
+  ip: '登录 IP',
+  location: '登录地点',
+  browser: '浏览器',
+  os: '操作系统',
+  loginTime: '登录时间',
+  searchUser: '按用户名搜索',
+  count: '当前在线 {n} 个会话',
+  me: '我',
+  tokenId: '会话编号',
+  kick: '强退',
+  confirmKick: '确定将「{name}」强制下线？',
+  kicked: '已将「{name}」强制下线',
+}

@@ -1,0 +1,18 @@
+export default {
+  title: '操作模块',
+  titlePlaceholder: '如 用户管理',
+  operator: '操作人',
+  operType: '操作类型',
+  status: '操作状态',
+  operTime: '操作时间',
+  ip: '操作 IP',
+  location: '操作地点',
+  cost: '耗时',
+  request: '请求',
+  method: '方法',
+  params: '请求参数',
+  result: '返回结果',
+  error: '异常信息',
+  detailTitle: '操作日志详情',
+  confirmClean: '确定清空全部操作日志？此操作不可恢复',
+}

@@ -1,0 +1,18 @@
+export default {
+  batches: '{total} 批，不合格 {fail} 批',
+  counts: '{total} 批：合格 {pass} · 不合格 {fail} · 让步 {concession}',
+  cumulative: '累计',
+  cumulativePct: '累计占比',
+  defectCount: '不良数',
+  defectRate: '抽样不良率',
+  incomingBatches: '来料批次',
+  noFail: '期间内没有不合格检验',
+  noInspection: '期间内没有已确认的检验单',
+  other: '其他',
+  pareto: '不良类型柏拉图',
+  passRate: '批次合格率',
+  rank: '排名',
+  supplierRank: '供应商来料质量排名',
+  tip: '已确认的检验单；批次合格率中让步接收计为合格',
+  trend: '批次合格率趋势',
+}

@@ -1,0 +1,4 @@
+export default {
+  unlimited: '不限',
+  insertRow: '插入行',
+}

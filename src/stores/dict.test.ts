@@ -1,0 +1,37 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { getDictData, type DictItem } from '@/api/system/dict'
+import { deferred } from '@/composables/testing'
+import { useDictStore } from './dict'
+
+vi.mock('@/api/system/dict')
+
+const labelled = (label: string) => [{ value: 'A', label }]
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  vi.mocked(getDictData).mockReset().mockResolvedValue(labelled('旧'))
+})
+
+it.each([undefined, ''])('clear(%j) forgets every type, while open pages keep their labels', async (none) => {
+  const dicts = useDictStore()
+  await Promise.all([dicts.load('a'), dicts.load('b')])
+  vi.mocked(getDictData).mockResolvedValue(labelled('新'))
+  dicts.clear(none)
+  expect(getDictData).toHaveBeenCalledTimes(2)
+  expect(dicts.cache.a).toEqual(labelled('旧'))
+  expect(await Promise.all([dicts.load('a'), dicts.load('b')])).toEqual([labelled('新'), labelled('新')])
+})
+
+it('drops an answer that was asked for before a change', async () => {
+  const dicts = useDictStore()
+  const slow = deferred<DictItem[]>()
+  vi.mocked(getDictData).mockReturnValueOnce(slow.promise).mockResolvedValue(labelled('新'))
+  void dicts.load('a')
+  dicts.renew('a')
+  await flushPromises()
+  slow.resolve(labelled('旧'))
+  await flushPromises()
+  expect(dicts.cache.a).toEqual(labelled('新'))
+})

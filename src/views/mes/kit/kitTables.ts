@@ -1,0 +1,58 @@
+import { h, watch } from 'vue'
+import DictTag from '@/components/common/DictTag.vue'
+import { numberColumn } from '@/components/wms/stockColumns'
+import type { AnsweredTable, TableColumn } from '@/composables/useTable'
+import { translate } from '@/utils/i18n'
+import { formatQty } from '@/utils/wms/helpers'
+
+export const PAGE_SIZE = 20
+
+/** Sets a kitting list up, and gives what reads the lines below a row: once, until the list is loaded again. */
+export function useKitList<Row extends object, Line>(
+  table: AnsweredTable<Row, unknown, unknown>,
+  totalKey: string,
+  fetchLines: (id: number) => Promise<Line[]>,
+): (id: number) => Promise<Line[]> {
+  let known = new Map<number, Line[]>()
+  Object.assign(table.pagination, {
+    showSizeChanger: false,
+    showTotal: (n: number) => translate(totalKey, { n }),
+  })
+  watch(
+    table.answer,
+    () => {
+      known = new Map()
+      table.expandedKeys.value = []
+      table.selectedKeys.value = []
+    },
+    { flush: 'sync' },
+  )
+  return async (id) => {
+    const ofThisLoad = known
+    if (!ofThisLoad.has(id)) ofThisLoad.set(id, (await fetchLines(id)) ?? [])
+    return ofThisLoad.get(id)!
+  }
+}
+
+export const qtyColumn = (titleKey: string, field: string): TableColumn =>
+  numberColumn(translate(titleKey), field, 100)
+
+export const demandColumns = (): TableColumn[] => [
+  qtyColumn('mes.kit.required', 'requiredQty'),
+  qtyColumn('mes.kit.issued', 'issuedQty'),
+  qtyColumn('mes.kit.toIssue', 'toIssueQty'),
+  qtyColumn('mes.mrp.onHand', 'onHandQty'),
+]
+
+export const shortageColumn = (): TableColumn =>
+  numberColumn(translate('mes.kit.shortage'), 'shortageQty', 140, (qty: number) =>
+    h('span', { class: { 'qty-negative': Number(qty) > 0 } }, formatQty(qty)),
+  )
+
+export const workOrderCell = (woNo: string, status: string) => [
+  `${woNo} `,
+  h(DictTag, { type: 'mes_wo_status', value: status }),
+]
+
+export const productText = (row: { productCode: string; productName: string }) =>
+  `${row.productCode} ${row.productName}`

@@ -1,0 +1,78 @@
+import { flushPromises } from '@vue/test-utils'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
+import { listMrpResults, updateMrpResult, type MrpResult } from '@/api/mes/plan'
+import { useMrpResults } from './useMrpResults'
+
+vi.mock('@/api/mes/plan', () => ({ listMrpResults: vi.fn(), updateMrpResult: vi.fn() }))
+
+async function setUp() {
+  const stored = { id: 1, suggestQty: 10, supplierId: 3, price: 2 } as MrpResult
+  const waiting: ((isTaken?: boolean) => void)[] = []
+  vi.mocked(listMrpResults).mockImplementation(async () => [{ ...stored }])
+  vi.mocked(updateMrpResult).mockImplementation(
+    (_, body) =>
+      new Promise((resolve, reject) => {
+        waiting.push((isTaken = true) =>
+          isTaken ? resolve(Object.assign(stored, body)) : reject(new Error('no')),
+        )
+      }),
+  )
+  const runId = ref(1)
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const results = scope.run(() => useMrpResults(() => runId.value))!
+  await flushPromises()
+  async function answer(isTaken?: boolean) {
+    await flushPromises()
+    expect(waiting).toHaveLength(1)
+    waiting.shift()!(isTaken)
+    await flushPromises()
+  }
+  return { ...results, stored, runId, answer, line: () => results.loader.data.value![0]! }
+}
+
+it('keeps the last quantity typed while answers are slow, and has a release wait for it', async () => {
+  const { line, stored, answer, setQuantity, quantityOf, editsSaved } = await setUp()
+  setQuantity(line(), 1)
+  await flushPromises()
+  setQuantity(line(), 12)
+  setQuantity(line(), 120)
+  const release = vi.fn()
+  void editsSaved().then(release)
+  await answer()
+  expect(quantityOf(line())).toBe(120)
+  expect(release).not.toHaveBeenCalled()
+  await answer()
+  expect(stored.suggestQty).toBe(120)
+  expect(release).toHaveBeenCalledWith(true)
+})
+
+it('shows the stored quantity again after a refusal, which stops the release that waited', async () => {
+  const { line, answer, setQuantity, quantityOf, editsSaved } = await setUp()
+  setQuantity(line(), 50)
+  const saved = editsSaved()
+  await answer(false)
+  expect([await saved, quantityOf(line()), await editsSaved()]).toEqual([false, 10, true])
+})
+
+it("doesn't send the old supplier with a quantity typed just after a new one was chosen", async () => {
+  const { line, answer, setQuantity, setSupplier } = await setUp()
+  void setSupplier(line(), 7)
+  setQuantity(line(), 30)
+  await answer()
+  await answer()
+  expect(line()).toMatchObject({ suggestQty: 30, supplierId: 7, price: null })
+})
+
+it('leaves neither lines nor ticks under a run that failed to load', async () => {
+  const { loader, tickedIds, runId } = await setUp()
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => logged.mockRestore())
+  tickedIds.value = [1]
+  vi.mocked(listMrpResults).mockRejectedValue(new Error('down'))
+  runId.value = 2
+  expect(tickedIds.value).toEqual([])
+  await flushPromises()
+  expect([loader.data.value, loader.failed.value]).toEqual([undefined, true])
+})

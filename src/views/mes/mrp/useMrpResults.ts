@@ -1,0 +1,89 @@
+import { shallowReactive, shallowRef, watch } from 'vue'
+import { listMrpResults, updateMrpResult, type MrpResult, type MrpResultPayload } from '@/api/mes/plan'
+import { useLoader } from '@/composables/useLoader'
+
+/** The lines of one run, their ticks, and the planner's edits, which are saved one after the other. */
+export function useMrpResults(runId: () => number | undefined) {
+  const tickedIds = shallowRef<number[]>([])
+  /** Quantities that the server doesn't have yet, by line. */
+  const typed = shallowReactive(new Map<number, number>())
+  let saves: Promise<boolean> | undefined
+  let editCount = 0
+
+  const loader = useLoader(readLines, runId, { onLoaded: untick, onFailed: untick })
+  watch(runId, untick, { flush: 'sync' })
+
+  return { loader, tickedIds, quantityOf, setQuantity, setSupplier, editsSaved }
+
+  function quantityOf(line: MrpResult): number {
+    return typed.get(line.id) ?? Number(line.suggestQty)
+  }
+
+  function setQuantity(line: MrpResult, qty: number | null): void {
+    const suggestQty = qty ?? quantityOf(line)
+    typed.set(line.id, suggestQty)
+    void enqueue(async () => {
+      // The user has typed on while this one waited.
+      if (typed.get(line.id) !== suggestQty) return
+      try {
+        await save(line, { suggestQty })
+      } finally {
+        if (typed.get(line.id) === suggestQty) typed.delete(line.id)
+      }
+    })
+  }
+
+  async function setSupplier(line: MrpResult, supplierId: number | null): Promise<void> {
+    await enqueue(async () => {
+      await save(line, { supplierId, price: null })
+      void loader.reload()
+    })
+  }
+
+  /** Waits for the edits under way, and tells whether the server took them all. */
+  async function editsSaved(): Promise<boolean> {
+    const awaited = saves
+    const areSaved = (await awaited) ?? true
+    return saves && saves !== awaited ? (await editsSaved()) && areSaved : areSaved
+  }
+
+  function enqueue(edit: () => Promise<void>): Promise<boolean> {
+    editCount++
+    const before = saves ?? Promise.resolve(true)
+    const own: Promise<boolean> = before
+      // A failure has been shown, and the line stays as it was.
+      .then((areSaved) =>
+        edit().then(
+          () => areSaved,
+          () => false,
+        ),
+      )
+      .finally(() => {
+        if (saves === own) saves = undefined
+      })
+    return (saves = own)
+  }
+
+  async function save(line: MrpResult, change: Partial<MrpResultPayload>): Promise<void> {
+    const body = {
+      suggestQty: Number(line.suggestQty),
+      supplierId: line.supplierId,
+      price: line.price,
+      ...change,
+    }
+    await updateMrpResult(line.id, body)
+    Object.assign(line, body)
+  }
+
+  /** An answer that an edit has overtaken would bring the old value back. */
+  async function readLines(id: number): Promise<MrpResult[]> {
+    await editsSaved()
+    const editsBefore = editCount
+    const lines = (await listMrpResults(id)) ?? []
+    return editCount === editsBefore ? lines.map((line) => shallowReactive(line)) : readLines(id)
+  }
+
+  function untick(): void {
+    tickedIds.value = []
+  }
+}

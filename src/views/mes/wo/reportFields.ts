@@ -1,0 +1,42 @@
+import type { EquipmentOption } from '@/api/mes/equipment'
+import type { WorkOrderMold } from '@/api/mes/mold'
+import type { WoOp, WoReportPayload } from '@/api/mes/wo'
+import { translate } from '@/utils/i18n'
+import { round4, roundTo, toNumber } from '@/utils/number'
+import { getTodayDate } from '@/utils/wms/helpers'
+
+/** Proposes the rest of the order as good output, in its standard time. */
+export function proposedReport(
+  orderQty: number,
+  op: WoOp,
+  equipment: EquipmentOption[],
+  molds: WorkOrderMold[],
+): WoReportPayload {
+  const remaining = Math.max(round4(toNumber(orderQty) - toNumber(op.goodQty) - toNumber(op.scrapQty)), 0)
+  const machines = equipment.filter(({ workCenterId }) => workCenterId === op.workCenterId)
+  return {
+    opId: op.id,
+    reportDate: getTodayDate(),
+    goodQty: remaining,
+    scrapQty: 0,
+    hours: roundTo(toNumber(op.stdHours) * remaining, 2),
+    remark: '',
+    operatorId: null,
+    equipmentId: molds[0]?.equipmentId ?? onlyOne(machines),
+    moldId: onlyOne(molds),
+  }
+}
+
+export function shotsHint(
+  mold: WorkOrderMold | undefined,
+  { goodQty, scrapQty }: Partial<WoReportPayload>,
+): string {
+  if (!mold) return translate('mes.wo.moldRequired')
+  const shots = Math.ceil(round4(toNumber(goodQty) + toNumber(scrapQty)) / (toNumber(mold.cavities) || 1))
+  const used = toNumber(mold.usedCount) + shots
+  return mold.designLife
+    ? translate('mes.wo.shotsHintLife', { shots, used, life: mold.designLife })
+    : translate('mes.wo.shotsHint', { shots, used })
+}
+
+const onlyOne = (choices: { id: number }[]) => (choices.length === 1 ? choices[0]!.id : null)

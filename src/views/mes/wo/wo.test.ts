@@ -1,0 +1,87 @@
+import { expect, it, vi } from 'vitest'
+import { apiClient } from '@/api/client'
+import type { WorkOrderMold } from '@/api/mes/mold'
+import type { WoCloseCost, WoOp } from '@/api/mes/wo'
+import type { WorkOrderStatus } from '@/enums'
+import { loadWorkOrder } from './loadWorkOrder'
+import { proposedReport, shotsHint } from './reportFields'
+import { actionsFor, closeCostText } from './woActions'
+
+it.each<[WorkOrderStatus, string | null, string]>([
+  ['DRAFT', null, 'schedule split release'],
+  ['RELEASED', null, 'schedule split qty close return issue supplement scrap finish'],
+  ['STARTED', null, 'schedule split rework qty close return issue supplement scrap finish'],
+  ['COMPLETED', null, 'rework'],
+  ['CLOSED', null, ''],
+  ['DRAFT', 'mes:capacity:edit', 'schedule'],
+  ['STARTED', 'mes:wo:release', 'close'],
+  ['STARTED', 'mes:wo:issue', 'return issue'],
+])('offers in %s with the right %s: %s', (status, only, expected) => {
+  const actions = actionsFor(status, (perm) => !only || [perm].flat().includes(only))
+  expect(actions.map(({ key }) => key).join(' ')).toBe(expected)
+})
+
+it.each<[Partial<WoCloseCost>, RegExp]>([
+  [{ standard: true }, /标准成本/],
+  [{}, /¥1,000.00.*¥900.00 计入库存.*¥100.00 转入费用/],
+  [{ toExpense: null }, /全部计入库存/],
+  [{ costVisible: false }, /^[^\d]*计入完工产品/],
+  [{ finishedQty: 0 }, /没有完工入库.*¥1,000.00/],
+  [{ finishedQty: 0, costVisible: false }, /^[^\d]*没有完工入库[^\d]*$/],
+])('explains the close of %j', (own, text) => {
+  const cost = {
+    standard: false,
+    finishedQty: 9,
+    costVisible: true,
+    total: 1000,
+    toStock: 900,
+    toExpense: 100,
+  }
+  expect(closeCostText({ ...cost, ...own })).toMatch(text)
+})
+
+it('sums the scrap of all documents, however many pages they fill', async () => {
+  const docs = Array.from({ length: 401 }, (_, id) => ({
+    id,
+    kind: id % 200 ? 'ISSUE' : 'SCRAP',
+    totalQty: 0.1,
+  }))
+  vi.spyOn(apiClient, 'get').mockImplementation(async (path, options) => {
+    if (path === '/mes/wo/7') return { id: 7 } as never
+    const rows = path === '/mes/wo/docs' ? docs : []
+    const { current, size } = options!.params as { current: number; size: number }
+    return { records: rows.slice((current - 1) * size, current * size), total: rows.length } as never
+  })
+  expect((await loadWorkOrder(7)).scrapIn).toBe(0.3)
+})
+
+const op = { id: 1, workCenterId: 3, goodQty: 0, scrapQty: 0, stdHours: 0.5 } as WoOp
+const machine = (id: number, workCenterId: number) => ({ id, code: '', name: '', workCenterId })
+const mold = (id: number, more: Partial<WorkOrderMold> = {}) =>
+  ({ id, cavities: 4, usedCount: 1000, ...more }) as WorkOrderMold
+
+it.each([
+  [100, { goodQty: 40, scrapQty: 3 }, 57, 28.5],
+  [100, { goodQty: 40, scrapQty: 0.1 }, 59.9, 29.95],
+  [7, { stdHours: 0.333 }, 7, 2.33],
+  [10, { goodQty: 10, scrapQty: 2 }, 0, 0],
+])('proposes for %d with %j the rest %d in %d hours', (qty, own, goodQty, hours) => {
+  expect(proposedReport(qty, { ...op, ...own }, [], [])).toMatchObject({ goodQty, scrapQty: 0, hours })
+})
+
+it.each([
+  [[machine(1, 3), machine(2, 4)], [], 1, null],
+  [[machine(1, 3), machine(2, 3)], [mold(8)], null, 8],
+  [[machine(1, 3)], [mold(8, { equipmentId: 5 }), mold(9)], 5, null],
+])(
+  'preselects equipment and mould only where there is no choice (%#)',
+  (machines, molds, equipmentId, moldId) => {
+    expect(proposedReport(1, op, machines, molds)).toMatchObject({ equipmentId, moldId })
+  },
+)
+
+it('counts a begun shot as a whole one', () => {
+  expect(shotsHint(mold(1, { designLife: 5000 }), { goodQty: 10, scrapQty: 1 })).toBe(
+    '本次 3 模次，累计 1003 / 寿命 5000',
+  )
+})

@@ -1,0 +1,113 @@
+import { flushPromises } from '@vue/test-utils'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { reactive, ref } from 'vue'
+import { getWorkOrder, listWorkOrders } from '@/api/mes/wo'
+import { matchInspectionPlan, type InspectionPlanDetail, type InspectionPlanMatch } from '@/api/qms/plan'
+import { deferred, mountComposable } from '@/composables/testing'
+import { emptyInspection, judgeLot, toInspectionPayload, type InspectionValues } from './inspectionValues'
+import { useOperationLookup } from './useOperationLookup'
+import { usePlanMatch } from './usePlanMatch'
+
+vi.mock('@/api/qms/plan')
+vi.mock('@/api/mes/wo')
+
+const plan = {
+  id: 3,
+  items: [
+    { id: 1, method: 'QUANTITATIVE' },
+    { id: 2, method: 'QUALITATIVE' },
+  ],
+} as InspectionPlanDetail
+
+test.each([
+  [0, 1, 2, false],
+  [0, 2, 2, true],
+  [1, 0, 5, true],
+  [0, 1, undefined, true],
+  [0, 0, undefined, false],
+])('%i critical and %i other defects with Re %s fail the lot: %s', (critical, other, rejectQty, fails) => {
+  const items = [
+    { critical: 1, defects: critical },
+    { critical: 0, defects: other },
+  ]
+  expect(judgeLot(items, rejectQty)).toEqual({ total: critical + other, fails })
+})
+
+test('an inspection sends either its findings or its verdict', () => {
+  const form = {
+    ...emptyInspection(),
+    woOpId: 9,
+    sampleQty: 5,
+    defectQty: null,
+    measuredText: { 1: '1 2', 8: '3' },
+  }
+  const byPlan = toInspectionPayload(form, plan)
+  expect(byPlan).toMatchObject({
+    woOpId: null,
+    planId: 3,
+    items: [
+      { planItemId: 1, measured: [1, 2], defectCount: null },
+      { planItemId: 2, measured: null, defectCount: 0 },
+    ],
+  })
+  const manual = toInspectionPayload(form, null)
+  expect(manual).toMatchObject({ sampleQty: 5, defectQty: 0, result: 'PASS' })
+  expect(Object.keys(byPlan).filter((key) => !(key in manual))).toEqual(['planId', 'items'])
+  expect(Object.keys(manual).filter((key) => !(key in byPlan))).toEqual(['sampleQty', 'defectQty', 'result'])
+})
+
+test('the plan is undecided from a change until the answer to that very change', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const answers = [0, 1, 2].map(() => deferred<InspectionPlanMatch>())
+  for (const { promise } of answers) vi.mocked(matchInspectionPlan).mockReturnValueOnce(promise)
+  const lot = reactive({ type: 'IQC' as const, materialId: 1, lotQty: 0 })
+  const { match, state, retry } = mountComposable(() =>
+    usePlanMatch(() => (lot.lotQty ? { ...lot } : null)),
+  ).result
+
+  lot.lotQty = 5
+  expect(state.value).toBe('waiting')
+  await vi.advanceTimersByTimeAsync(300)
+  lot.lotQty = 500
+  answers[0]!.resolve({ plan, sampleQty: 5, acceptQty: 0 })
+  await vi.advanceTimersByTimeAsync(300)
+  expect([state.value, match.value]).toEqual(['waiting', null])
+
+  answers[1]!.reject(new Error('502'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(state.value).toBe('failed')
+
+  answers[2]!.resolve({ plan, sampleQty: 50, acceptQty: 1 })
+  await retry()
+  expect([state.value, match.value?.sampleQty]).toEqual(['settled', 50])
+  lot.materialId = 2
+  expect([state.value, match.value]).toEqual(['waiting', null])
+})
+
+test('an operation goes with its work order', async () => {
+  vi.mocked(listWorkOrders).mockResolvedValue({
+    records: [
+      { id: 1, woNo: 'WO10' },
+      { id: 2, woNo: 'WO1' },
+    ],
+  } as never)
+  vi.mocked(getWorkOrder).mockResolvedValue({
+    materialId: 4,
+    ops: [{ id: 7, seq: 10, name: '贴片' }],
+  } as never)
+  const form = ref<InspectionValues>({ ...emptyInspection(), type: 'FAI' })
+  const { options, typeSourceNo, lookUp } = mountComposable(() => useOperationLookup(form, () => true)).result
+
+  typeSourceNo(' WO1')
+  lookUp()
+  await flushPromises()
+  expect(getWorkOrder).toHaveBeenCalledExactlyOnceWith(2)
+  expect([options.value, form.value.materialId]).toEqual([[{ value: 7, label: '10 贴片' }], 4])
+
+  form.value.woOpId = 7
+  typeSourceNo('WO1')
+  expect(form.value.woOpId).toBe(7)
+  typeSourceNo('WO2')
+  expect([options.value, form.value.woOpId]).toEqual([[], null])
+})

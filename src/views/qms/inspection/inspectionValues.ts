@@ -1,0 +1,113 @@
+import type { Inspection, InspectionDetail, InspectionPayload } from '@/api/mes/inspection'
+import type { InspectionPlanDetail, InspectionPlanItem } from '@/api/qms/plan'
+import { InspectionMethod, InspectionResult, InspectionType } from '@/enums'
+import { toNumber } from '@/utils/number'
+import { materialLabel } from '@/utils/qms/materialLabel'
+import { isOutOfLimits, numberOrNull, parseMeasuredValues } from '@/utils/qms/measurement'
+import { getTodayDate } from '@/utils/wms/helpers'
+
+/** What the inspector has entered, by the id of the plan's item: it outlasts whatever happens to the plan match. */
+export interface Findings {
+  measuredText: Record<number, string>
+  defectCount: Record<number, number | null>
+}
+
+export interface InspectionValues extends Findings {
+  id?: number
+  type: InspectionType
+  sourceNo: string | null
+  woOpId: number | null
+  opName?: string | null
+  materialId: number | null
+  materialLabel: string
+  batchNo: string | null
+  inspectQty: number | null
+  defectType: string | null
+  defectDesc: string | null
+  inspectDate: string
+  remark: string | null
+  /** The inspector gives the verdict even where a plan applies. */
+  manual: boolean
+  sampleQty: number | null
+  defectQty: number | null
+  result: InspectionResult
+}
+
+export const emptyInspection = (): InspectionValues => ({
+  type: InspectionType.IQC,
+  sourceNo: '',
+  woOpId: null,
+  materialId: null,
+  materialLabel: '',
+  batchNo: '',
+  inspectQty: null,
+  defectType: null,
+  defectDesc: '',
+  inspectDate: getTodayDate(),
+  remark: '',
+  manual: false,
+  sampleQty: null,
+  defectQty: 0,
+  result: InspectionResult.PASS,
+  measuredText: {},
+  defectCount: {},
+})
+
+export function toInspectionValues(
+  { items, ...record }: InspectionDetail,
+  row: Inspection,
+): InspectionValues {
+  const saved = items ?? []
+  return {
+    ...record,
+    materialLabel: materialLabel(row),
+    inspectQty: numberOrNull(record.inspectQty),
+    sampleQty: numberOrNull(record.sampleQty),
+    defectQty: numberOrNull(record.defectQty),
+    manual: !record.planId,
+    measuredText: Object.fromEntries(saved.map((item) => [item.planItemId, String(item.measured ?? '')])),
+    defectCount: Object.fromEntries(saved.map((item) => [item.planItemId, toNumber(item.defectCount)])),
+  }
+}
+
+export const isMeasured = ({ method }: InspectionPlanItem) => method === InspectionMethod.QUANTITATIVE
+
+/** How many values an item has, and how many defects. */
+export function tallyItem(item: InspectionPlanItem, { measuredText, defectCount }: Findings) {
+  if (!isMeasured(item)) return { values: 0, defects: toNumber(defectCount[item.id]) }
+  const values = parseMeasuredValues(measuredText[item.id])
+  return { values: values.length, defects: values.filter((value) => isOutOfLimits(value, item)).length }
+}
+
+export function judgeLot(items: readonly { critical: number; defects: number }[], rejectQty?: number | null) {
+  const total = items.reduce((sum, { defects }) => sum + defects, 0)
+  const hasCritical = items.some(({ critical, defects }) => critical === 1 && defects > 0)
+  return { total, fails: hasCritical || total >= Number(rejectQty ?? 1) }
+}
+
+/** With a plan the findings go to the server, which judges; without one only the inspector's verdict does. */
+export function toInspectionPayload(
+  form: InspectionValues,
+  plan?: InspectionPlanDetail | null,
+): InspectionPayload {
+  const head = {
+    type: form.type,
+    sourceNo: form.sourceNo || null,
+    woOpId: form.type === InspectionType.FAI ? form.woOpId : null,
+    materialId: form.materialId!,
+    batchNo: form.batchNo || null,
+    inspectQty: form.inspectQty!,
+    defectType: form.defectType || null,
+    defectDesc: form.defectDesc || null,
+    inspectDate: form.inspectDate,
+    remark: form.remark || null,
+  }
+  if (!plan)
+    return { ...head, sampleQty: form.sampleQty!, defectQty: form.defectQty ?? 0, result: form.result }
+  const items = plan.items.map((item) => ({
+    planItemId: item.id,
+    measured: isMeasured(item) ? parseMeasuredValues(form.measuredText[item.id]) : null,
+    defectCount: isMeasured(item) ? null : (form.defectCount[item.id] ?? 0),
+  }))
+  return { ...head, planId: plan.id, items }
+}

@@ -1,0 +1,56 @@
+import { computed, ref, watch, type Ref } from 'vue'
+import { getWorkOrder, listWorkOrders } from '@/api/mes/wo'
+import { useLoader } from '@/composables/useLoader'
+import { InspectionType } from '@/enums'
+import { translate } from '@/utils/i18n'
+import { materialLabel } from '@/utils/qms/materialLabel'
+import type { InspectionValues } from './inspectionValues'
+
+/** The operations of the work order that a first-article inspection names. */
+export function useOperationLookup(form: Ref<InspectionValues>, isReady: () => boolean) {
+  const typedNo = computed(() => form.value.sourceNo?.trim() ?? '')
+  const isWanted = computed(() => isReady() && form.value.type === InspectionType.FAI)
+  const finishedNo = ref('')
+
+  const order = useLoader(
+    findWorkOrder,
+    () => (isWanted.value && finishedNo.value === typedNo.value && typedNo.value) || null,
+    {
+      ifNull: null,
+      onLoaded(found) {
+        if (!found || form.value.materialId) return
+        Object.assign(form.value, { materialId: found.materialId, materialLabel: materialLabel(found) })
+      },
+    },
+  )
+
+  const options = computed(() => {
+    const { woOpId, opName } = form.value
+    if (!order.data.value) return woOpId && opName ? [{ value: woOpId, label: opName }] : []
+    return order.data.value.ops.map(({ id, seq, name, firstArticle }) => ({
+      value: id,
+      label: firstArticle === 1 ? translate('mes.inspection.opFai', { seq, name }) : `${seq} ${name}`,
+    }))
+  })
+
+  /** An operation belongs to one work order. */
+  function typeSourceNo(text = '') {
+    if (text.trim() !== typedNo.value) form.value.woOpId = null
+    form.value.sourceNo = text
+  }
+
+  function lookUp() {
+    finishedNo.value = typedNo.value
+    if (order.failed.value) void order.reload()
+  }
+
+  watch(isWanted, lookUp)
+
+  return { options, loading: order.loading, typeSourceNo, lookUp }
+}
+
+async function findWorkOrder(woNo: string) {
+  const { records } = await listWorkOrders({ woNo, size: 5 })
+  const row = records.find((each) => each.woNo === woNo)
+  return row ? getWorkOrder(row.id) : null
+}

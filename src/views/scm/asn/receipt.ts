@@ -1,0 +1,54 @@
+import type { Asn, AsnReceipt } from '@/api/scm/asn'
+import { materialLabel } from '@/components/scm/sourcing/demandLines'
+import { getTodayDate } from '@/utils/wms/helpers'
+
+export interface ReceiptLine {
+  key: string
+  asnItemId: number
+  label: string
+  batchNo: string
+  /** The supplier's batch stands; without one the receiver may have to enter it. */
+  hasSupplierBatch: boolean
+  needsBatch: boolean
+  shippedQty: number
+  qty: number | null
+  locationId: number | null
+}
+
+export interface ReceiptFields {
+  asnNo: string
+  warehouseId: number | null
+  bizDate: string
+  lines: ReceiptLine[]
+}
+
+export const toReceiptFields = ({ asnNo, warehouseId, items }: Asn): ReceiptFields => ({
+  asnNo,
+  warehouseId,
+  bizDate: getTodayDate(),
+  lines: items.map((line) => ({
+    key: String(line.id),
+    asnItemId: line.id,
+    label: materialLabel(line),
+    batchNo: line.batchNo?.trim() ?? '',
+    hasSupplierBatch: Boolean(line.batchNo?.trim()),
+    needsBatch: line.batchEnabled === 1,
+    shippedQty: Number(line.qty),
+    qty: Number(line.qty),
+    locationId: null,
+  })),
+})
+
+export const lacksBatch = ({ qty, needsBatch, batchNo }: ReceiptLine) =>
+  Number(qty) > 0 && needsBatch && !batchNo.trim()
+
+export const toReceipt = ({ warehouseId, bizDate, lines }: ReceiptFields): AsnReceipt => ({
+  warehouseId: warehouseId!,
+  bizDate,
+  lines: lines.map(({ asnItemId, qty, locationId, batchNo }) => ({
+    asnItemId,
+    qty: qty ?? 0,
+    locationId: locationId ?? null,
+    batchNo: batchNo.trim() || null,
+  })),
+})

@@ -1,0 +1,43 @@
+import { getDelivery, listDeliveries, type DeliveryItem, type DeliveryRow } from '@/api/scm/delivery'
+import { getOrder, type Order, type OrderRow } from '@/api/scm/order'
+import type { LineMaterial } from '@/api/scm/records'
+import { generateRowKey } from '@/composables/useLineItems'
+import { DeliveryStatus, OrderStatus } from '@/enums'
+import { round4, sumBy } from '@/utils/number'
+import { calcOpenQty } from '@/utils/scm/lines'
+
+export interface NoticeLine extends LineMaterial {
+  key: string
+  orderItemId: number
+  serialEnabled: number
+  /** On other notices that have not been shipped yet. */
+  notified: number
+  limit: number
+  qty: number | null
+  remark: string
+}
+
+export const isShippable = ({ status }: OrderRow): boolean =>
+  status === OrderStatus.APPROVED || status === OrderStatus.PARTIAL
+
+export const isOpenNotice = ({ status }: DeliveryRow): boolean =>
+  status === DeliveryStatus.PENDING || status === DeliveryStatus.PICKED
+
+/** The order, and what of it is neither shipped nor on an open notice. */
+export async function loadOpenLines(orderId: number): Promise<{ order: Order; lines: NoticeLine[] }> {
+  const [order, announced] = await Promise.all([getOrder('sales', orderId), loadNotifiedItems(orderId)])
+  const lines = order.items.map((line): NoticeLine => {
+    const { id, materialId, materialCode, materialName, spec, unit, serialEnabled } = line
+    const notified = sumBy(announced, (item) => (item.orderItemId === id ? item.qty : 0), round4)
+    const limit = round4(calcOpenQty(line) - notified)
+    const material = { materialId, materialCode, materialName, spec, unit, serialEnabled }
+    return { key: generateRowKey(), orderItemId: id, ...material, notified, limit, qty: limit, remark: '' }
+  })
+  return { order, lines: lines.filter(({ limit }) => limit > 0) }
+}
+
+async function loadNotifiedItems(orderId: number): Promise<DeliveryItem[]> {
+  const { records } = await listDeliveries({ orderId, current: 1, size: 100 })
+  const notices = await Promise.all(records.filter(isOpenNotice).map(({ id }) => getDelivery(id)))
+  return notices.flatMap(({ items }) => items)
+}

@@ -1,0 +1,52 @@
+import type { DeliveryItem, DeliveryNotice, DeliveryPackage } from '@/api/scm/delivery'
+import type { LabelRecord } from '@/utils/label/types'
+import { round4, sumBy } from '@/utils/number'
+import { formatQty } from '@/utils/wms/helpers'
+
+export interface PackLine extends Pick<DeliveryItem, 'materialCode' | 'materialName' | 'unit'> {
+  key: string
+  deliveryItemId: number
+  /** What the other boxes have left of the line. */
+  max: number
+  qty: number | null
+}
+
+export const packedQty = ({ id }: DeliveryItem, boxes: readonly DeliveryPackage[]): number =>
+  sumBy(
+    boxes.flatMap(({ items }) => items),
+    (item) => (item.deliveryItemId === id ? item.qty : 0),
+    round4,
+  )
+
+export const leftToPack = (item: DeliveryItem, boxes: readonly DeliveryPackage[]): number =>
+  round4(item.qty - packedQty(item, boxes))
+
+/** A box keeps its contents; a new one proposes all that is left. */
+export function toPackLines(
+  items: DeliveryItem[],
+  boxes: DeliveryPackage[],
+  box?: DeliveryPackage,
+): PackLine[] {
+  const others = boxes.filter(({ id }) => id !== box?.id)
+  return items.flatMap((item) => {
+    const { id, materialCode, materialName, unit } = item
+    const max = Math.max(0, leftToPack(item, others))
+    const qty = box ? packedQty(item, [box]) || null : max
+    return max || qty
+      ? { key: `item-${id}`, deliveryItemId: id, materialCode, materialName, unit, max, qty }
+      : []
+  })
+}
+
+export const measureText = (value: number | null, unit: 'kg' | 'm³'): string =>
+  value == null ? '' : `${formatQty(value)} ${unit}`
+
+export const toBoxLabels = (notice: DeliveryNotice, boxes: DeliveryPackage[]): LabelRecord[] =>
+  boxes.map(({ boxNo, seq, items, weight }) => ({
+    boxNo,
+    customer: notice.customerName,
+    deliveryNo: notice.deliveryNo,
+    seq: `${seq} / ${boxes.length}`,
+    contents: items.map(({ materialCode, qty }) => `${materialCode} × ${formatQty(qty)}`).join('、'),
+    weight: measureText(weight, 'kg'),
+  }))

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import { ref } from 'vue'
+import type { GoodsPrice } from '@/api/scm/pricing'
+import { usePriceEdits } from './usePriceEdits'
+
+function grid() {
+  const rows = ref([
+    { id: 1, refCost: 7.3333, retailPrice: '12.50', wholesalePrice1: 9 },
+    { id: 2, refCost: null, retailPrice: null, wholesalePrice1: 4 },
+  ] as unknown as GoodsPrice[])
+  const edits = usePriceEdits(rows, ref([{ field: 'retailPrice' }, { field: 'wholesalePrice1' }] as const))
+  return { ...edits, first: rows.value[0]!, second: rows.value[1]! }
+}
+
+it('sends only the cells that differ, a cleared one as null', () => {
+  const { setPrice, changes, first, second } = grid()
+  setPrice(first, 'retailPrice', 12.5)
+  setPrice(second, 'wholesalePrice1', null)
+  expect(changes.value).toEqual([{ id: 2, wholesalePrice1: null }])
+})
+
+it.each([
+  ['retail', 80, 10],
+  ['cost', 15, 8.4333],
+] as const)('fills from %s and skips the rows without one', (mode, percent, wholesalePrice1) => {
+  const { fill, changes } = grid()
+  fill('wholesalePrice1', mode, percent)
+  expect(changes.value).toEqual([{ id: 1, wholesalePrice1 }])
+})
+
+it('keeps what was typed while saving', () => {
+  const { setPrice, markSaved, changes, first, second } = grid()
+  setPrice(first, 'retailPrice', 13)
+  setPrice(second, 'retailPrice', 5)
+  const sent = changes.value
+  setPrice(first, 'retailPrice', 12.5)
+  markSaved(sent)
+  expect(changes.value).toEqual([{ id: 1, retailPrice: 12.5 }])
+})

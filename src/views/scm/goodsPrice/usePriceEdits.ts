@@ -1,0 +1,71 @@
+import { computed, shallowReactive, type ComputedRef, type Ref } from 'vue'
+import type { GoodsPrice, GoodsPriceChange } from '@/api/scm/pricing'
+import type { PriceLevelField } from '@/api/wms/material'
+import type { NamedPriceLevel } from '@/composables/wms/usePriceLevels'
+import { numberOrNull, round4 } from '@/utils/number'
+
+export type FillMode = 'fixed' | 'retail' | 'cost'
+
+export interface PriceEdits {
+  priceOf: (row: GoodsPrice, field: PriceLevelField) => number | null
+  setPrice: (row: GoodsPrice, field: PriceLevelField, price: number | null) => void
+  isChanged: (row: GoodsPrice, field: PriceLevelField) => boolean
+  /** The changed rows of the page, each with its changed cells only. */
+  changes: ComputedRef<GoodsPriceChange[]>
+  /** Sets one level in every row that has what the mode starts from. */
+  fill: (field: PriceLevelField, mode: FillMode, value: number) => void
+  /** What was typed while these were on their way stays an edit. */
+  markSaved: (saved: readonly GoodsPriceChange[]) => void
+  discard: () => void
+}
+
+/** The prices typed over a page of goods. The rows keep what was loaded. */
+export function usePriceEdits(
+  rows: Readonly<Ref<GoodsPrice[]>>,
+  levels: Readonly<Ref<readonly Pick<NamedPriceLevel, 'field'>[]>>,
+): PriceEdits {
+  const typed = shallowReactive(new Map<string, number | null>())
+  const changes = computed(() => rows.value.flatMap(changeOf))
+
+  return { priceOf, setPrice, isChanged, changes, fill, markSaved, discard: () => typed.clear() }
+
+  function priceOf(row: GoodsPrice, field: PriceLevelField): number | null {
+    const price = typed.get(cellKey(row, field))
+    return price === undefined ? numberOrNull(row[field]) : price
+  }
+
+  function setPrice(row: GoodsPrice, field: PriceLevelField, price: number | null): void {
+    typed.set(cellKey(row, field), price)
+  }
+
+  function isChanged(row: GoodsPrice, field: PriceLevelField): boolean {
+    return priceOf(row, field) !== numberOrNull(row[field])
+  }
+
+  function changeOf(row: GoodsPrice): GoodsPriceChange[] {
+    const cells = levels.value.filter(({ field }) => isChanged(row, field))
+    if (!cells.length) return []
+    return [{ id: row.id, ...Object.fromEntries(cells.map(({ field }) => [field, priceOf(row, field)])) }]
+  }
+
+  function fill(field: PriceLevelField, mode: FillMode, value: number): void {
+    for (const row of rows.value) {
+      const base = mode === 'retail' ? priceOf(row, 'retailPrice') : numberOrNull(row.refCost)
+      const percent = mode === 'retail' ? value : 100 + value
+      if (mode === 'fixed') setPrice(row, field, value)
+      else if (base !== null) setPrice(row, field, round4((base * percent) / 100))
+    }
+  }
+
+  function markSaved(saved: readonly GoodsPriceChange[]): void {
+    for (const row of rows.value) {
+      Object.assign(
+        row,
+        saved.find(({ id }) => id === row.id),
+      )
+      for (const { field } of levels.value) if (!isChanged(row, field)) typed.delete(cellKey(row, field))
+    }
+  }
+}
+
+const cellKey = ({ id }: GoodsPrice, field: PriceLevelField) => `${id} ${field}`

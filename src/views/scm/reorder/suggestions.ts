@@ -1,0 +1,83 @@
+import type { ReorderSuggestion } from '@/api/scm/planning'
+import type { TableColumn } from '@/composables/useTable'
+import { translate } from '@/utils/i18n'
+import { toNumber } from '@/utils/number'
+import { formatQty } from '@/utils/wms/helpers'
+
+/** A suggestion with what the buyer makes of it. */
+export interface ReorderRow extends ReorderSuggestion {
+  orderQty: number | null
+  orderSupplierId: number | null
+  /** Of the supplier that the buyer has picked. */
+  orderSupplierName: string | null
+}
+
+export const toReorderRow = (suggestion: ReorderSuggestion): ReorderRow => ({
+  ...suggestion,
+  orderQty: Number(suggestion.suggestQty) || null,
+  orderSupplierId: suggestion.supplierId ?? null,
+  orderSupplierName: suggestion.supplierName,
+})
+
+export function isShort(row: Pick<ReorderSuggestion, 'projected' | 'reorderPoint' | 'safetyStock'>): boolean {
+  const threshold = toNumber(row.reorderPoint) > 0 ? row.reorderPoint : row.safetyStock
+  return Number(row.projected) < toNumber(threshold)
+}
+
+export const isOrderable = ({ suggestQty, supplyType }: ReorderSuggestion) =>
+  Number(suggestQty) > 0 && supplyType !== 'MAKE'
+
+export const nameOf = ({ code, name }: ReorderSuggestion) => `${code} ${name}`
+
+const figure = (field: keyof ReorderSuggestion, width = 100): TableColumn<ReorderRow> => ({
+  title: translate(`scm.reorder.${field}`),
+  key: field,
+  dataIndex: field,
+  width,
+  align: 'right',
+  render: formatQty,
+})
+
+/** Where there is room, the material and the buyer's inputs stay in sight while the figures scroll. */
+export const reorderColumns = (isWide: boolean): TableColumn<ReorderRow>[] => [
+  {
+    title: translate('scm.reorder.material'),
+    key: 'material',
+    width: 220,
+    fixed: isWide && 'left',
+    render: (_, row) => nameOf(row),
+    below: ({ spec }) => spec,
+    exportValue: nameOf,
+  },
+  { title: translate('scm.reorder.spec'), dataIndex: 'spec', width: 120, ellipsis: true },
+  { title: translate('scm.reorder.unit'), dataIndex: 'unit', width: 60 },
+  {
+    title: translate('scm.reorder.supplyType'),
+    dataIndex: 'supplyType',
+    width: 100,
+    dict: 'mes_supply_type',
+  },
+  {
+    ...figure('reorderPoint', 140),
+    below: ({ safetyStock }) => translate('scm.reorder.safetyStock', { qty: formatQty(safetyStock) }),
+    exportValue: ({ reorderPoint }) => reorderPoint,
+  },
+  ...(['reorderQty', 'available', 'poOpen', 'woNet', 'soOpen', 'projected'] as const).map((field) =>
+    figure(field),
+  ),
+  figure('suggestQty', 110),
+  {
+    title: translate('scm.reorder.orderQty'),
+    key: 'orderQty',
+    fixed: isWide && 'right',
+    width: 140,
+    exportValue: (row) => (isOrderable(row) ? row.orderQty : null),
+  },
+  {
+    title: translate('scm.reorder.supplier'),
+    key: 'supplier',
+    fixed: isWide && 'right',
+    width: 220,
+    exportValue: ({ supplierName }) => supplierName,
+  },
+]
