@@ -11,7 +11,9 @@ export default [
     async run(visit) {
       const { page } = visit
       const path = '/mes/mrp/2/results'
-      await visit.answer<MrpResult[]>(path, (lines) => repeat(lines, 2000, () => ({ status: 'NEW' as const })))
+      await visit.answer<MrpResult[]>(path, (lines) =>
+        repeat(lines, 2000, () => ({ status: 'NEW' as const })),
+      )
       await page.route('**/api/mes/mrp/result/*', (route) =>
         route.fulfill({ json: { code: 200, data: null } }),
       )
@@ -30,7 +32,10 @@ export default [
       )
       await visit.open('/mes/capacity')
       const last = addDays(day(), 91)
-      await page.locator('.ant-picker-range input').last().fill(last)
+      const ends = page.locator('.ant-picker-range input')
+      await ends.first().click()
+      await page.keyboard.press('Enter')
+      await ends.last().fill(last)
       await visit.untilShown('grid', () => page.keyboard.press('Enter'), `.days [title^="${last}"]`, 500)
       await visit.scroll()
     },

@@ -76,3 +76,7 @@ export function monthDay(offset: number, date: number): string {
 /** "YYYY-MM-01" of a month YYYYMM. */
 export const firstDayOf = (month: number): string =>
   `${String(month).slice(0, 4)}-${String(month).slice(4)}-01`
+
+/** The same day of a later month, or that month's last. */
+export const addMonths = (date: string, months: number): string =>
+  atTime(date, () => monthDay(months, Number(date.slice(8, 10))))

@@ -32,3 +32,8 @@ export function setPassword(db: Database, userId: number, text: string, expired 
   if (!fits) throw new Refusal('新密码不符合密码规则', 'The new password breaks the password rules')
   db(passwords).set(userId, { text, expired })
 }
+
+/** For an account that is opened without a password of its own. */
+export function setInitialPassword(db: Database, userId: number): void {
+  db(passwords).set(userId, { text: demoPassword, expired: true })
+}

@@ -107,7 +107,7 @@ const staffRows: [username: string, name: string, deptId: number, roles: string]
   ['yuhong', '余红', 12, 'accountant'],
   ['accountant', '江帆', 12, 'accountant'],
   ['shixin', '石欣', 12, 'cashier'],
-  ['qiulan', '邱岚', 13, 'hr'],
+  ['hr', '邱岚', 13, 'hr'],
   ['maoyi', '毛艺', 13, 'hr'],
   ['guochen', '郭辰', 14, 'staff'],
   ['duanyi', '段毅', 14, 'staff'],

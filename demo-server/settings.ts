@@ -29,6 +29,7 @@ export const demoAccounts: { username: string; label: Text }[] = [
   { username: 'planner', label: ['生产计划员', 'Production planner'] },
   { username: 'accountant', label: ['会计', 'Accountant'] },
   { username: 'warehouse', label: ['仓库管理员', 'Warehouse keeper'] },
+  { username: 'hr', label: ['人事', 'HR manager'] },
   { username: 'supplier', label: ['供应商', 'Supplier'] },
   { username: 'dealer', label: ['经销商', 'Dealer'] },
 ]
@@ -129,6 +130,20 @@ export const settings = defineState((): Setting[] => [
           ['MIXED_CASE_DIGIT', ['大小写字母和数字', 'Both cases and digits']],
           ['LETTER_DIGIT_SYMBOL', ['字母、数字和符号', 'Letters, digits and symbols']],
         ],
+      },
+    ],
+  ),
+  ...group(
+    'map',
+    ['地图', 'Map'],
+    [
+      {
+        key: 'mapWebKey',
+        label: ['天地图浏览器端 Key', 'Tianditu browser key'],
+        type: 'TEXT',
+        defaultValue: '',
+        max: 32,
+        remark: ['用于在地图上选择打卡地点', 'For choosing the offices of attendance rules on a map'],
       },
     ],
   ),

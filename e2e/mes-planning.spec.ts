@@ -199,7 +199,7 @@ test('a plan becomes a work order for its exact rest, which scheduling fits arou
 
   await page.goto('/mes/capacity')
   await page.getByRole('tab', { name: '产能日历' }).click()
-  await button(page, day()).click()
+  await page.getByTitle(day(), { exact: true }).click()
   await number(page, '每个资源的工时').fill('0')
   await answer(page, '保存')
   await expect(row(page, day())).toContainText('休息')
@@ -209,7 +209,7 @@ test('a plan becomes a work order for its exact rest, which scheduling fits arou
   await expect(page.locator('.days .load-over')).toHaveCount(0)
   await expect(row(page, '总装线').getByTitle(day())).toHaveText('休')
   await page.getByRole('tab', { name: '产能日历' }).click()
-  await button(page, day()).click()
+  await page.getByTitle(day(), { exact: true }).click()
   await answer(page, '删除设置')
   await expect(row(page, day())).toBeHidden()
 })
@@ -244,4 +244,31 @@ test('a revised document supersedes the released one, and a forecast replaces th
   await button(row(page, '7,777'), '删除').click()
   await answer(page, '删除')
   await expect(page.getByText('共 8 条')).toBeVisible()
+})
+
+test('a change is edited, deleted or canceled, and its version can then be taken up by hand', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'planner')
+  await page.goto('/mes/ecn')
+  await button(row(page, 'GTW-500'), '查看').click()
+  await button(page, '编辑').click()
+  await expect(page.getByLabel('新版本号')).toHaveValue('V1.1')
+  await page.getByLabel('变更主题').fill('改用超级电容')
+  await answer(page, '保存草稿')
+  await expect(page.getByRole('heading', { name: '改用超级电容' })).toBeVisible()
+  await button(page, '删除').click()
+  await answer(page)
+  await expect(row(page, 'GTW-500')).toBeHidden()
+  await button(row(page, 'MTR-310'), '查看').click()
+  await button(page, '取消变更').click()
+  await answer(page)
+
+  await page.goto('/mes/bom')
+  const version = row(page, 'MTR-310')
+  await version.getByRole('switch').click()
+  await answer(page)
+  await button(version, '设为默认').click()
+  await expect(version.locator('.ant-tag')).toHaveText('默认')
 })

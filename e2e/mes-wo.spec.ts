@@ -4,6 +4,7 @@ import { auditBooks } from '../demo-server/books/audit.ts'
 import { incoming } from '../demo-server/books/opening.ts'
 import { moveStock } from '../demo-server/books/stock.ts'
 import { quantityOf, stock } from '../demo-server/books/stockTables.ts'
+import { day } from '../demo-server/clock.ts'
 import { supplements } from '../demo-server/modules/mes/supplements.ts'
 import {
   draftWorkOrder,
@@ -14,8 +15,8 @@ import {
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouseIds } from '../demo-server/modules/wms/places.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
+import { sumOf } from '../demo-server/money.ts'
 import type { Database } from '../demo-server/state.ts'
-import { day } from '../demo-server/clock.ts'
 import { expect, test } from './fixtures.ts'
 
 const top = (page: Page) => page.locator('.sub-page:not([inert])')
@@ -36,7 +37,6 @@ async function choose(page: Page, name: string, text: string, { search = false }
 }
 
 async function agree(page: Page, outcome: string, button = /确\s?定|保\s?存|提\s?交/) {
-  await page.screenshot({ path: `/tmp/workorders/k-${outcome.replaceAll('/','')}.png` }) // SHOT
   await page.getByRole('dialog').getByRole('button', { name: button }).click()
   await expect(page.getByText(outcome).last()).toBeVisible()
 }
@@ -48,7 +48,6 @@ async function keepOnly(page: Page, code: string) {
 }
 
 async function post(page: Page, kind: string, outcome = `${kind}成功`) {
-  await page.screenshot({ path: `/tmp/workorders/j-${kind}.png` }) // SHOT
   await press(page, `确认${kind}`)
   await expect(page.getByText(outcome).last()).toBeVisible()
 }
@@ -66,7 +65,8 @@ test('a work order is released, printed, supplied, reported, received and closed
   const [product, board] = [idOf(db, 'THA-100'), idOf(db, 'PCBA-THA-100')]
   const lots = ['LOT-A', 'LOT-B'].map((batchNo) => incoming(db, board, 12, { batchNo }))
   moveStock(actor(db, 'warehouse'), { bizType: 'IN', docBizType: 'OTHER', docNo: 'IN-LOTS' }, lots)
-  const lotsLeft = () => lots.map(({ batchNo }) => db(stock).rows.find((row) => row.batchNo === batchNo)!.qty)
+  const lotsLeft = () =>
+    lots.map(({ batchNo }) => sumOf(db(stock).rows, (row) => (row.batchNo === batchNo ? row.qty : 0)))
   const productsIn = () =>
     [warehouseIds.finished, warehouseIds.defective].map((id) => quantityOf(db, product, id))
   const [good = 0, faulty = 0] = productsIn()
@@ -257,7 +257,6 @@ test('in full screen the board shows its popups and messages, and keeps its rows
   await expect(screen.getByText('服务繁忙')).toBeVisible()
   await expect(screen.getByText('刷新失败')).toBeVisible()
   await expect(screen.getByRole('cell', { name: '20 老化测试', exact: true })).toBeVisible()
-  await page.screenshot({ path: `/tmp/workorders/full.png` }) // SHOT
   await screen.getByRole('button', { name: '退出全屏' }).click()
   await expect(screen).toHaveCount(0)
 })

@@ -38,6 +38,7 @@ export const accountRules = {
   ADVANCE_RECEIPT: sales('预收账款', '2203'),
   REVENUE: sales('销售收入', '6001', { ...byMaterial, dimensionDefaults: { RAW: '6051', PACKING: '6051' } }),
   PROJECT_REVENUE: sales('项目收入', '6001', { fallback: 'REVENUE' }),
+  CONTRACT_LIABILITY: sales('合同负债', '2205'),
   OTHER_REVENUE: sales('服务及其他收入', '6051'),
   RECEIPT_DISCOUNT: sales('收款折让', '660304'),
   BAD_DEBT: sales('坏账损失', '6711'),
@@ -65,6 +66,8 @@ export const accountRules = {
   OUTSOURCE: stock('委托加工物资', '1408'),
   PROJECT_MATERIAL: stock('项目领料', '540101'),
   PROJECT_LABOR: stock('项目人工', '540102'),
+  PROJECT_EXPENSE: stock('项目其他费用', '540103'),
+  PROJECT_PAYABLE: stock('应付项目费用', '2241'),
   STOCK_DIFFERENCE: stock('盘盈盘亏与报废', '1901'),
   OTHER_IN: stock('其他入库', '6301', {
     dimension: 'IN_CATEGORY',
@@ -99,6 +102,7 @@ export const accountRules = {
   SOCIAL_INSURANCE: staff('社会保险费', '221102'),
   HOUSING_FUND: staff('住房公积金', '221103'),
   PERSONAL_TAX: staff('个人所得税', '222106'),
+  WITHHELD_PAY: staff('代扣款项', '2241'),
   EMPLOYEE_LOAN: staff('员工借款', '122101'),
 
   YEAR_PROFIT: closing('本年利润', '4103'),

@@ -4,7 +4,7 @@ import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import type { FastifyPluginAsync } from 'fastify'
 import { startColleagues } from './colleagues.ts'
-import { post } from './conversations.ts'
+import { post, type Draft } from './conversations.ts'
 import type { Faults } from './faults.ts'
 import { createHub } from './hub.ts'
 import { FIRST_ID, nextId } from './ids.ts'
@@ -132,6 +132,9 @@ export function chatService(options: ChatServiceOptions = {}) {
         content: { text },
       })
     },
+
+    /** Writes a message that the application sends for somebody, such as a cloud file. */
+    post: (draft: Draft) => post(chat, draft),
 
     /** The employees one can chat with, for "/system/chat/contacts". */
     listContacts: () => listContacts(state),

@@ -38,10 +38,10 @@ const TALKS: Talk[] = [
     group: {
       name: '远帆全员群',
       notice: '请大家每天下班前完成当日单据的过账。',
-      administrators: ['qiulan', 'luyuan'],
+      administrators: ['hr', 'luyuan'],
     },
     lines: [
-      ['6d 09:00', 'qiulan', '各位同事早上好，本月的消防演练定在周四下午三点，请各部门提前安排好值守。'],
+      ['6d 09:00', 'hr', '各位同事早上好，本月的消防演练定在周四下午三点，请各部门提前安排好值守。'],
       ['6d 09:04', 'dengjun', '装配车间收到，我们留两个人看线。'],
       ['6d 09:06', 'panlei', '贴片车间收到。'],
       ['3d 17:30', 'luyuan', '这个月的订单交付率到了 96%，辛苦大家了。'],
@@ -79,7 +79,7 @@ const TALKS: Talk[] = [
     unread: { admin: 2, zhouming: 2 },
   },
   {
-    between: ['admin', 'sales', 'warehouse', 'yuhong', 'planner', 'buyer', 'caiwen', 'qiulan'],
+    between: ['admin', 'sales', 'warehouse', 'yuhong', 'planner', 'buyer', 'caiwen', 'hr'],
     group: { name: '系统上线支持群', introduction: '各部门关键用户，有问题在这里反馈。' },
     lines: [
       ['5d 14:10', 'yuhong', '应收对账单导出来的金额列是文本，求和不了。'],

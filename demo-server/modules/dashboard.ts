@@ -55,15 +55,6 @@ const openingFigures = ({ say }: Call): Figure[] => [
     link: '/scm/backorder',
     roles: ['sales', 'warehouse'],
   },
-  {
-    key: 'wip',
-    label: say('在制工单', 'Work orders in progress'),
-    value: 9,
-    previous: null,
-    kind: 'COUNT',
-    link: '/mes/wo',
-    roles: ['planner', 'workshop', 'warehouse'],
-  },
 ]
 
 export default defineModule({

@@ -29,6 +29,15 @@ export type Importer<Result extends ImportResult = ImportResult> = (
 /** By column key: the cell texts that a column accepts and the values they stand for. */
 export type ColumnChoices = ReadonlyMap<string, ReadonlyMap<string, unknown>>
 
+const AMBIGUOUS = Symbol('ambiguous')
+
+/** The choices of a column that names records; a name that several of them bear is an error in its row. */
+export function idsByName(records: readonly { id: number; name: string }[]): ReadonlyMap<string, unknown> {
+  const ids = new Map<string, unknown>()
+  for (const { id, name } of records) ids.set(name, ids.has(name) ? AMBIGUOUS : id)
+  return ids
+}
+
 const DECIMAL = /^[+-]?\d+(\.\d+)?(e[+-]?\d+)?$/i
 const DATE = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?$/
 const YES = ['是', 'y', '1', '启用', 'yes', 'true', 'enabled']
@@ -53,6 +62,8 @@ export function convertRows(
       }
       const value = cellValue(column, String(text), choices.get(key))
       if (value === undefined) faults.push(translate(faultKey(column, choices), { name, value: text }))
+      else if (value === AMBIGUOUS)
+        faults.push(translate('components.import.ambiguous', { name, value: text }))
       else data[key] = value
     }
     if (faults.length) {

@@ -18,7 +18,7 @@ import { period } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { logChanges } from '../../records.ts'
 import { toPage } from '../../resource.ts'
-import { projects } from '../pm/projects.ts'
+import { projects } from '../pm/projectBook.ts'
 import { approver, flow, role } from '../workflow/design.ts'
 import { startApproval } from '../workflow/start.ts'
 

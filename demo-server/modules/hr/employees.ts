@@ -1,45 +1,192 @@
-import type { EmployeeOption } from '../../../src/api/hr/employee.ts'
-import { showUser, users } from '../../access.ts'
-import { defineModule } from '../../module.ts'
-import { defineTable, type Row } from '../../state.ts'
+import type {
+  Employee,
+  EmployeeOption,
+  EmployeePayload,
+  EmployeeStats,
+} from '../../../src/api/hr/employee.ts'
+import type { ImportResult, ImportRow } from '../../../src/utils/importRows.ts'
+import { users } from '../../access.ts'
+import { Refusal, type Text } from '../../answers.ts'
+import { day } from '../../clock.ts'
+import { defineModule, type Call } from '../../module.ts'
+import { logChanges } from '../../records.ts'
+import { announce } from '../../signals.ts'
+import { atomically } from '../../state.ts'
+import { assignRoles, checkMayClose, closeAccount, staffAccount } from './accounts.ts'
+import { checkEmployee, hireEmployee } from './hiring.ts'
+import { staffGroup } from './menuGroups.ts'
+import { shifts } from './shifts.ts'
+import {
+  activeEmployees,
+  employeeChanges,
+  employeeRemoving,
+  employees,
+  isWithinDept,
+  shiftAssigned,
+  showEmployee,
+  type StoredEmployee,
+} from './staff.ts'
 
-export interface StoredEmployee extends Row {
-  empNo: string
-  name: string
-  deptId: number | null
-  /** The account with which the employee signs in. */
-  userId: number | null
+/** What the form may change; the rest changes by a transfer, a confirmation or a resignation. */
+const EDITABLE = {
+  empNo: ['工号', 'Employee no.'],
+  name: ['姓名', 'Name'],
+  gender: ['性别', 'Gender'],
+  birthDate: ['出生日期', 'Date of birth'],
+  idCard: ['身份证号', 'ID number'],
+  phone: ['手机号', 'Mobile'],
+  email: ['邮箱', 'Email'],
+  education: ['学历', 'Education'],
+  empType: ['用工类型', 'Employment type'],
+  workStartDate: ['参加工作日期', 'First employed on'],
+  regularDate: ['转正日期', 'Confirmation date'],
+  shiftId: ['班次', 'Shift'],
+  address: ['住址', 'Address'],
+  emergencyContact: ['紧急联系人', 'Emergency contact'],
+  emergencyPhone: ['紧急联系电话', 'Emergency phone'],
+  remark: ['备注', 'Remarks'],
+} satisfies Partial<Record<keyof StoredEmployee, Text>>
+
+function onboard(call: Call<EmployeePayload>): number {
+  const { account, ...fields } = call.body
+  if (fields.userId) staffAccount(call, fields.userId)
+  const employee = hireEmployee(call, fields, account?.password)
+  assignRoles(call, call.db(users).get(employee.userId!), account?.roleIds)
+  return employee.id
 }
 
-export const employees = defineTable<StoredEmployee>((db) =>
-  db(users)
-    .rows.filter(({ supplierId, customerId }) => !supplierId && !customerId)
-    .map(({ id, nickname, deptId }) => ({
-      empNo: `E${String(id).padStart(3, '0')}`,
-      name: nickname,
-      deptId,
-      userId: id,
-    })),
-)
+function edit(call: Call<EmployeePayload>): void {
+  const { db, body, user } = call
+  const employee = db(employees).get(call.id)
+  const before = { ...employee }
+  for (const field of Object.keys(EDITABLE) as (keyof typeof EDITABLE)[])
+    Object.assign(employee, { [field]: body[field] ?? null })
+  employee.workStartDate ??= employee.entryDate
+  checkEmployee(db, employee)
+  logChanges(db, { bizType: 'hr_employee', bizId: employee.id }, before, employee, user, EDITABLE)
+  if (employee.shiftId !== before.shiftId) {
+    announce(call, shiftAssigned, {
+      employee,
+      before: before.shiftId,
+      from: body.shiftEffectiveDate ?? day(),
+    })
+  }
+  const account = db(users).find(employee.userId)
+  if (!account) return
+  if (account.username === before.phone) account.username = employee.phone
+  Object.assign(account, { nickname: employee.name, phone: employee.phone, email: employee.email })
+  assignRoles(call, account, body.account?.roleIds)
+}
+
+/** All rows or none. */
+function importEmployees(call: Call<{ rows: ImportRow[] }>): ImportResult {
+  const errors: ImportResult['errors'] = []
+  try {
+    atomically(call.db, () => {
+      for (const { rowNum, data } of call.body.rows) {
+        try {
+          hireEmployee(call, { ...data, userId: null })
+        } catch (error) {
+          if (!(error instanceof Refusal)) throw error
+          errors.push({ rowNum, message: call.say(...error.text) })
+        }
+      }
+      if (errors.length) throw new Refusal('导入失败', 'The import failed')
+    })
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+  }
+  return { imported: errors.length ? 0 : call.body.rows.length, errors }
+}
+
+function prepareRemoval(employee: StoredEmployee, call: Call): void {
+  const { db } = call
+  const changes = db(employeeChanges).rows.filter(({ employeeId }) => employeeId === employee.id)
+  if (changes.some(({ status }) => status === 'APPROVING')) {
+    throw new Refusal('该员工有审批中的异动', 'A change of this employee is awaiting approval')
+  }
+  announce(call, employeeRemoving, employee)
+  db(employeeChanges).remove(changes.map(({ id }) => id))
+  const account = db(users).find(employee.userId)
+  if (!account) return
+  checkMayClose(call, account)
+  closeAccount(db, account)
+}
 
 export default defineModule({
   name: 'hr',
+  menus: {
+    '/hr': [
+      staffGroup({
+        id: 8010,
+        name: ['员工档案', 'Employee Records'],
+        path: 'employee',
+        component: 'hr/employee/index',
+        icon: 'ContactsOutlined',
+        perms: 'hr:employee:list',
+        roles: ['hr'],
+        buttons: {
+          'hr:employee:add': ['办理入职', 'Onboard employees'],
+          'hr:employee:edit': ['修改员工档案', 'Edit employee records'],
+          'hr:employee:change': ['员工异动', 'Change employment'],
+          'hr:employee:remove': ['删除员工', 'Delete employees'],
+          'hr:employee:account': ['员工账号与角色管理', 'Manage Employee Accounts and Roles'],
+          'hr:employee:resetPwd': ['员工账号重置密码', 'Reset Employee Passwords'],
+        },
+      }),
+    ],
+  },
 
-  routes({ db, get }) {
+  routes({ db, resource, get, post, put }) {
+    resource('/hr/employee', employees, {
+      only: ['list', 'get', 'remove'],
+      perms: 'hr:employee',
+      search: ['empNo', 'name', 'phone'],
+      defaults: { status: 'CURRENT' },
+      filters: {
+        status: ({ status }, wanted) => (wanted === 'CURRENT' ? status !== 'LEFT' : status === wanted),
+        deptId: ({ deptId }, wanted) => isWithinDept(db, deptId, Number(wanted)),
+      },
+      show: (row: StoredEmployee): Employee => showEmployee(db, row),
+      detail: ({ shiftId }) => ({ shiftName: db(shifts).find(shiftId)?.name ?? null }),
+      removing: prepareRemoval,
+    })
+    post<number, EmployeePayload>('/hr/employee', onboard, { perm: 'hr:employee:add' })
+    put<void, EmployeePayload>('/hr/employee/:id', edit, { perm: 'hr:employee:edit' })
+    post<ImportResult, { rows: ImportRow[] }>('/hr/employee/import', importEmployees, {
+      perm: 'hr:employee:add',
+    })
+
+    get<EmployeeStats>(
+      '/hr/employee/stats',
+      () => {
+        const month = day().slice(0, 7)
+        const count = (test: (employee: StoredEmployee) => unknown) => db(employees).rows.filter(test).length
+        return {
+          active: activeEmployees(db).length,
+          probation: count(({ status }) => status === 'PROBATION'),
+          joinedThisMonth: count(({ entryDate }) => entryDate.startsWith(month)),
+          leftThisMonth: count(({ leaveDate }) => leaveDate?.startsWith(month)),
+        }
+      },
+      { perm: 'hr:employee:list' },
+    )
+
     get<EmployeeOption[]>('/hr/employee/options', ({ query }) => {
       const keyword = query.keyword?.trim().toLowerCase() ?? ''
       const ids = query.ids?.split(',').map(Number)
-      return db(employees)
-        .rows.filter(({ empNo, name }) => `${empNo} ${name}`.toLowerCase().includes(keyword))
+      return activeEmployees(db)
+        .filter(({ empNo, name }) => `${empNo} ${name}`.toLowerCase().includes(keyword))
         .filter(
           ({ id, deptId }) =>
             (!ids || ids.includes(id)) && (!query.deptId || deptId === Number(query.deptId)),
         )
         .slice(0, 50)
-        .map(({ id, name, userId }) => {
-          const account = db(users).find(userId)
-          return { id, name, roleNames: account ? showUser(db, account).roleNames : [] }
-        })
+        .map((employee) => ({
+          id: employee.id,
+          name: employee.name,
+          roleNames: showEmployee(db, employee).roleNames,
+        }))
     })
   },
 })

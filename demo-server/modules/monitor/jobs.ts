@@ -7,6 +7,7 @@ import { defineModule } from '../../module.ts'
 import { notify } from '../../records.ts'
 import { toPage } from '../../resource.ts'
 import { defineTable, type Database, type Row, type Table } from '../../state.ts'
+import { remindOfContracts } from '../hr/labourContracts.ts'
 import { isDueWithin } from '../mes/equipment.ts'
 import { equipment } from '../mes/plant.ts'
 import { loginLogs, operLogs } from './logs.ts'
@@ -68,6 +69,12 @@ const TASKS: Record<string, Task> = {
       for (const { token } of old) db(sessions).delete(token)
       return `结束 ${old.length} 个会话`
     },
+  },
+  labourContractReminder: {
+    name: '劳动合同到期提醒',
+    cron: '0 10 8 * * *',
+    days: 30,
+    run: remindOfContracts,
   },
 }
 

@@ -12,8 +12,8 @@ export const operLogs = defineState(() => new Table<OperLog>(), { lasting: true 
 export const loginLogs = defineState(() => new Table<LoginLog>(), { lasting: true })
 
 const SIGN_INS = ['/auth/login', '/auth/im/callback']
-/** What the client sends by itself. */
-const UNLOGGED = /^\/(auth|system\/(message|chat))(\/|$)/
+/** What the client sends by itself; the cloud drive keeps a log of its own. */
+const UNLOGGED = /^\/(auth|system\/(message|chat)|(public\/)?cloud)(\/|$)/
 
 /** The values of the dictionary sys_oper_type; the first pattern that a request matches decides. */
 const OPER_TYPES: [pattern: RegExp, type: number][] = [

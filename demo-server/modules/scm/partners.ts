@@ -6,6 +6,7 @@ import { defineModule, type Api, type Fields } from '../../module.ts'
 import { customers as customerCompanies, suppliers as supplierCompanies, people } from '../../people.ts'
 import { announce, defineSignal } from '../../signals.ts'
 import { defineTable, type NewRow, type State, type Table } from '../../state.ts'
+import { workHandedOver } from '../hr/staff.ts'
 import { materials } from '../wms/catalogue.ts'
 
 type StoredCustomer = Omit<Customer, 'ownerName'>
@@ -129,6 +130,12 @@ function serveImport<T extends Customer | Supplier | StoredCustomer>(
 
 export default defineModule({
   name: 'scm',
+  listeners: [
+    workHandedOver.listen(({ db }, { fromUserId, toUserId }) => {
+      for (const customer of db(customers).rows)
+        if (customer.ownerId === fromUserId) customer.ownerId = toUserId
+    }),
+  ],
   routes(api) {
     const { db, resource } = api
 

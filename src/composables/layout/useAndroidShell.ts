@@ -2,7 +2,7 @@ import { onScopeDispose, provide, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { handleAndroidBack } from '@/utils/layout/androidBack'
 import { parseAppUpdateReady, type AppVersion } from '@/utils/layout/appShell'
-import { createWifiBridge } from '@/utils/hr/attendanceWifi'
+import { androidWifi, readAndroidWifi } from '@/utils/hr/attendanceWifi'
 import { useSystemBars } from './useSystemBars'
 
 declare global {
@@ -11,9 +11,6 @@ declare global {
     tavoraAndroidBack?: () => boolean | null
   }
 }
-
-const wifi = createWifiBridge()
-export const readAndroidWifi = wifi.read
 
 /** Only the app itself can send a message without a source window. */
 function offeredPort({ data, source, ports }: MessageEvent<unknown>): MessagePort | undefined {
@@ -59,7 +56,7 @@ export function useAndroidShell(homePath: () => string): void {
     next.onmessage = ({ data }: MessageEvent<unknown>) => {
       if (next === port.value) receive(data, next)
     }
-    wifi.attach(next, (ready) => {
+    androidWifi.attach(next, (ready) => {
       wifiReady.value = ready
     })
     ask('tavora:app-update-info')
@@ -68,7 +65,7 @@ export function useAndroidShell(homePath: () => string): void {
   }
 
   function receive(data: unknown, from: MessagePort): void {
-    if (wifi.receive(data, from)) return
+    if (androidWifi.receive(data, from)) return
     if (data === 'tavora:incoming-sound-ready') canRing = true
     const installed = parseAppUpdateReady(data)
     if (!installed) return
@@ -77,7 +74,7 @@ export function useAndroidShell(homePath: () => string): void {
   }
 
   function release(): void {
-    wifi.detach()
+    androidWifi.detach()
     port.value?.close()
     port.value = null
     canRing = false

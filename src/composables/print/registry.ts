@@ -138,8 +138,8 @@ const templates: Record<string, Names> = {
     module: 'modHr',
     name: 'payslip',
     fields:
-      'empName empNo dept attendance baseSalary allowance overtimePay pieceWage performanceBonus otherBonus ' +
-      'attendanceDeduction grossPay socialInsurance housingFund specialDeduction incomeTax otherDeduction netPay remark',
+      'empName empNo dept attendance baseSalary allowance overtimePay pieceWage commission performanceBonus ' +
+      'otherBonus attendanceDeduction grossPay socialInsurance housingFund specialDeduction incomeTax otherDeduction netPay remark',
     note: false,
     slip: true,
   },

@@ -85,6 +85,7 @@ export default {
     error: 'Error',
     required: '{name} is required',
     notFound: '{name} "{value}" does not exist',
+    ambiguous: '{name} "{value}" matches more than one record',
     invalidNumber: '{name} "{value}" is not a valid number',
     invalidDate: '{name} "{value}" is not a valid date',
     invalidBool: '{name} must be Yes or No',

@@ -150,6 +150,7 @@ export default {
     allowance: 'Allowances',
     overtimePay: 'Overtime Pay',
     pieceWage: 'Piece Wage',
+    commission: 'Sales Commission',
     performanceBonus: 'Performance Bonus',
     otherBonus: 'Other Bonus',
     attendanceDeduction: 'Attendance Deduction',

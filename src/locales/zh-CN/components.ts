@@ -84,6 +84,7 @@ export default {
     error: '错误',
     required: '{name}不能为空',
     notFound: '{name}「{value}」不存在',
+    ambiguous: '有多个{name}名为「{value}」，无法确定是哪一个',
     invalidNumber: '{name}「{value}」不是有效的数字',
     invalidDate: '{name}「{value}」不是有效的日期',
     invalidBool: '{name}请填写 是 或 否',

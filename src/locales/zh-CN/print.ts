@@ -150,6 +150,7 @@ export default {
     allowance: '津贴补贴',
     overtimePay: '加班费',
     pieceWage: '计件工资',
+    commission: '销售提成',
     performanceBonus: '绩效奖金',
     otherBonus: '其他奖金',
     attendanceDeduction: '考勤扣款',

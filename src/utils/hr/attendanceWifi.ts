@@ -138,11 +138,19 @@ export function validateWifiReading(value: unknown): WifiReading | null {
   const { ssid, bssid, capturedAt } = (value ?? {}) as Partial<Record<keyof WifiReading, unknown>>
   const isNamed =
     typeof ssid === 'string' && ssid.trim() && ssid.length <= 64 && ssid.toLowerCase() !== '<unknown ssid>'
-  if (!isNamed || typeof bssid !== 'string' || !/^[\da-f]{2}(:[\da-f]{2}){5}$/i.test(bssid)) return null
+  if (!isNamed || typeof bssid !== 'string' || !isValidBssid(bssid)) return null
   if (!Number.isSafeInteger(capturedAt) || (capturedAt as number) <= 0) return null
+  return { ssid, bssid: bssid.toLowerCase(), capturedAt: capturedAt as number }
+}
+
+/** Whether an access point can have this address. */
+export function isValidBssid(bssid: string): boolean {
   const address = bssid.toLowerCase()
   // The lowest bit of the first byte marks the address of a group, which no access point has.
   const isGroup = parseInt(address.slice(0, 2), 16) % 2 === 1
-  if (isGroup || PLACEHOLDER_ADDRESSES.includes(address)) return null
-  return { ssid, bssid: address, capturedAt: capturedAt as number }
+  return /^[\da-f]{2}(:[\da-f]{2}){5}$/.test(address) && !isGroup && !PLACEHOLDER_ADDRESSES.includes(address)
 }
+
+/** The page's one bridge; the root component attaches it when the app greets. */
+export const androidWifi = createWifiBridge()
+export const readAndroidWifi = androidWifi.read

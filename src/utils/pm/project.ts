@@ -46,3 +46,7 @@ export function performanceIndexTag(value: number | string | null | undefined): 
 export function projectActualCost(project: { laborCost?: unknown; expenseCost?: unknown }): number {
   return round2(toNumber(project.laborCost) + toNumber(project.expenseCost))
 }
+
+/** It still takes tasks and expenses. */
+export const isProjectOpen = ({ status }: { status: ProjectStatus }) =>
+  status !== ProjectStatus.FINISHED && status !== ProjectStatus.CLOSED

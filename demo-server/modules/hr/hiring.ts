@@ -1,0 +1,106 @@
+import type { EmployeeFields } from '../../../src/api/hr/employee.ts'
+import { depts, roles, users, type Actor, type User } from '../../access.ts'
+import { Refusal } from '../../answers.ts'
+import { addMonths, isDate, now } from '../../clock.ts'
+import { setPassword, setInitialPassword } from '../../passwords.ts'
+import { announce } from '../../signals.ts'
+import type { Database } from '../../state.ts'
+import { employeeChanges, employeeHired, employees, placeOf, type StoredEmployee } from './staff.ts'
+
+const BLANK: Omit<EmployeeFields, 'empNo' | 'name' | 'phone' | 'deptId' | 'entryDate'> = {
+  gender: null,
+  birthDate: null,
+  idCard: null,
+  email: null,
+  education: null,
+  positionId: null,
+  userId: null,
+  shiftId: null,
+  shiftEffectiveDate: null,
+  empType: 'FULL_TIME',
+  status: 'PROBATION',
+  regularDate: null,
+  workStartDate: null,
+  address: null,
+  emergencyContact: null,
+  emergencyPhone: null,
+  remark: null,
+}
+
+export type NewEmployee = { [Field in keyof EmployeeFields]?: EmployeeFields[Field] | null }
+
+/** Makes the record, its first entry in the history, and the account unless `userId` names one. */
+export function hireEmployee(by: Actor, values: NewEmployee, password?: string): StoredEmployee {
+  const { db } = by
+  const given = Object.entries(values).filter(([, value]) => value != null && value !== '')
+  const fields = {
+    ...BLANK,
+    ...Object.fromEntries(given),
+    leaveDate: null,
+    leaveReason: null,
+  } as StoredEmployee
+  checkEmployee(db, fields)
+  if (fields.status === 'LEFT') throw new Refusal('入职状态不能为离职', 'A new employee cannot have resigned')
+  const { entryDate } = fields
+  const employee = db(employees).insert({
+    ...fields,
+    regularDate: fields.status === 'REGULAR' ? entryDate : (fields.regularDate ?? addMonths(entryDate, 3)),
+    workStartDate: fields.workStartDate ?? entryDate,
+  })
+  if (!employee.userId) openAccount(by, employee, password)
+  const { deptName: toDeptName, positionName: toPositionName } = placeOf(db, employee)
+  db(employeeChanges).insert({
+    employeeId: employee.id,
+    type: 'ENTRY',
+    status: 'DONE',
+    changeDate: entryDate,
+    toDeptName,
+    toPositionName,
+  })
+  announce(by, employeeHired, employee)
+  return employee
+}
+
+export function checkEmployee(db: Database, employee: StoredEmployee): void {
+  const { id, empNo, name, phone, deptId, entryDate, userId } = employee
+  if (!/^[\w-]{1,32}$/.test(empNo ?? '')) throw new Refusal('工号格式不正确', 'Invalid employee number')
+  if (!name?.trim()) throw new Refusal('请输入姓名', 'Enter the name')
+  if (!/^\+?\d{6,20}$/.test(phone ?? '')) throw new Refusal('手机号格式不正确', 'Invalid mobile number')
+  if (!db(depts).find(deptId)) throw new Refusal('请选择部门', 'Select a department')
+  if (!isDate(entryDate)) throw new Refusal('请选择入职日期', 'Select the entry date')
+  const { rows } = db(employees)
+  if (rows.some((other) => other.empNo === empNo && other.id !== id)) {
+    throw new Refusal(`工号 ${empNo} 已存在`, `The employee number ${empNo} already exists`)
+  }
+  if (userId && rows.some((other) => other.userId === userId && other.id !== id)) {
+    throw new Refusal('该账号已关联其他员工', 'The account belongs to another employee')
+  }
+  if (
+    db(users).rows.some((user) => (user.username === phone || user.phone === phone) && user.id !== userId)
+  ) {
+    throw new Refusal(`手机号 ${phone} 已被其他账号使用`, `Another account uses the mobile number ${phone}`)
+  }
+}
+
+export function openAccount({ db, user }: Actor, employee: StoredEmployee, password?: string): User {
+  const { name, phone, email, deptId, status } = employee
+  const staffRoles = db(roles).rows.filter(({ code, tenantId }) => code === 'staff' && !tenantId)
+  const account = db(users).insert({
+    username: phone,
+    nickname: name,
+    avatar: null,
+    phone,
+    email,
+    deptId,
+    status: status === 'LEFT' ? 0 : 1,
+    roleIds: staffRoles.map(({ id }) => id),
+    supplierId: null,
+    customerId: null,
+    tenantId: user.tenantId,
+    createTime: now(),
+  })
+  if (password) setPassword(db, account.id, password, true)
+  else setInitialPassword(db, account.id)
+  employee.userId = account.id
+  return account
+}

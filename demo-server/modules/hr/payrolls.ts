@@ -1,0 +1,153 @@
+import type { PayrollAdjustment, PayrollPayment, PayrollRun } from '../../../src/api/hr/payroll.ts'
+import type { Actor } from '../../access.ts'
+import { Refusal } from '../../answers.ts'
+import { accountByCode } from '../../books/accounts.ts'
+import { createVoucher, credit, debit } from '../../books/vouchers.ts'
+import { day, period } from '../../clock.ts'
+import { defineModule } from '../../module.ts'
+import { sumOf } from '../../money.ts'
+import { codeRule } from '../../numbers.ts'
+import { toPage } from '../../resource.ts'
+import { approver, flow, role, user } from '../workflow/design.ts'
+import { payGroup } from './menuGroups.ts'
+import {
+  accruePayroll,
+  adjustItem,
+  confirmPayroll,
+  generatePayroll,
+  monthText,
+  payPayroll,
+  payrollItems,
+  payrolls,
+  removePayroll,
+  showPayroll,
+  unconfirmPayroll,
+  type StoredPayroll,
+} from './payrollBook.ts'
+import { employeeRemoving } from './staff.ts'
+
+const needs = (action: string) => ({ perm: `hr:payroll:${action}` })
+
+export default defineModule({
+  name: 'hr',
+  menus: {
+    '/hr': [
+      payGroup({
+        id: 8301,
+        name: ['工资核算', 'Payroll'],
+        path: 'payroll',
+        component: 'hr/payroll/index',
+        icon: 'AccountBookOutlined',
+        perms: 'hr:payroll:list',
+        roles: ['hr'],
+        buttons: {
+          'hr:payroll:add': ['生成工资表', 'Generate'],
+          'hr:payroll:edit': ['调整', 'Adjust'],
+          'hr:payroll:confirm': ['确认', 'Confirm'],
+          'hr:payroll:pay': ['发放', 'Pay'],
+          'hr:payroll:remove': ['删除', 'Delete'],
+        },
+      }),
+    ],
+  },
+  codeRules: {
+    hr_payroll: codeRule(['工资表', 'Payroll'], 'GZ', { dateFormat: 'YYYYMM', seqLength: 2, resetCycle: 'MONTH' }),
+  },
+  processes: [
+    {
+      key: 'hr_payroll',
+      name: '工资表审批',
+      category: 'HR',
+      icon: 'AccountBookOutlined',
+      document: '工资表',
+      perm: 'hr:payroll:list',
+      unpublished: true,
+      variables: [
+        { field: 'headcount', label: '人数', type: 'NUMBER' },
+        { field: 'grossTotal', label: '应发合计', type: 'NUMBER' },
+        { field: 'netTotal', label: '实发合计', type: 'NUMBER' },
+      ],
+      flow: flow(approver('财务复核', user('yuhong')), approver('总经理审批', role('gm'))),
+    },
+  ],
+
+  listeners: [
+    employeeRemoving.listen(({ db }, { id }) => {
+      if (db(payrollItems).rows.some(({ employeeId }) => employeeId === id)) {
+        throw new Refusal('员工已有工资记录，不能删除', 'The employee is on a payroll')
+      }
+    }),
+  ],
+
+  history({ monthly, after }) {
+    const thisMonth = period()
+    monthly(31, 'book', 'hr', (by) => {
+      // This month's is left to whoever tries the page.
+      if (period() === thisMonth) return
+      const run = generatePayroll(by, period())
+      confirmPayroll(by, run)
+      after(10, 'settle', 'shixin', (cashier) => payOut(cashier, run))
+    })
+  },
+
+  dashboard({ db, can, say }) {
+    const steps = [
+      ['DRAFT', 'hr:payroll:confirm', say('工资表待确认', 'Payrolls to confirm')],
+      ['CONFIRMED', 'hr:payroll:pay', say('工资待发放', 'Payrolls to pay')],
+    ] as const
+    return {
+      todos: steps.flatMap(([status, perm, title]) => {
+        const count = db(payrolls).rows.filter((run) => run.status === status).length
+        return count && can(perm) ? { module: say('人事', 'HR'), title, count, level: 'normal' as const, link: '/hr/payroll' } : []
+      }),
+    }
+  },
+
+  routes({ db, get, post, put, del }) {
+    const run = (id: number) => db(payrolls).get(id)
+    get(
+      '/hr/payroll',
+      ({ query }) => {
+        const runs = db(payrolls).rows.filter((each) => String(each.period).startsWith(query.year ?? ''))
+        const shown = runs.map((each) => ({ ...showPayroll(db, each), items: undefined }))
+        return toPage(shown.sort((a, b) => b.period - a.period), query)
+      },
+      needs('list'),
+    )
+    get<PayrollRun>(
+      '/hr/payroll/:id',
+      ({ id, query }) => {
+        const shown = showPayroll(db, run(id))
+        const keyword = query.keyword?.trim().toLowerCase() ?? ''
+        const items = shown.items.filter((item) => `${item.empNo} ${item.employeeName}`.toLowerCase().includes(keyword))
+        return { ...shown, items }
+      },
+      needs('list'),
+    )
+    post<number>('/hr/payroll/generate', (call) => generatePayroll(call, Number(call.body.period)).id, needs('add'))
+    put<void, PayrollAdjustment>('/hr/payroll/item/:id', ({ id, body }) => adjustItem(db, db(payrollItems).get(id), body), needs('edit'))
+    post<boolean>('/hr/payroll/:id/confirm', (call) => confirmPayroll(call, run(call.id)), needs('confirm'))
+    post('/hr/payroll/:id/unconfirm', (call) => unconfirmPayroll(call, run(call.id)), needs('confirm'))
+    post('/hr/payroll/:id/accrual', (call) => accruePayroll(call, run(call.id)), needs('confirm'))
+    post<void, PayrollPayment>('/hr/payroll/:id/pay', (call) => payPayroll(call, run(call.id), call.body), needs('pay'))
+    del('/hr/payroll/:id', ({ id }) => removePayroll(db, run(id)), needs('remove'))
+  },
+})
+
+/** The wages, and with them the insurance and the housing fund. */
+function payOut(by: Actor, run: StoredPayroll): void {
+  const accountId = accountByCode(by.db, '100201').id
+  payPayroll(by, run, { payDate: day(), accountId })
+  const { items, personalTotal, companyTotal } = showPayroll(by.db, run)
+  createVoucher(by, {
+    sourceType: 'MANUAL',
+    summary: `缴纳 ${monthText(run)}社保和公积金`,
+    attachmentCount: 2,
+    entries: [
+      debit('SOCIAL_INSURANCE', sumOf(items, (item) => item.socialCompany)),
+      debit('HOUSING_FUND', sumOf(items, (item) => item.housingCompany)),
+      debit('WITHHELD_PAY', personalTotal),
+      credit(accountId, personalTotal + companyTotal),
+    ],
+  })
+}

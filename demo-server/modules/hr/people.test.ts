@@ -1,0 +1,73 @@
+import { expect, it } from 'vitest'
+import type { Employee, EmployeeChange } from '../../../src/api/hr/employee.ts'
+import type { ImportResult } from '../../../src/utils/importRows.ts'
+import { day } from '../../clock.ts'
+import { startServer } from '../../testing.ts'
+import { customers } from '../scm/partners.ts'
+import { approveFully } from '../workflow/start.ts'
+import { labourContracts } from './labourContracts.ts'
+import { employeeChanges, employees } from './staff.ts'
+
+const newcomer = { empNo: 'E900', name: '叶知秋', phone: '13700000900', deptId: 14, entryDate: '2025-08-31' }
+
+async function startAsHr() {
+  const started = await startServer()
+  await started.signIn('hr')
+  return { ...started, db: started.server.db }
+}
+
+it('hires somebody who can sign in, and keeps administrators out of reach of HR', async () => {
+  const { call, signIn } = await startAsHr()
+  expect((await call('POST /hr/employee', { ...newcomer, account: { roleIds: [1] } })).msg).toContain(
+    '只有管理员',
+  )
+  expect((await call('PUT /hr/employee/1/account/password', { newPassword: 'Taken1234' })).msg).toContain(
+    '只有管理员',
+  )
+  expect((await call('GET /hr/employee/accounts/101')).code).toBe(404)
+
+  const { data: id } = await call('POST /hr/employee', { ...newcomer, account: { password: 'Welcome123' } })
+  expect((await call<Employee>(`GET /hr/employee/${id}`)).data).toMatchObject({
+    regularDate: '2025-11-30',
+    roleNames: ['员工'],
+  })
+  expect((await signIn(newcomer.phone, 'Welcome123')).data).toMatchObject({ passwordExpired: true })
+})
+
+it('imports all rows or none', async () => {
+  const { call, db } = await startAsHr()
+  const before = db(employees).rows.length
+  const rows = [newcomer, { ...newcomer, empNo: 'E901' }].map((data, index) => ({ rowNum: index + 2, data }))
+  const { data } = await call<ImportResult>('POST /hr/employee/import', { rows })
+  expect(data).toEqual({ imported: 0, errors: [{ rowNum: 3, message: expect.stringContaining('手机号') }] })
+  expect(db(employees).rows).toHaveLength(before)
+})
+
+it('ends the account and the contract of who leaves, and hands the customers over', async () => {
+  const { call, signIn, db } = await startAsHr()
+  const owned = db(customers).rows.filter(({ ownerId }) => ownerId === 3)
+  const { data } = await call('POST /hr/employee/3/change', {
+    type: 'LEAVE',
+    changeDate: day(),
+    handoverUserId: 5,
+  })
+  expect(data).toBe(false)
+  expect(new Set(owned.map(({ ownerId }) => ownerId))).toEqual(new Set([5]))
+  expect(db(labourContracts).rows.findLast(({ employeeId }) => employeeId === 3)?.status).toBe('TERMINATED')
+  expect((await signIn('sales')).data).toBeFalsy()
+})
+
+it('changes a salary only once it is approved', async () => {
+  const { call, db } = await startAsHr()
+  const raise = (salary: number) =>
+    call('POST /hr/employee/24/change', { type: 'SALARY', changeDate: day(), salary })
+  expect((await raise(20_000)).data).toBe(true)
+  expect((await raise(21_000)).msg).toContain('审批中')
+  approveFully(db, db(employeeChanges).rows.at(-1)!)
+  await raise(21_000)
+  const { data } = await call<EmployeeChange[]>('GET /hr/employee/24/changes')
+  expect(data.slice(0, 2)).toMatchObject([
+    { status: 'APPROVING', fromSalary: 20_000, toSalary: 21_000 },
+    { status: 'DONE', toSalary: 20_000 },
+  ])
+})

@@ -1,0 +1,188 @@
+import type { Locator, Page } from '@playwright/test'
+import { day, periodOf, setClock } from '../demo-server/clock.ts'
+import { clockRules } from '../demo-server/modules/hr/clockRules.ts'
+import { corrections } from '../demo-server/modules/hr/corrections.ts'
+import { facePhotos } from '../demo-server/modules/hr/facePhotos.ts'
+import { datesBetween, monthAttendance, scheduleOf } from '../demo-server/modules/hr/schedule.ts'
+import { approveFully } from '../demo-server/modules/workflow/start.ts'
+import { configure } from '../demo-server/settings.ts'
+import { expect, test } from './fixtures.ts'
+
+const SALESPERSON = 3
+const OFFICE = { latitude: 31.2304, longitude: 121.4737, accuracy: 15 }
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mPMPP2/HgAGGQK0pGMKFgAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+/** The kit puts a blank into names of two characters. */
+const button = (within: Page | Locator, name: string) =>
+  within.getByRole('button', { name: new RegExp(`(^|\\s)${[...name].join('\\s?')}`) }).last()
+
+async function startRule(page: Page, name: string, siteName: string): Promise<Locator> {
+  await page.goto('/hr/attendance')
+  await page.getByRole('tab', { name: '打卡规则' }).click()
+  await button(page, '新增规则').click()
+  await page.getByLabel('规则名称').fill(name)
+  await page.getByRole('switch', { name: '限制打卡地点' }).click()
+  await button(page, '添加办公地点').click()
+  await page.getByLabel('地点名称').fill(siteName)
+  await button(page, '地图选点').click()
+  return page.getByRole('dialog', { name: '地图选点' })
+}
+
+function showCamera() {
+  const canvas = document.createElement('canvas')
+  setInterval(() => canvas.getContext('2d')!.fillRect(0, 0, 300, 150), 100)
+  navigator.mediaDevices.getUserMedia = async () => canvas.captureStream()
+}
+
+test('a late punch at the office is corrected, and its log still says late', async ({ page, browser, demo }) => {
+  const { db } = demo.server
+  const { date } = datesBetween(day(), day(14))
+    .map(scheduleOf(db, SALESPERSON))
+    .find(({ workingDay }) => workingDay)!
+  setClock(`${date} 09:25:00`)
+  await page.clock.setSystemTime(`${date}T09:25:00+08:00`)
+  const { lateCount } = monthAttendance(db, SALESPERSON, periodOf(date))
+  configure(db, { mapWebKey: 'a'.repeat(32) })
+  db(facePhotos).insert({ id: SALESPERSON, data: PICTURE, type: 'image/png' })
+
+  await test.step('HR sets a site and a face rule', async () => {
+    await page.route('**/wmts?*', (route) => route.fulfill({ body: PICTURE, contentType: 'image/png' }))
+    await page.context().grantPermissions(['geolocation'])
+    await page.context().setGeolocation(OFFICE)
+    await demo.signIn(page, 'hr')
+    const picker = await startRule(page, '上海办事处', '人民广场')
+    await expect(picker.getByText('31.230400, 121.473700')).toBeVisible()
+    await expect(picker.locator('.leaflet-tile-loaded').first()).toBeVisible()
+    const map = picker.getByRole('region', { name: '办公地点地图' })
+    const { width, height } = (await map.boundingBox())!
+    await map.click({ position: { x: width / 2 + 40, y: height / 2 } })
+    await expect(picker.getByText(/31\.230\d+, 121\.474\d+/)).toBeVisible()
+    await page.screenshot({ path: '/tmp/clock/map.png' }) // SHOT
+    await button(picker, '使用此位置').click()
+    await page.getByRole('combobox', { name: '适用员工' }).fill('E003')
+    await page.locator('.ant-select-item-option:visible', { hasText: 'E003' }).click()
+    await page.getByLabel('规则名称').click()
+    await page.getByRole('switch', { name: '打卡时比对人脸' }).click()
+    await expect(page.getByText(/演示替身/)).toBeVisible()
+    await button(page, '保存').click()
+    await expect(page.getByRole('row', { name: /上海办事处.*已指定 1 人/ })).toBeVisible()
+    await page.screenshot({ path: '/tmp/clock/list.png' }) // SHOT
+  })
+
+  const device = await browser.newContext({
+    baseURL: demo.url,
+    viewport: { width: 360, height: 740 },
+    isMobile: true,
+    hasTouch: true,
+    timezoneId: 'America/New_York',
+    permissions: ['geolocation'],
+    geolocation: { ...OFFICE, latitude: 31.24 },
+  })
+  const phone = await device.newPage()
+
+  await test.step('she is refused outside and punches late inside, whatever her phone’s clock says', async () => {
+    await phone.clock.setSystemTime(`${date}T03:00:00-05:00`)
+    await phone.addInitScript(showCamera)
+    await demo.signIn(phone, 'sales')
+    await phone.goto('/hr/self')
+    await expect(phone.getByText(/不在打卡范围内，距人民广场 10\d\d 米/)).toBeVisible()
+    await expect(phone.getByRole('timer')).toHaveText(/^09:2/)
+    await expect(button(phone, '上班打卡')).toBeDisabled()
+    await button(phone, '上班打卡').scrollIntoViewIfNeeded() // SHOT
+    await phone.screenshot({ path: '/tmp/clock/outside.png' }) // SHOT
+
+    await device.setGeolocation(OFFICE)
+    await button(phone, '重新检测').click()
+    await expect(button(phone, '上班打卡')).toBeEnabled() // SHOT
+    await phone.screenshot({ path: '/tmp/clock/inside.png', animations: 'disabled' }) // SHOT
+    await button(phone, '上班打卡').click()
+    await button(phone.getByRole('dialog'), '拍照').click()
+    const question = phone.getByRole('dialog', { name: '本次上班将记为迟到' })
+    await expect(question).toBeVisible() // SHOT
+    await phone.screenshot({ path: '/tmp/clock/ask.png', animations: 'disabled' }) // SHOT
+    await button(question, '确认打卡').click()
+    await expect(phone.getByText(/上班打卡成功 09:2/)).toBeVisible()
+    await expect(button(phone, '下班打卡')).toBeEnabled()
+  })
+
+  await test.step('she asks for a correction with a photo, which is approved', async () => {
+    await button(phone, '考勤日历').click()
+    await phone.getByRole('button', { name: `${date} 申请补卡` }).click()
+    const form = phone.getByRole('dialog', { name: '申请补卡' })
+    await form.getByLabel('修正下班时间').uncheck()
+    await form.getByLabel('修正上班时间').check()
+    await phone.screenshot({ path: '/tmp/clock/corr.png', animations: 'disabled' }) // SHOT
+    await form.getByRole('textbox', { name: '上班' }).fill(`${date} 08:55`)
+    await phone.keyboard.press('Enter')
+    await form.getByLabel('补卡原因').fill('先到客户处取样品')
+    await form.locator('input[type=file]').setInputFiles({ name: '访客单.png', mimeType: 'image/png', buffer: PICTURE })
+    await button(form, '提交申请').click()
+    await expect(phone.getByRole('dialog', { name: '补卡申请详情' }).getByText('访客单.png')).toBeVisible()
+    approveFully(db, db(corrections).rows.at(-1)!)
+  })
+
+  await test.step('calendar and summary are normal, the punch log is not', async () => {
+    await phone.goto('/hr/self')
+    await button(phone, '考勤日历').click()
+    await expect(phone.locator('[aria-current=date]')).toContainText('08:55')
+    await expect(phone.locator('[aria-current=date]')).not.toContainText('迟到')
+
+    await page.getByRole('tab', { name: '月度汇总' }).click()
+    const row = page.getByRole('row', { name: /林晓彤/ })
+    await expect(row).toBeVisible()
+    const lateColumn = (await page.getByRole('columnheader').allInnerTexts()).indexOf('迟到')
+    await expect(row.getByRole('cell').nth(lateColumn)).toHaveText(new RegExp(`^${lateCount || '0?'}$`))
+
+    await page.getByRole('tab', { name: '考勤记录' }).click()
+    await button(page, '查询').click()
+    await button(row.filter({ hasText: '08:55' }).filter({ hasText: date }), '打卡流水').click()
+    await expect(page.getByRole('row', { name: /迟到 2\d 分钟.*员工已确认.*人民广场.*比对通过/ })).toBeVisible()
+    await page.screenshot({ path: '/tmp/clock/log.png', animations: 'disabled' }) // SHOT
+  })
+  await device.close()
+})
+
+test('without a map or a position, an office is typed in, and an access point is added', async ({ page, demo }) => {
+  await page.addInitScript(() => {
+    navigator.geolocation.getCurrentPosition = (_, refuse) => refuse!({ code: 1 } as GeolocationPositionError)
+  })
+  await demo.signIn(page, 'hr')
+  const picker = await startRule(page, '仓库', '东仓')
+  await expect(picker.getByText('尚未配置国内地图')).toBeVisible()
+  await expect(picker.getByText(/未获定位权限/)).toBeVisible()
+  await expect(button(picker, '使用此位置')).toBeDisabled()
+  await picker.getByLabel('纬度').fill('31.5')
+  await button(picker, '应用坐标').click()
+  await expect(picker.getByText('请填写有效的经纬度和允许半径')).toBeVisible()
+  await page.screenshot({ path: '/tmp/clock/nomap.png' }) // SHOT
+  await picker.getByLabel('经度').fill('120.25')
+  await button(picker, '应用坐标').click()
+  await picker.getByLabel('允许半径').fill('80')
+  await button(picker, '使用此位置').click()
+
+  await button(page, '添加办公热点').click()
+  await page.getByLabel('热点名称').fill('收货口')
+  await page.getByLabel('热点地址').fill('AA-BB-CC-DD-EE-FF')
+  await button(page, '保存').click()
+  await expect(page.getByText(/请填写有效的办公热点 BSSID/)).toBeInViewport()
+  await button(page, '如何查看').click()
+  await expect(page.getByText('netsh wlan show interfaces')).toBeVisible()
+  await page.screenshot({ path: '/tmp/clock/help.png', animations: 'disabled' }) // SHOT
+  await button(page.getByRole('dialog', { name: '如何查看 BSSID' }), '关闭').click()
+  await page.getByLabel('热点地址').fill('AA:BB:CC:DD:EE:FF ')
+  await page.screenshot({ path: '/tmp/clock/form.png', animations: 'disabled' }) // SHOT
+  await button(page, '保存').click()
+
+  const row = page.getByRole('row', { name: /仓库/ })
+  await expect(row).toBeVisible()
+  expect(demo.server.db(clockRules).rows.at(-1)).toMatchObject({
+    sites: [{ name: '东仓', latitude: 31.5, longitude: 120.25, radiusMeters: 80 }],
+    wifiAccessPoints: [{ name: '收货口', bssid: 'aa:bb:cc:dd:ee:ff' }],
+  })
+  await button(row, '删除').click()
+  await button(page.getByRole('dialog'), '删除').click()
+  await expect(row).toBeHidden()
+})

@@ -1,0 +1,35 @@
+import { ref, type Ref } from 'vue'
+import { listProjectOptions } from '@/api/pm/project'
+import { ProjectStatus } from '@/enums'
+import { readStorage, removeStorage, writeStorage } from '@/utils/storage'
+
+const KEY = 'pm-plan-project'
+
+export interface ChosenProject {
+  projectId: Readonly<Ref<number | null>>
+  choose: (id: number | null) => void
+  /** For a project that can't be read: the next visit starts with the default one. */
+  forget: () => void
+}
+
+/** The plan and the costs open on the project last chosen on either; else on the first one that is under way. */
+export function useChosenProject(): ChosenProject {
+  const projectId = ref(Number(readStorage(KEY, null)) || null)
+
+  async function chooseDefault() {
+    // The failure has been shown, and the picker is still there.
+    const options = (await listProjectOptions().catch(() => null)) ?? []
+    projectId.value ??=
+      (options.find(({ status }) => status === ProjectStatus.ACTIVE) ?? options[0])?.id ?? null
+  }
+  if (!projectId.value) void chooseDefault()
+
+  return {
+    projectId,
+    choose(id) {
+      projectId.value = id
+      writeStorage(KEY, id)
+    },
+    forget: () => removeStorage(KEY),
+  }
+}

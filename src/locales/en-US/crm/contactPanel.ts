@@ -1,0 +1,17 @@
+export default {
+  title: 'Title',
+  phone: 'Phone',
+  email: 'Email',
+  confirmDelete: 'Delete contact "{name}"?',
+  primaryTip: 'Primary contact is marked with',
+  primaryTipSuffix: ' ',
+  add: 'Add Contact',
+  editTitle: 'Edit Contact',
+  name: 'Name',
+  wechat: 'WeChat',
+  birthday: 'Birthday',
+  setPrimary: 'Set as primary contact',
+  phoneEmail: 'Phone / Email',
+  nameRequired: 'Please enter the name',
+  primary: 'Primary contact',
+}

@@ -1,0 +1,27 @@
+export default {
+  title: 'Customer Details',
+  stat: {
+    ordersValue: '{n}',
+    wonValue: '{n} · ¥{amount}',
+    credit: 'Available Credit',
+    sales: 'Sales (Last 12 Months)',
+    orders: 'Sales Orders',
+    lastOrder: 'Last Order',
+    ar: 'Receivable Balance',
+    won: 'Won',
+    openTickets: 'Open Tickets',
+  },
+  tab: {
+    contact: 'Contacts',
+    followup: 'Follow-ups',
+    opp: 'Opportunities',
+    ticket: 'Service Tickets',
+    attachment: 'Attachments',
+    contracts: 'Contracts',
+    orders: 'Sales Orders',
+    shipments: 'Shipments',
+    bills: 'Receivables',
+    receipts: 'Receipts',
+    projects: 'Projects',
+  },
+}

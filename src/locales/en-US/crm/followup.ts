@@ -1,0 +1,8 @@
+export default {
+  target: 'Target',
+  followBy: 'Followed By',
+  tip: 'Follow-ups are added in customers, leads and opportunities; all records are listed here',
+  confirmDelete: 'Delete this follow-up?',
+  content: 'Content',
+  method: 'Method',
+}

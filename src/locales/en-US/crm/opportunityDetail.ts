@@ -1,0 +1,25 @@
+export default {
+  lostText: 'Lost reason: {reason}',
+  title: 'Opportunity Details',
+  orderCreated: 'Sales order created:',
+  toAudit: 'approve it in Sales Orders',
+  noItems: 'No product lines; add product lines before creating a sales order after winning',
+  newQuotation: 'New Quotation',
+  toQuotation: 'Approve and create orders in Sales Quotations',
+  newContract: 'New Contract',
+  tab: {
+    quotationN: 'Quotations ({n})',
+    contractN: 'Contracts ({n})',
+    items: 'Product Lines',
+    quotation: 'Quotations',
+    contract: 'Contracts',
+    followup: 'Follow-ups',
+    attachment: 'Attachments',
+  },
+  col: {
+    quoteNo: 'Quotation No.',
+    quoteDate: 'Quotation Date',
+    validTo: 'Valid Until',
+    total: 'Total (Tax Incl.)',
+  },
+}

@@ -1,0 +1,20 @@
+export default {
+  "apply": "Application",
+  "keywordPh": "Number, employee number or name",
+  "kind": "Kind",
+  "leaveType": "Leave type",
+  "tip": "Employees apply for leave and overtime in My HR. If the hr_leave process is published in Approvals it decides them; otherwise HR does so here.",
+  "to": "to",
+  "inFlow": "In the approval process",
+  "flow": "Process",
+  "approve": "Decision",
+  "approveTitle": "Decide: {name} {no}",
+  "time": "Time",
+  "hours": "Duration",
+  "reason": "Reason",
+  "commentPh": "Comment (optional)",
+  "no": "Number",
+  "employee": "Employee",
+  "approved": "Approved",
+  "rejected": "Rejected"
+}

@@ -1,0 +1,4 @@
+export default {
+  placeholder: 'Select a position',
+  nameGrade: '{name} ({grade})',
+}

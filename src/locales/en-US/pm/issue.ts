@@ -1,0 +1,18 @@
+export default {
+  titleWith: 'Project Material Issue - {code} {name}',
+  tip: 'Select locations and batches from existing warehouse stock. Saving creates a "Project Material Issue" outbound order, deducts stock and adds the material cost (latest cost accounting unit cost, or average purchase price if none) to the project.',
+  qtyPositive: 'Quantity must be greater than 0',
+  exceedAvailable: 'Exceeds available stock',
+  success: 'Material issued and added to project material cost',
+  title: 'Project Material Issue',
+  warehouse: 'Warehouse',
+  bizDate: 'Business Date',
+  items: 'Issue Lines',
+  addMaterial: 'Add Material',
+  material: 'Material',
+  batch: 'Batch',
+  serialNo: 'Serial No.',
+  slot: 'Location / Batch',
+  available: 'Available',
+  confirm: 'Confirm Issue',
+}

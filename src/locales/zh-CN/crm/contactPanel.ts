@@ -1,0 +1,17 @@
+export default {
+  title: '职务',
+  phone: '电话',
+  email: '邮箱',
+  confirmDelete: '确定删除联系人「{name}」？',
+  primaryTip: '主要联系人以',
+  primaryTipSuffix: '标记',
+  add: '新增联系人',
+  editTitle: '编辑联系人',
+  name: '姓名',
+  wechat: '微信',
+  birthday: '生日',
+  setPrimary: '设为主要联系人',
+  phoneEmail: '电话 / 邮箱',
+  nameRequired: '请输入姓名',
+  primary: '主要联系人',
+}

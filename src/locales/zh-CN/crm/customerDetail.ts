@@ -1,0 +1,27 @@
+export default {
+  title: '客户详情',
+  stat: {
+    ordersValue: '{n} 张',
+    wonValue: '{n} 个 · ¥{amount}',
+    credit: '可用信用',
+    sales: '近 12 个月销售额',
+    orders: '销售订单',
+    lastOrder: '最近下单',
+    ar: '应收余额',
+    won: '赢单',
+    openTickets: '未关闭工单',
+  },
+  tab: {
+    contact: '联系人',
+    followup: '跟进记录',
+    opp: '商机',
+    ticket: '服务工单',
+    attachment: '附件',
+    contracts: '合同',
+    orders: '销售订单',
+    shipments: '发货',
+    bills: '应收',
+    receipts: '收款',
+    projects: '项目',
+  },
+}

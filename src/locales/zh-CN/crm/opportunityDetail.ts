@@ -1,0 +1,25 @@
+export default {
+  lostText: '输单原因：{reason}',
+  title: '商机详情',
+  orderCreated: '已生成销售订单：',
+  toAudit: '到「销售订单」中审核',
+  noItems: '没有产品明细；赢单后生成销售订单前，请先添加产品明细',
+  newQuotation: '新建报价单',
+  toQuotation: '到「销售报价」中审核、转订单',
+  newContract: '新建合同',
+  tab: {
+    quotationN: '报价单（{n}）',
+    contractN: '合同（{n}）',
+    items: '产品明细',
+    quotation: '报价单',
+    contract: '合同',
+    followup: '跟进记录',
+    attachment: '附件',
+  },
+  col: {
+    quoteNo: '报价单号',
+    quoteDate: '报价日期',
+    validTo: '有效期至',
+    total: '价税合计',
+  },
+}

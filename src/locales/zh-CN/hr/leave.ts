@@ -1,0 +1,20 @@
+export default {
+  "apply": "申请",
+  "keywordPh": "单号、工号或姓名",
+  "kind": "种类",
+  "leaveType": "假期类型",
+  "tip": "员工在「我的人事」中提交请假和加班申请。审批中心已发布 hr_leave 流程时按该流程审批，否则由人事在此审批。",
+  "to": "至",
+  "inFlow": "审批流程中",
+  "flow": "流程",
+  "approve": "审批",
+  "approveTitle": "审批：{name} {no}",
+  "time": "时间",
+  "hours": "时长",
+  "reason": "事由",
+  "commentPh": "审批意见（选填）",
+  "no": "单号",
+  "employee": "员工",
+  "approved": "已同意",
+  "rejected": "已拒绝"
+}

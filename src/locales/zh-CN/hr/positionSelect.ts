@@ -1,0 +1,4 @@
+export default {
+  placeholder: '选择职位',
+  nameGrade: '{name}（{grade}）',
+}

@@ -1,0 +1,18 @@
+export default {
+  titleWith: '项目领料 - {code} {name}',
+  tip: '从仓库现有库存中选择库位、批次领用，保存后生成「项目领料」出库单并扣减库存，按物料单位成本（最近一期成本核算单价，没有时取采购均价）计入项目材料成本。',
+  qtyPositive: '数量必须大于 0',
+  exceedAvailable: '超过可用库存',
+  success: '领料成功，已计入项目材料成本',
+  title: '项目领料',
+  warehouse: '仓库',
+  bizDate: '业务日期',
+  items: '领料明细',
+  addMaterial: '添加物料',
+  material: '物料',
+  batch: '批次',
+  serialNo: '序列号',
+  slot: '库位 / 批次',
+  available: '可用',
+  confirm: '确认领料',
+}

@@ -1,0 +1,40 @@
+import { computed, shallowRef } from 'vue'
+import { listRoleOptions, type RoleOption } from '@/api/system/role'
+import { useUserStore } from '@/stores/user'
+import { ADMIN_ROLE_CODE } from '@/utils/constants'
+
+export const MANAGE_ACCOUNTS = ['hr:employee:account', 'sys:user:edit']
+export const RESET_PASSWORDS = ['hr:employee:resetPwd', 'sys:user:resetPwd']
+
+const DEFAULT_ROLE_CODE = 'staff'
+
+export interface LoginModel {
+  userId: number | null
+  roleIds: number[]
+  /** The first password of an account that is yet to be made. */
+  password: string
+}
+
+export interface RoleChoice {
+  value: number
+  label: string
+  disabled: boolean
+}
+
+export function useRoleChoices() {
+  const user = useUserStore()
+  const roles = shallowRef<RoleOption[]>([])
+  return {
+    choices: computed((): RoleChoice[] =>
+      roles.value.map(({ id, name, code }) => ({
+        value: id,
+        label: name,
+        disabled: code === ADMIN_ROLE_CODE && !user.isAdmin,
+      })),
+    ),
+    defaultIds: () => roles.value.filter(({ code }) => code === DEFAULT_ROLE_CODE).map(({ id }) => id),
+    async load() {
+      roles.value = await listRoleOptions()
+    },
+  }
+}

@@ -1,0 +1,51 @@
+import { h } from 'vue'
+import type { TimesheetEntry } from '@/api/pm/timesheet'
+import BusinessChatActions from '@/components/chat/BusinessChatActions.vue'
+import { actionColumn, type RowAction } from '@/components/table/columns'
+import DocumentProgressAction from '@/components/workflow/progress/DocumentProgressAction.vue'
+import type { TableColumn } from '@/composables/useTable'
+import { TimesheetStatus } from '@/enums'
+import { translate } from '@/utils/i18n'
+import { roundTo, sumBy } from '@/utils/number'
+
+export const countedHours = (entries: readonly TimesheetEntry[]) =>
+  roundTo(
+    sumBy(
+      entries.filter(({ status }) => status !== TimesheetStatus.REJECTED),
+      'hours',
+    ),
+    1,
+  )
+
+export const projectTaskColumn = (): TableColumn<TimesheetEntry> => ({
+  title: translate('pm.timesheet.projectTask'),
+  dataIndex: 'projectName',
+  width: 230,
+  below: ({ projectCode, taskName }) => [projectCode, taskName].filter(Boolean).join(' · '),
+})
+
+/** The entry's progress and its chat, which is about the project, before the list's own buttons. */
+export function entryActions(own: RowAction<TimesheetEntry>[] = []): TableColumn<TimesheetEntry> {
+  const column = actionColumn(own)
+  return {
+    ...column,
+    hidden: false,
+    render(value, entry, at) {
+      const {
+        projectId: id,
+        projectCode: code,
+        projectName: name,
+        userId,
+        userName,
+        approveBy,
+        approveByName,
+      } = entry
+      const record = { id, code, name, userId, userName, approveBy, approveByName }
+      return [
+        h(DocumentProgressAction, { kind: 'timesheet', record: entry }),
+        h(BusinessChatActions, { type: 'link', kind: 'project', path: '/pm/project', record }),
+        column.render!(value, entry, at),
+      ].flat()
+    },
+  }
+}
