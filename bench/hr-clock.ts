@@ -20,7 +20,8 @@ export default [
       await visit.heap(async () => {
         for (let refresh = 0; refresh < REFRESHES_IN_EIGHT_HOURS / ROUNDS; refresh += 1) {
           const checked = page.waitForResponse('**/clock/readiness')
-          await page.clock.runFor(30_000)
+          // Playing every one of the 28,800 seconds would take minutes; each round plays thirty of them.
+          await (refresh ? page.clock.fastForward(30_000) : page.clock.runFor(30_000))
           await checked
         }
       }, ROUNDS)

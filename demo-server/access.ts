@@ -227,7 +227,8 @@ const menuCatalogue = defineState((db) => {
       return buttonId
     })
     for (const role of page.roles ?? []) {
-      granted.set(role, [...new Set([...(granted.get(role) ?? []), ...parents, id, ...buttonIds])])
+      const own = buttonIds.filter((each) => page.buttonRoles?.[rows.get(each)!.perms]?.includes(role) ?? true)
+      granted.set(role, [...new Set([...(granted.get(role) ?? []), ...parents, id, ...own])])
     }
   }
 

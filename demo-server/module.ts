@@ -76,6 +76,8 @@ export interface PageMenu {
   hidden?: boolean
   /** Permissions of single buttons. */
   buttons?: Record<string, Text>
+  /** Buttons that only some of the page's roles get, by permission. */
+  buttonRoles?: Record<string, string[]>
 }
 
 export interface DashboardTodo {

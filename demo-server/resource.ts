@@ -21,6 +21,8 @@ export interface ResourceOptions<T extends Row, Shown extends object> {
   date?: Key<NoInfer<Shown>>
   /** Filters that are no field of the record. */
   filters?: Record<string, (row: NoInfer<Shown>, value: string, call: Call) => boolean>
+  /** The rows that the caller's list holds, whatever its filters. */
+  visible?: (row: T, call: Call) => boolean
   /** The values of filters that the request leaves out. */
   defaults?: Record<string, string>
   /** Lists start with the newest record unless sorted otherwise. */
@@ -82,7 +84,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
       options.sort ? rows.toSorted(options.sort) : rows.toSorted((a, b) => (b as Row).id - (a as Row).id)
 
     function listed(call: Call): Shown[] {
-      const all = table.rows.map((row) => show(row, call))
+      const all = table.rows.filter((row) => options.visible?.(row, call) ?? true).map((row) => show(row, call))
       const tests = Object.entries({ ...options.defaults, ...call.query }).flatMap(([key, value]) => {
         if (value === undefined || value === '' || key === 'current' || key === 'size') return []
         const test = filterFor(key, value, all, options, call)

@@ -37,7 +37,11 @@ function showCamera() {
   navigator.mediaDevices.getUserMedia = async () => canvas.captureStream()
 }
 
-test('a late punch at the office is corrected, and its log still says late', async ({ page, browser, demo }) => {
+test('a late punch at the office is corrected, and its log still says late', async ({
+  page,
+  browser,
+  demo,
+}) => {
   const { db } = demo.server
   const { date } = datesBetween(day(), day(14))
     .map(scheduleOf(db, SALESPERSON))
@@ -60,16 +64,23 @@ test('a late punch at the office is corrected, and its log still says late', asy
     const { width, height } = (await map.boundingBox())!
     await map.click({ position: { x: width / 2 + 40, y: height / 2 } })
     await expect(picker.getByText(/31\.230\d+, 121\.474\d+/)).toBeVisible()
-    await page.screenshot({ path: '/tmp/clock/map.png' }) // SHOT
     await button(picker, '使用此位置').click()
-    await page.getByRole('combobox', { name: '适用员工' }).fill('E003')
-    await page.locator('.ant-select-item-option:visible', { hasText: 'E003' }).click()
+    await page.getByRole('combobox', { name: '适用员工' }).fill('林晓彤')
+    await page.locator('.ant-select-item-option:visible', { hasText: '林晓彤' }).click()
     await page.getByLabel('规则名称').click()
     await page.getByRole('switch', { name: '打卡时比对人脸' }).click()
     await expect(page.getByText(/演示替身/)).toBeVisible()
     await button(page, '保存').click()
-    await expect(page.getByRole('row', { name: /上海办事处.*已指定 1 人/ })).toBeVisible()
-    await page.screenshot({ path: '/tmp/clock/list.png' }) // SHOT
+
+    await page.reload()
+    await page.getByRole('tab', { name: '打卡规则' }).click()
+    await button(page.getByRole('row', { name: /上海办事处.*已指定 1 人/ }), '编辑').click()
+    const editor = page.getByRole('dialog', { name: '编辑规则' })
+    await expect(editor.getByText('林晓彤').first()).toBeVisible()
+    await button(editor, '使用当前位置').click()
+    await expect(editor.getByText('定位误差约 15 米')).toBeVisible()
+    await button(editor, '保存').click()
+    await expect(editor).toBeHidden()
   })
 
   const device = await browser.newContext({
@@ -88,21 +99,15 @@ test('a late punch at the office is corrected, and its log still says late', asy
     await phone.addInitScript(showCamera)
     await demo.signIn(phone, 'sales')
     await phone.goto('/hr/self')
-    await expect(phone.getByText(/不在打卡范围内，距人民广场 10\d\d 米/)).toBeVisible()
+    await expect(phone.getByText('不在打卡范围内，距人民广场 1067 米')).toBeVisible()
     await expect(phone.getByRole('timer')).toHaveText(/^09:2/)
     await expect(button(phone, '上班打卡')).toBeDisabled()
-    await button(phone, '上班打卡').scrollIntoViewIfNeeded() // SHOT
-    await phone.screenshot({ path: '/tmp/clock/outside.png' }) // SHOT
 
     await device.setGeolocation(OFFICE)
     await button(phone, '重新检测').click()
-    await expect(button(phone, '上班打卡')).toBeEnabled() // SHOT
-    await phone.screenshot({ path: '/tmp/clock/inside.png', animations: 'disabled' }) // SHOT
     await button(phone, '上班打卡').click()
     await button(phone.getByRole('dialog'), '拍照').click()
     const question = phone.getByRole('dialog', { name: '本次上班将记为迟到' })
-    await expect(question).toBeVisible() // SHOT
-    await phone.screenshot({ path: '/tmp/clock/ask.png', animations: 'disabled' }) // SHOT
     await button(question, '确认打卡').click()
     await expect(phone.getByText(/上班打卡成功 09:2/)).toBeVisible()
     await expect(button(phone, '下班打卡')).toBeEnabled()
@@ -114,11 +119,13 @@ test('a late punch at the office is corrected, and its log still says late', asy
     const form = phone.getByRole('dialog', { name: '申请补卡' })
     await form.getByLabel('修正下班时间').uncheck()
     await form.getByLabel('修正上班时间').check()
-    await phone.screenshot({ path: '/tmp/clock/corr.png', animations: 'disabled' }) // SHOT
-    await form.getByRole('textbox', { name: '上班' }).fill(`${date} 08:55`)
-    await phone.keyboard.press('Enter')
+    await form.getByRole('textbox', { name: '上班' }).click()
+    await phone.locator('[data-type=hour] [data-value="8"]').click()
+    await button(phone, '确定').click()
     await form.getByLabel('补卡原因').fill('先到客户处取样品')
-    await form.locator('input[type=file]').setInputFiles({ name: '访客单.png', mimeType: 'image/png', buffer: PICTURE })
+    await form
+      .locator('input[type=file]')
+      .setInputFiles({ name: '访客单.png', mimeType: 'image/png', buffer: PICTURE })
     await button(form, '提交申请').click()
     await expect(phone.getByRole('dialog', { name: '补卡申请详情' }).getByText('访客单.png')).toBeVisible()
     approveFully(db, db(corrections).rows.at(-1)!)
@@ -127,7 +134,7 @@ test('a late punch at the office is corrected, and its log still says late', asy
   await test.step('calendar and summary are normal, the punch log is not', async () => {
     await phone.goto('/hr/self')
     await button(phone, '考勤日历').click()
-    await expect(phone.locator('[aria-current=date]')).toContainText('08:55')
+    await expect(phone.locator('[aria-current=date]')).toContainText('08:2')
     await expect(phone.locator('[aria-current=date]')).not.toContainText('迟到')
 
     await page.getByRole('tab', { name: '月度汇总' }).click()
@@ -138,14 +145,18 @@ test('a late punch at the office is corrected, and its log still says late', asy
 
     await page.getByRole('tab', { name: '考勤记录' }).click()
     await button(page, '查询').click()
-    await button(row.filter({ hasText: '08:55' }).filter({ hasText: date }), '打卡流水').click()
-    await expect(page.getByRole('row', { name: /迟到 2\d 分钟.*员工已确认.*人民广场.*比对通过/ })).toBeVisible()
-    await page.screenshot({ path: '/tmp/clock/log.png', animations: 'disabled' }) // SHOT
+    await button(row.filter({ hasText: '08:2' }).filter({ hasText: date }), '打卡流水').click()
+    await expect(
+      page.getByRole('row', { name: /迟到 2\d 分钟.*员工已确认.*人民广场.*比对通过/ }),
+    ).toBeVisible()
   })
   await device.close()
 })
 
-test('without a map or a position, an office is typed in, and an access point is added', async ({ page, demo }) => {
+test('without a map or a position, an office is typed in, and an access point is added', async ({
+  page,
+  demo,
+}) => {
   await page.addInitScript(() => {
     navigator.geolocation.getCurrentPosition = (_, refuse) => refuse!({ code: 1 } as GeolocationPositionError)
   })
@@ -157,7 +168,6 @@ test('without a map or a position, an office is typed in, and an access point is
   await picker.getByLabel('纬度').fill('31.5')
   await button(picker, '应用坐标').click()
   await expect(picker.getByText('请填写有效的经纬度和允许半径')).toBeVisible()
-  await page.screenshot({ path: '/tmp/clock/nomap.png' }) // SHOT
   await picker.getByLabel('经度').fill('120.25')
   await button(picker, '应用坐标').click()
   await picker.getByLabel('允许半径').fill('80')
@@ -170,10 +180,8 @@ test('without a map or a position, an office is typed in, and an access point is
   await expect(page.getByText(/请填写有效的办公热点 BSSID/)).toBeInViewport()
   await button(page, '如何查看').click()
   await expect(page.getByText('netsh wlan show interfaces')).toBeVisible()
-  await page.screenshot({ path: '/tmp/clock/help.png', animations: 'disabled' }) // SHOT
   await button(page.getByRole('dialog', { name: '如何查看 BSSID' }), '关闭').click()
   await page.getByLabel('热点地址').fill('AA:BB:CC:DD:EE:FF ')
-  await page.screenshot({ path: '/tmp/clock/form.png', animations: 'disabled' }) // SHOT
   await button(page, '保存').click()
 
   const row = page.getByRole('row', { name: /仓库/ })

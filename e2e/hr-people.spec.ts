@@ -58,6 +58,11 @@ test('a newcomer is onboarded, confirmed, moved to a new position, gets a contra
   const account = db(users).rows.find(({ username }) => username === '13700000900')!
 
   await test.step('changes and a new password', async () => {
+    await act(page, '叶知秋', '编辑')
+    await expect(subPage(page).getByLabel('工号')).toHaveValue('E900')
+    await subPage(page).getByLabel('手机号（登录账号）').fill('13700000901')
+    await subPage(page).getByRole('button', { name: '保 存' }).click()
+    await expect(row(page, '叶知秋').getByRole('switch')).toHaveAccessibleName('13700000901')
     await change(page, '叶知秋', '转正')
     await submit(page, '确 定')
     await expect(row(page, '叶知秋')).toContainText('正式')
@@ -83,6 +88,12 @@ test('a newcomer is onboarded, confirmed, moved to a new position, gets a contra
     await dialog(page).getByLabel('开始日期').fill(day())
     await dialog(page).getByLabel('开始日期').press('Enter')
     await submit(page)
+    await act(page, '叶知秋', '编辑')
+    await expect(dialog(page).getByLabel('合同编号')).toHaveValue(/^LC/)
+    await choose(page, '合同类型', '无固定期限')
+    await expect(dialog(page).getByLabel('结束日期')).toHaveValue('')
+    await submit(page)
+    await expect(row(page, '叶知秋')).toContainText('~ 无固定期限')
     await act(page, '叶知秋', '续签')
     await submit(page)
     await expect(row(page, '叶知秋')).toContainText(['生效中', '已续签'])
@@ -107,6 +118,9 @@ test('a newcomer is onboarded, confirmed, moved to a new position, gets a contra
     await submit(page, '确 定')
     await expect(row(page, '叶知秋')).toHaveCount(0)
     expect(account.status).toBe(0)
+    await act(page, '龙飞', '删除')
+    await dialog(page).getByRole('button', { name: '删 除' }).click()
+    await expect(page.getByText('不能删除')).toBeVisible()
   })
 })
 

@@ -43,7 +43,7 @@ test('a project from its sales order to its bill and month close', async ({ page
   )!
 
   await demo.signIn(page, 'admin')
-  await page.goto(`/scm/sales-order?id=${order.id}`)
+  await page.goto(`/scm/sales?id=${order.id}`)
   await button(page, '创建项目').or(button(page, '更多')).first().waitFor()
   if (!(await button(page, '创建项目').isVisible())) await button(page, '更多').click()
   await page.getByText('创建项目').click()
@@ -89,7 +89,8 @@ test('a project from its sales order to its bill and month close', async ({ page
 
   const member = await as('longfei')
   await member.goto('/pm/timesheet')
-  await expect(member.getByRole('tab')).toHaveCount(1)
+  await member.getByRole('tab', { name: '我的工时' }).waitFor()
+  await expect(member.getByRole('tab', { name: '工时审批' })).toHaveCount(0)
   await button(row(member, '布线'), '更新进度').click()
   await member.getByRole('slider').fill('100')
   await finish(member)
@@ -156,7 +157,7 @@ test('a project from its sales order to its bill and month close', async ({ page
     await finish(accountant, '确定')
     await expect(accountant.getByText(outcome)).toBeVisible()
   }
-  await accountant.goto('/fin/receivable')
+  await accountant.goto('/fin/ar')
   await expect(row(accountant, billNo)).toContainText('1,060.00')
   expect(auditBooks(db)).toEqual([])
 })

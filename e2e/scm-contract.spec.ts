@@ -1,15 +1,8 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { purchaseContracts } from '../demo-server/modules/scm/contracts.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { expect, test } from './fixtures'
-
-async function scribble(page: Page, canvas: Locator) {
-  await canvas.hover({ position: { x: 40, y: 100 } })
-  const { x, y } = (await canvas.boundingBox())!
-  await page.mouse.down()
-  for (let step = 1; step < 6; step++) await page.mouse.move(x + 40 + step * 35, y + (step % 2 ? 40 : 110))
-  await page.mouse.up()
-}
+import { scribble } from './signing.ts'
 
 const choose = (page: Page, text: string) =>
   page.locator('.ant-select-dropdown:visible .ant-select-item-option', { hasText: text }).first().click()

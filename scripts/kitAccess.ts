@@ -73,6 +73,12 @@ const MENDS: Mend[] = [
     from: 'import { clsx }',
     to: 'import { translate } from "@/utils/i18n"; $&',
   },
+  // A picker's name is a prop, and so is not among the `aria-…` keys that it hands to its input.
+  {
+    file: '@v-c/picker/dist/PickerInput/Selector/hooks/useInputHooks.js',
+    from: '...pickedAttrs,',
+    to: '$& "aria-label": index === undefined ? props.value.ariaLabel : undefined,',
+  },
   // A progress bar looks for its name under a key that props never have.
   { file: 'antdv-next/dist/progress/progress.js', from: 'props["aria-label"]', to: 'props.ariaLabel' },
 ]

@@ -92,6 +92,8 @@ export const accountRules = {
   FIXED_ASSET: assets('固定资产', '1601'),
   DEPRECIATION: assets('累计折旧', '1602'),
   ASSET_DISPOSAL: assets('固定资产清理', '1606'),
+  ASSET_GAIN: assets('处置净收益', '6301'),
+  ASSET_LOSS: assets('处置净损失', '6711'),
 
   SALARY_EXPENSE: staff('工资费用', '660201', {
     dimension: 'POSITION_CATEGORY',

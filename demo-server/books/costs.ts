@@ -13,6 +13,7 @@ const OTHER_SIDES: Record<string, AccountRole | null> = {
   OPENING: null,
   PURCHASE: null,
   PURCHASE_RETURN: null,
+  CONSUME: null,
   SALES: 'SALES_COST',
   SALES_RETURN: 'SALES_COST',
   CONSIGN: 'SALES_COST',

@@ -165,6 +165,13 @@ http.interceptors.request.use((config) => {
   return config
 })
 
+/** For a request that doesn't go through the client. */
+export async function tokenToSend(): Promise<string | null> {
+  const token = getToken()
+  if (token && shownUser && token !== shownUser.token) await checkOwner(token, shownUser)
+  return token
+}
+
 async function request<T>(config: AxiosRequestConfig): Promise<T> {
   const token = config.token === undefined ? getToken() : config.token
   if (token && !config.token && shownUser && token !== shownUser.token) {

@@ -6,6 +6,7 @@ import type {
 } from '../../../src/api/ai/extract.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
+import { expectFeature, spend } from './config.ts'
 import { claimTarget } from './extractClaims.ts'
 import { customerTarget, materialTarget, supplierTarget } from './extractMasters.ts'
 import { purchaseOrderTarget, salesOrderTarget } from './extractOrders.ts'
@@ -67,12 +68,14 @@ export default defineModule({
           )
         }
         const { form, route, label, read } = target
+        const found = read({ db, text, warn })
         return {
           form,
           route,
           label: call.say(...label),
           source: 'demo',
-          ...read({ db, text, warn }),
+          ...found,
+          ...spend(call, 'EXTRACT', text, found.extracted),
           warnings,
         }
       },
@@ -83,7 +86,8 @@ export default defineModule({
 
 const targetsOf = ({ can }: Call) => TARGETS.filter(({ perm }) => can(perm))
 
-async function documentOf({ upload }: Call) {
+async function documentOf({ db, upload }: Call) {
+  expectFeature(db, 'EXTRACT')
   const { fields, files } = await upload()
   const readable = files.filter(({ name }) => /\.(csv|tsv|txt)$/i.test(name))
   const text = [fields.text ?? '', ...readable.map(({ data }) => new TextDecoder().decode(data))]

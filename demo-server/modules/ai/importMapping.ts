@@ -1,6 +1,6 @@
 import type { ImportMapping, ImportMappingRequest } from '../../../src/api/ai/cleanse.ts'
-import type { AiConfigStatus } from '../../../src/api/ai/config.ts'
 import { defineModule } from '../../module.ts'
+import { expectFeature, spend } from './config.ts'
 
 /** Other names that people give to the columns of the import templates. */
 const SYNONYMS = [
@@ -17,16 +17,12 @@ const SYNONYMS = [
 
 export default defineModule({
   name: 'ai',
-  routes({ get, post }) {
-    get<AiConfigStatus>('/ai/config/status', () => ({
-      configured: true,
-      vision: true,
-      features: { CHAT: true, EXTRACT: true, CLEANSE: true, REPORT: true },
-    }))
-
+  routes({ db, post }) {
     post<{ mappings: ImportMapping[] }, ImportMappingRequest>(
       '/ai/import/mapping',
-      ({ body, say }) => {
+      (call) => {
+        const { body, say } = call
+        expectFeature(db, 'CLEANSE')
         const free = [...body.columns]
         const mappings = body.headers.map((header) => {
           const position = free.findIndex(({ title }) => meansTheSame(header, title))
@@ -38,6 +34,7 @@ export default defineModule({
           )
           return { header, key: column!.key, reason }
         })
+        spend(call, 'CLEANSE', body, mappings)
         return { mappings }
       },
       { perm: 'ai:cleanse:list' },

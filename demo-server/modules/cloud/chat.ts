@@ -9,7 +9,19 @@ import { defineModule, type Call } from '../../module.ts'
 import { chat } from '../system/chat.ts'
 import { askForAccess, checkedRole, rolesFor } from './requests.ts'
 import { describe, entryFor, holdsRole, isInChat, rightsOf } from './rights.ts'
-import { addEntry, CLOUD_USER, entries, homeOf, isTrashed, note, randomKey, references, versionOf, type Entry, type Reference } from './store.ts'
+import {
+  addEntry,
+  CLOUD_USER,
+  entries,
+  homeOf,
+  isTrashed,
+  note,
+  randomKey,
+  references,
+  versionOf,
+  type Entry,
+  type Reference,
+} from './store.ts'
 
 function deliver({ db }: Actor, reference: Reference): ChatReference {
   const { referenceId } = reference
@@ -47,7 +59,9 @@ function send(call: Call<ChatReferenceRequest>): ChatReference {
   const file = fileToSend(call, body)
   note(call, file, 'chat_share')
   const reference = db(references).insert({
-    requestId, conversationType, targetId,
+    requestId,
+    conversationType,
+    targetId,
     referenceId: randomKey(),
     fileId: file.id,
     senderId: user.id,
@@ -61,7 +75,8 @@ function opened(by: Actor, key?: string) {
   const reference = by.db(references).rows.find(({ referenceId }) => referenceId === key)
   const file = by.db(entries).find(reference?.fileId)
   const isSender = reference?.senderId === by.user.id
-  const isShown = reference?.status === 'sent' ? isInChat(by, reference) : isSender && reference?.status === 'failed'
+  const isShown =
+    reference?.status === 'sent' ? isInChat(by, reference) : isSender && reference?.status === 'failed'
   if (!reference || !isShown || !file || isTrashed(by.db, file))
     throw new Refusal('文件不可用或已被撤销', 'The file is unavailable or was revoked')
   return { reference, file, isSender }
@@ -78,7 +93,9 @@ function show(call: Call): ChatReferenceDetail {
   const { referenceId, status } = reference
   const availableRoles = rolesFor(file).filter((role) => !holdsRole(call, file, role))
   return {
-    referenceId, status, availableRoles,
+    referenceId,
+    status,
+    availableRoles,
     file: { ...describe(file), id: file.id, permissions: rightsOf(call, file) },
     canApply: availableRoles.length > 0,
     canRetry: isSender,
@@ -86,7 +103,8 @@ function show(call: Call): ChatReferenceDetail {
   }
 }
 
-const apply = (call: Call<CloudAccessWish>) => askForAccess(call, opened(call, call.params.key).file, call.body)
+const apply = (call: Call<CloudAccessWish>) =>
+  askForAccess(call, opened(call, call.params.key).file, call.body)
 
 export default defineModule({
   name: 'cloud',

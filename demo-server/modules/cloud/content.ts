@@ -21,7 +21,9 @@ function harmlessType(name: string): string | undefined {
   const kind = cloudFileKind({ extension })
   if (kind === 'text') return 'text/plain; charset=utf-8'
   if (kind === 'pdf') return 'application/pdf'
-  return ['image', 'video', 'audio'].includes(kind) ? `${kind}/${SUBTYPES[extension] ?? extension}` : undefined
+  return ['image', 'video', 'audio'].includes(kind)
+    ? `${kind}/${SUBTYPES[extension] ?? extension}`
+    : undefined
 }
 
 export function sendContent({ request, reply }: Call, name: string, data: Buffer, download: boolean) {
@@ -41,7 +43,10 @@ export function sendContent({ request, reply }: Call, name: string, data: Buffer
   const start = from ? Number(from) : Math.max(0, data.length - Number(to))
   const end = Math.min(from && to ? Number(to) : Infinity, data.length - 1)
   if (start > end) return reply.code(416).header('content-range', `bytes */${data.length}`).send()
-  return reply.code(206).header('content-range', `bytes ${start}-${end}/${data.length}`).send(data.subarray(start, end + 1))
+  return reply
+    .code(206)
+    .header('content-range', `bytes ${start}-${end}/${data.length}`)
+    .send(data.subarray(start, end + 1))
 }
 
 function content(call: Call) {
@@ -57,7 +62,9 @@ function mediaAddress(call: Call): { url: string } {
   if (!['audio', 'video'].includes(cloudFileKind(describe(file)))) throw new Forbidden()
   const { versionNo } = versionOf(file, call.body.version)
   const key = randomKey()
-  call.db(mediaTickets).set(key, { userId: call.user.id, fileId: file.id, versionNo, until: Date.now() + TICKET_MS })
+  call
+    .db(mediaTickets)
+    .set(key, { userId: call.user.id, fileId: file.id, versionNo, until: Date.now() + TICKET_MS })
   note(call, file, 'preview')
   return { url: `/api/cloud/media/${key}` }
 }

@@ -1,4 +1,8 @@
-import type { CloudAccessRules, CloudPermissionSettings, CloudVersion } from '../../../src/api/cloud/details.ts'
+import type {
+  CloudAccessRules,
+  CloudPermissionSettings,
+  CloudVersion,
+} from '../../../src/api/cloud/details.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
 import { entryFor, manages, sourcesOf } from './rights.ts'
@@ -33,7 +37,13 @@ function savePermissions(call: Call<CloudAccessRules>): void {
 
 function history(call: Call) {
   const { id } = entryFor(call, call.id, 'read')
-  return toPage(call.db(activity).rows.filter(({ fileId }) => fileId === id).reverse(), call.query)
+  return toPage(
+    call
+      .db(activity)
+      .rows.filter(({ fileId }) => fileId === id)
+      .reverse(),
+    call.query,
+  )
 }
 
 export default defineModule({

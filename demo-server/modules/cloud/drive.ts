@@ -1,4 +1,9 @@
-import type { CloudCapabilities, CloudFilePage, CloudNavigation, CloudOptions } from '../../../src/api/cloud/drive.ts'
+import type {
+  CloudCapabilities,
+  CloudFilePage,
+  CloudNavigation,
+  CloudOptions,
+} from '../../../src/api/cloud/drive.ts'
 import { depts, showUser, type Actor } from '../../access.ts'
 import { Forbidden } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
@@ -6,10 +11,27 @@ import { toPage } from '../../resource.ts'
 import { colleaguesOf, entryFor, isAdmin, isInChat, manages, may, showEntry, showSpace } from './rights.ts'
 import { seedDrive } from './seed.ts'
 import { mayCreateSpaces } from './spaces.ts'
-import { activity, childrenOf, CLOUD_USER, entries, extensionOf, homeOf, isTrashed, lineOf, references, spaces, treeOf, type Entry } from './store.ts'
+import {
+  activity,
+  childrenOf,
+  CLOUD_USER,
+  entries,
+  extensionOf,
+  homeOf,
+  isTrashed,
+  lineOf,
+  references,
+  spaces,
+  treeOf,
+  type Entry,
+} from './store.ts'
 
 const peopleOf = (by: Actor) =>
-  colleaguesOf(by).map((user) => ({ id: user.id, name: user.nickname, roleNames: showUser(by.db, user).roleNames }))
+  colleaguesOf(by).map((user) => ({
+    id: user.id,
+    name: user.nickname,
+    roleNames: showUser(by.db, user).roleNames,
+  }))
 
 function folderOf(call: Call): Entry | undefined {
   const { db, query, user } = call
@@ -24,18 +46,23 @@ function folderOf(call: Call): Entry | undefined {
 function rowsOfFolder({ db, query }: Call, folder: Entry): Entry[] {
   const isSearch = query.keyword || query.extension
   const rows = isSearch ? treeOf(db, folder).filter((entry) => entry !== folder) : childrenOf(db, folder)
-  return rows.sort((a, b) => b.kind.localeCompare(a.kind) || b.updatedAt.localeCompare(a.updatedAt) || b.id - a.id)
+  return rows.sort(
+    (a, b) => b.kind.localeCompare(a.kind) || b.updatedAt.localeCompare(a.updatedAt) || b.id - a.id,
+  )
 }
 
 function rowsOfCategory(call: Call): Entry[] {
   const { db, user, query } = call
   const newestFirst = (rows: { fileId: number }[]) =>
     [...new Set(rows.map(({ fileId }) => fileId).reverse())].flatMap((id) => db(entries).find(id) ?? [])
-  if (query.category === 'star') return db(entries).rows.filter(({ starredBy }) => starredBy.includes(user.id))
+  if (query.category === 'star')
+    return db(entries).rows.filter(({ starredBy }) => starredBy.includes(user.id))
   if (query.category === 'chat')
     return newestFirst(db(references).rows.filter((each) => each.status === 'sent' && isInChat(call, each)))
   if (query.category !== 'recent') return []
-  return newestFirst(db(activity).rows.filter(({ userId }) => userId === user.id)).filter(({ kind }) => kind === 'FILE')
+  return newestFirst(db(activity).rows.filter(({ userId }) => userId === user.id)).filter(
+    ({ kind }) => kind === 'FILE',
+  )
 }
 
 function recycleBin(by: Actor): Entry[] {
@@ -53,14 +80,20 @@ function listFiles(call: Call): CloudFilePage {
   const folder = category === 'trash' ? undefined : folderOf(call)
   const isReadable = (entry: Entry) => may(call, entry, 'read')
   const rows =
-    category === 'trash' ? recycleBin(call) : (folder ? rowsOfFolder(call, folder) : rowsOfCategory(call)).filter(isReadable)
+    category === 'trash'
+      ? recycleBin(call)
+      : (folder ? rowsOfFolder(call, folder) : rowsOfCategory(call)).filter(isReadable)
   const matches = (entry: Entry) =>
-    entry.name.toLowerCase().includes(keyword.toLowerCase()) && (!extension || extensionOf(entry) === extension.toLowerCase())
+    entry.name.toLowerCase().includes(keyword.toLowerCase()) &&
+    (!extension || extensionOf(entry) === extension.toLowerCase())
   const { records, total } = toPage(rows.filter(matches), query)
   return {
     records: records.map((entry) => showEntry(call, entry)),
     total,
-    breadcrumbs: (folder ? lineOf(db, folder) : []).filter(isReadable).map(({ id, name }) => ({ id, name })).reverse(),
+    breadcrumbs: (folder ? lineOf(db, folder) : [])
+      .filter(isReadable)
+      .map(({ id, name }) => ({ id, name }))
+      .reverse(),
     currentFolder: folder && showEntry(call, folder),
   }
 }
@@ -69,7 +102,8 @@ function navigationOf(by: Actor): CloudNavigation {
   const { db, user } = by
   const home = homeOf(db, user)
   const reachable = db(spaces).rows.filter(
-    ({ kind, rootId }) => rootId === home.id || (kind === 'COMPANY' && may(by, db(entries).get(rootId), 'read')),
+    ({ kind, rootId }) =>
+      rootId === home.id || (kind === 'COMPANY' && may(by, db(entries).get(rootId), 'read')),
   )
   return {
     spaces: reachable.map((space) => showSpace(by, space)),
@@ -83,13 +117,25 @@ export default defineModule({
   name: 'cloud',
   menus: {
     '/cloud': [
-      { id: 8801, name: ['我的云盘', 'My Drive'], path: 'index', component: 'cloud/index', icon: 'CloudOutlined', perms: CLOUD_USER.perm, roles: ['staff'] },
+      {
+        id: 8801,
+        name: ['文件管理', 'File Management'],
+        path: 'index',
+        component: 'cloud/index',
+        icon: 'CloudOutlined',
+        perms: CLOUD_USER.perm,
+        roles: ['staff'],
+      },
     ],
   },
   seed: seedDrive,
 
   routes({ db, get }) {
-    get<CloudCapabilities>('/cloud/capabilities', () => ({ documentTypes: ['docx', 'xlsx', 'pptx', 'txt', 'md'] }), CLOUD_USER)
+    get<CloudCapabilities>(
+      '/cloud/capabilities',
+      () => ({ documentTypes: ['docx', 'xlsx', 'pptx', 'txt', 'md'] }),
+      CLOUD_USER,
+    )
     get('/cloud/navigation', navigationOf, CLOUD_USER)
     get<CloudOptions>(
       '/cloud/options',

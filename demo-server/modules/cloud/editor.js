@@ -28,7 +28,8 @@
     return made
   }
 
-  const columnName = (at) => (at < 26 ? '' : columnName(Math.floor(at / 26) - 1)) + String.fromCharCode(65 + (at % 26))
+  const columnName = (at) =>
+    (at < 26 ? '' : columnName(Math.floor(at / 26) - 1)) + String.fromCharCode(65 + (at % 26))
 
   /** A view shows the text in `body`, gives it back by `read`, and may `add` a row or slide. */
   function pagesView(config) {
@@ -46,13 +47,19 @@
   function sheetView(config) {
     const width = Math.max(8, ...config.text.map((cells) => cells.length))
     const columns = Array.from({ length: width }, (_, at) => columnName(at))
-    const body = element('table', {}, element('tr', {}, element('td'), ...columns.map((name) => element('th', {}, name))))
+    const body = element(
+      'table',
+      {},
+      element('tr', {}, element('td'), ...columns.map((name) => element('th', {}, name))),
+    )
     const rows = []
     const add = (cells = []) => {
       const number = String(rows.length + 1)
       const inputs = columns.map((name, at) => field('input', name + number, cells[at] ?? '', config))
       rows.push(inputs)
-      body.append(element('tr', {}, element('th', {}, number), ...inputs.map((input) => element('td', {}, input))))
+      body.append(
+        element('tr', {}, element('th', {}, number), ...inputs.map((input) => element('td', {}, input))),
+      )
     }
     for (let row = 0; row < Math.max(15, config.text.length); row++) add(config.text[row])
     return { body, add, read: () => rows.map((inputs) => inputs.map(({ value }) => value)) }
@@ -61,7 +68,12 @@
   function DocEditor(containerId, config) {
     const { type, labels, saveUrl, events } = config
     const view = type === 'xlsx' ? sheetView(config) : pagesView(config)
-    const root = element('div', { className: `demo-editor ${type}`, oninput: changed }, element('style', {}, STYLE), view.body)
+    const root = element(
+      'div',
+      { className: `demo-editor ${type}`, oninput: changed },
+      element('style', {}, STYLE),
+      view.body,
+    )
     let edits = 0
     let timer
     let sending = false
@@ -81,7 +93,11 @@
     async function handOver() {
       if (sending) return handOverIn(PAUSE_MS)
       const sent = edits
-      const request = { method: 'PUT', headers: { 'content-type': 'application/json' }, body: JSON.stringify({ text: view.read() }) }
+      const request = {
+        method: 'PUT',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify({ text: view.read() }),
+      }
       sending = true
       const answer = await fetch(saveUrl, request).catch(() => undefined)
       sending = false
@@ -91,7 +107,8 @@
     }
 
     if (saveUrl) root.prepend(element('p', {}, labels.hint))
-    if (saveUrl && view.add) root.append(element('button', { type: 'button', onclick: () => view.add() }, labels.add))
+    if (saveUrl && view.add)
+      root.append(element('button', { type: 'button', onclick: () => view.add() }, labels.add))
     document.getElementById(containerId).append(root)
     queueMicrotask(events.onDocumentReady)
 

@@ -1,6 +1,10 @@
 // External links, and what their anonymous visitors get.
 import { randomInt } from 'node:crypto'
-import type { CloudExternalShare, CloudLinkSettings, PublicShareLanding } from '../../../src/api/cloud/sharing.ts'
+import type {
+  CloudExternalShare,
+  CloudLinkSettings,
+  PublicShareLanding,
+} from '../../../src/api/cloud/sharing.ts'
 import { actor, type Actor } from '../../access.ts'
 import { Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { moment } from '../../clock.ts'
@@ -34,7 +38,12 @@ const guesses = defineState(() => new Map<number, number[]>(), { lasting: true }
 const findLink = (db: Database, key?: string) => db(links).rows.find((link) => link.key === key)
 
 function showLink(by: Actor, link: Link): CloudExternalShare {
-  return { ...showShared(by, link), id: link.key, protected: Boolean(link.code), url: `/cloud-share/${link.key}` }
+  return {
+    ...showShared(by, link),
+    id: link.key,
+    protected: Boolean(link.code),
+    url: `/cloud-share/${link.key}`,
+  }
 }
 
 function settle(by: Actor, link: Link, settings: CloudLinkSettings): CloudExternalShare {
@@ -50,7 +59,15 @@ function createLink(by: Actor, fileId: number, settings: CloudLinkSettings): Clo
   const file = entryFor(by, fileId, 'manage')
   if (file.kind !== 'FILE') throw new Refusal('只能为文件创建外链', 'Only files can have external links')
   note(by, file, 'external_share_create')
-  const link = { key: randomKey(), fileId, createBy: by.user.id, code: '', tickets: [], expiresAt: null, revoked: false }
+  const link = {
+    key: randomKey(),
+    fileId,
+    createBy: by.user.id,
+    code: '',
+    tickets: [],
+    expiresAt: null,
+    revoked: false,
+  }
   return settle(by, by.db(links).insert(link), settings)
 }
 
@@ -101,7 +118,8 @@ function unlock(call: Call): PublicShareLanding {
   const { db, body } = call
   const link = visitedLink(call)
   const recent = (db(guesses).get(link.id) ?? []).filter((time) => time > Date.now() - 60_000)
-  if (recent.length >= GUESSES_A_MINUTE) throw new Refusal('尝试次数过多，请稍后再试', 'Too many attempts. Try again later.')
+  if (recent.length >= GUESSES_A_MINUTE)
+    throw new Refusal('尝试次数过多，请稍后再试', 'Too many attempts. Try again later.')
   if (link.code && String(body.code).toLowerCase() !== link.code) {
     db(guesses).set(link.id, [...recent, Date.now()])
     throw new Refusal('提取码不正确', 'The access code is wrong')
@@ -123,7 +141,8 @@ async function content(call: Call) {
 
 function demoLink(db: Database): string {
   const file = db(entries).rows.find(({ name }) => name === '温控器产品介绍.pptx')!
-  return createLink(actor(db, file.ownerId), file.id, { protected: false, expiresAt: moment(30, '18:00:00') }).url
+  return createLink(actor(db, file.ownerId), file.id, { protected: false, expiresAt: moment(30, '18:00:00') })
+    .url
 }
 
 export default defineModule({
@@ -132,7 +151,11 @@ export default defineModule({
 
   routes({ db, get, post, put, del }) {
     get('/cloud/external-shares', list, CLOUD_USER)
-    post('/cloud/files/:id/external-shares', (call: Call<CloudLinkSettings>) => createLink(call, call.id, call.body), CLOUD_USER)
+    post(
+      '/cloud/files/:id/external-shares',
+      (call: Call<CloudLinkSettings>) => createLink(call, call.id, call.body),
+      CLOUD_USER,
+    )
     put('/cloud/external-shares/:key', update, CLOUD_USER)
     del('/cloud/external-shares/:key', revoke, CLOUD_USER)
 

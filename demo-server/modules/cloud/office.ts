@@ -10,7 +10,17 @@ import { atomically, defineState } from '../../state.ts'
 import { sendContent } from './content.ts'
 import { readOffice, writeOffice, type OfficeText, type OfficeType } from './officeFiles.ts'
 import { describe, entryFor, may } from './rights.ts'
-import { addEntry, addVersion, CLOUD_USER, entries, extensionOf, homeOf, note, randomKey, versionOf } from './store.ts'
+import {
+  addEntry,
+  addVersion,
+  CLOUD_USER,
+  entries,
+  extensionOf,
+  homeOf,
+  note,
+  randomKey,
+  versionOf,
+} from './store.ts'
 
 const DOCUMENT_SERVER = '/cloud/document-server'
 const IDLE_MS = 8 * 60 * 60 * 1000
@@ -39,7 +49,8 @@ function open(call: Call): CloudOfficeSession {
   const file = entryFor(call, call.id, 'read')
   const type = extensionOf(file)
   const text = readOffice(type, versionOf(file, body.version).data)
-  const editing = body.mode === 'edit' && !body.version && may(call, file, 'update') && canEditOnline(describe(file))
+  const editing =
+    body.mode === 'edit' && !body.version && may(call, file, 'update') && canEditOnline(describe(file))
   const [sessionId, editorKey] = [randomKey(), editing ? randomKey() : undefined]
   db(sessions).set(sessionId, {
     editorKey,
@@ -62,7 +73,10 @@ function open(call: Call): CloudOfficeSession {
       text,
       saveUrl: editorKey && `/api${DOCUMENT_SERVER}/content/${editorKey}`,
       labels: {
-        hint: say('演示编辑器只保存文字；原有格式保留在历史版本中。', 'The demo editor saves text only; earlier formatting stays in the version history.'),
+        hint: say(
+          '演示编辑器只保存文字；原有格式保留在历史版本中。',
+          'The demo editor saves text only; earlier formatting stays in the version history.',
+        ),
         content: say('文档内容', 'Document content'),
         slide: say('幻灯片', 'Slide'),
         add: type === 'xlsx' ? say('添加行', 'Add row') : say('添加幻灯片', 'Add slide'),
@@ -103,7 +117,9 @@ function save(call: Call): CloudOfficeStatus {
   try {
     const { unsaved } = session
     if (unsaved) {
-      atomically(call.db, () => addVersion(call, call.db(entries).get(session.fileId), unsaved, 'office_save'))
+      atomically(call.db, () =>
+        addVersion(call, call.db(entries).get(session.fileId), unsaved, 'office_save'),
+      )
       session.savedVersion++
     }
     Object.assign(session, { state: 'SAVED', ackId: requestId, unsaved: undefined })
@@ -133,7 +149,8 @@ function downloadRecovery(call: Call) {
 
 function resolveRecovery(call: Call): void {
   const session = sessionOf(call)
-  if (call.body.action === 'saveCopy') addEntry(call, homeOf(call.db, call.user), session.name, recoveryOf(session))
+  if (call.body.action === 'saveCopy')
+    addEntry(call, homeOf(call.db, call.user), session.name, recoveryOf(session))
   Object.assign(session, { state: 'CLOSED', unsaved: undefined })
 }
 

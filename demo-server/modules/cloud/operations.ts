@@ -5,11 +5,27 @@ import { now } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { isOfficeType, writeOffice } from './officeFiles.ts'
 import { entryFor, folderFor, manages, may, showEntry } from './rights.ts'
-import { addEntry, assertRoom, bytesOf, checkedName, childrenOf, CLOUD_USER, entries, extensionOf, freeName, lineOf, note, spaces, treeOf, type Entry } from './store.ts'
+import {
+  addEntry,
+  assertRoom,
+  bytesOf,
+  checkedName,
+  childrenOf,
+  CLOUD_USER,
+  entries,
+  extensionOf,
+  freeName,
+  lineOf,
+  note,
+  spaces,
+  treeOf,
+  type Entry,
+} from './store.ts'
 
 function unusedName({ db }: Actor, folder: Entry, wanted: unknown): string {
   const name = checkedName(wanted)
-  if (freeName(db, folder, name) !== name) throw new Refusal('已存在同名文件或文件夹', 'This name is already in use here')
+  if (freeName(db, folder, name) !== name)
+    throw new Refusal('已存在同名文件或文件夹', 'This name is already in use here')
   return name
 }
 
@@ -67,7 +83,10 @@ const OPERATIONS: Record<CloudOperation, (by: Actor, id: number, folderId?: numb
   restore(by, id) {
     const entry = deletedEntry(by, id)
     const folder = by.db(entries).find(entry.parentId)
-    return Object.assign(entry, { name: folder ? freeName(by.db, folder, entry.name) : entry.name, trashedAt: null })
+    return Object.assign(entry, {
+      name: folder ? freeName(by.db, folder, entry.name) : entry.name,
+      trashedAt: null,
+    })
   },
   purge(by, id) {
     const entry = deletedEntry(by, id)
@@ -102,7 +121,8 @@ function rename(call: Call): void {
   if (call.body.name === before) return
   entry.name = unusedName(call, call.db(entries).get(entry.parentId!), call.body.name)
   // Else a right to preview would give the bytes of what may not be downloaded.
-  if (extensionOf(entry) !== extensionOf({ name: before }) && !may(call, entry, 'download')) throw new Forbidden()
+  if (extensionOf(entry) !== extensionOf({ name: before }) && !may(call, entry, 'download'))
+    throw new Forbidden()
   entry.updatedAt = now()
   note(call, entry, 'rename', `${before} → ${entry.name}`)
 }

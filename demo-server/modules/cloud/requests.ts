@@ -8,27 +8,58 @@ import { defineModule, type Call } from '../../module.ts'
 import { notify } from '../../records.ts'
 import { toPage } from '../../resource.ts'
 import { describe, entryFor, holdsRole, manages } from './rights.ts'
-import { accessRequests, checkedExpiry, CLOUD_USER, entries, isTrashed, note, type AccessRequest, type Entry } from './store.ts'
+import {
+  accessRequests,
+  checkedExpiry,
+  CLOUD_USER,
+  entries,
+  isTrashed,
+  note,
+  type AccessRequest,
+  type Entry,
+} from './store.ts'
 
 const LINK = '/cloud/index?tab=requests'
 
 export const rolesFor = (entry: Entry) => grantableRoles(describe(entry))
 
 export function checkedRole(entry: Entry, role: CloudRole): CloudRole {
-  if (!rolesFor(entry).includes(role)) throw new Refusal('该文件不支持此权限', 'This role is not available for the file')
+  if (!rolesFor(entry).includes(role))
+    throw new Refusal('该文件不支持此权限', 'This role is not available for the file')
   return role
 }
 
-export function askForAccess(by: Actor, file: Entry, { role, reason }: CloudAccessWish, shareId?: number): void {
+export function askForAccess(
+  by: Actor,
+  file: Entry,
+  { role, reason }: CloudAccessWish,
+  shareId?: number,
+): void {
   const { db, user } = by
   if (!reason?.trim()) throw new Refusal('请填写申请理由', 'Enter a reason for the request')
-  if (holdsRole(by, file, checkedRole(file, role))) throw new Refusal('你已拥有该权限', 'You already have this access')
-  const mine = db(accessRequests).rows.filter((each) => each.fileId === file.id && each.applicantId === user.id)
+  if (holdsRole(by, file, checkedRole(file, role)))
+    throw new Refusal('你已拥有该权限', 'You already have this access')
+  const mine = db(accessRequests).rows.filter(
+    (each) => each.fileId === file.id && each.applicantId === user.id,
+  )
   if (mine.some((each) => statusOf(by, each) === 'pending'))
     throw new Refusal('已有待处理的申请', 'A request of yours is still pending')
-  db(accessRequests).insert({ fileId: file.id, shareId, applicantId: user.id, role, reason, status: 'pending', createdAt: now() })
+  db(accessRequests).insert({
+    fileId: file.id,
+    shareId,
+    applicantId: user.id,
+    role,
+    reason,
+    status: 'pending',
+    createdAt: now(),
+  })
   note(by, file, 'access_apply', reason)
-  notify(db, [file.ownerId], { category: 'REMIND', title: `${user.nickname}申请访问「${file.name}」`, content: reason, link: LINK })
+  notify(db, [file.ownerId], {
+    category: 'REMIND',
+    title: `${user.nickname}申请访问「${file.name}」`,
+    content: reason,
+    link: LINK,
+  })
 }
 
 function statusOf({ db }: Actor, request: AccessRequest): CloudAccessRequest['status'] {
@@ -42,7 +73,11 @@ function showRequest(by: Actor, request: AccessRequest): CloudAccessRequest {
   const { id, role, reason, reply, createdAt } = request
   const file = by.db(entries).find(request.fileId)
   return {
-    id, role, reason, reply, createdAt,
+    id,
+    role,
+    reason,
+    reply,
+    createdAt,
     fileName: file?.name ?? '',
     applicantName: userName(by.db, request.applicantId),
     status: statusOf(by, request),
@@ -60,7 +95,8 @@ function requestsOf(by: Actor, tab?: string): CloudAccessRequest[] {
 function review(call: Call<CloudReview>): void {
   const request = call.db(accessRequests).get(call.id)
   const file = entryFor(call, request.fileId, 'manage')
-  if (statusOf(call, request) !== 'pending') throw new Refusal('该申请已处理', 'The request is no longer pending')
+  if (statusOf(call, request) !== 'pending')
+    throw new Refusal('该申请已处理', 'The request is no longer pending')
   const { approved, role, expiresAt, reply } = call.body
   Object.assign(request, { reply, status: approved ? 'approved' : 'rejected' })
   if (approved) Object.assign(request, { role: checkedRole(file, role), expiresAt: checkedExpiry(expiresAt) })

@@ -1,6 +1,12 @@
 // Who may do what with an entry, and how entries look to them.
 import type { CloudAccessSource } from '../../../src/api/cloud/details.ts'
-import type { CloudEntry, CloudFlag, CloudPermissionFlags, CloudRole, CloudSpace } from '../../../src/api/cloud/drive.ts'
+import type {
+  CloudEntry,
+  CloudFlag,
+  CloudPermissionFlags,
+  CloudRole,
+  CloudSpace,
+} from '../../../src/api/cloud/drive.ts'
 import type { CloudShareScope } from '../../../src/api/cloud/sharing.ts'
 import { CLOUD_FLAGS } from '../../../src/utils/cloud/cloudFiles.ts'
 import { ADMIN_ROLE, depts, rolesOf, userName, users, type Actor } from '../../access.ts'
@@ -8,7 +14,22 @@ import { Forbidden, NotFound } from '../../answers.ts'
 import { chatUserId } from '../../chat/users.ts'
 import type { Database } from '../../state.ts'
 import { chat } from '../system/chat.ts'
-import { accessRequests, entries, extensionOf, isExpired, isTrashed, lineOf, references, shares, sizeOf, spaces, usedBytes, type Entry, type Reference, type Space } from './store.ts'
+import {
+  accessRequests,
+  entries,
+  extensionOf,
+  isExpired,
+  isTrashed,
+  lineOf,
+  references,
+  shares,
+  sizeOf,
+  spaces,
+  usedBytes,
+  type Entry,
+  type Reference,
+  type Space,
+} from './store.ts'
 
 export const ROLE_FLAGS: Record<CloudRole, readonly CloudFlag[]> = {
   none: [],
@@ -70,7 +91,12 @@ export function sourcesOf(by: Actor, entry: Entry): CloudAccessSource[] {
     }
     if (!node.inherit) {
       for (const { scope, targetId, permissions } of node.grants) {
-        if (isAddressed(by, scope, [targetId])) add(ruled, node.name, CLOUD_FLAGS.filter((flag) => permissions[flag]))
+        if (isAddressed(by, scope, [targetId]))
+          add(
+            ruled,
+            node.name,
+            CLOUD_FLAGS.filter((flag) => permissions[flag]),
+          )
       }
       return sources
     }
@@ -79,7 +105,8 @@ export function sourcesOf(by: Actor, entry: Entry): CloudAccessSource[] {
         add('share', node.name, ROLE_FLAGS[share.role])
     }
     for (const reference of db(references).rows.filter(about)) {
-      if (reference.status === 'sent' && isInChat(by, reference)) add('share', node.name, ROLE_FLAGS[reference.role])
+      if (reference.status === 'sent' && isInChat(by, reference))
+        add('share', node.name, ROLE_FLAGS[reference.role])
     }
   }
   add('company', space.name, ROLE_FLAGS[space.publicRole])
@@ -121,7 +148,12 @@ export function showEntry(by: Actor, entry: Entry): CloudEntry {
   const { id, spaceId, parentId, ownerId, updatedAt, trashedAt } = entry
   return {
     ...describe(entry),
-    id, spaceId, parentId, ownerId, updatedAt, trashedAt,
+    id,
+    spaceId,
+    parentId,
+    ownerId,
+    updatedAt,
+    trashedAt,
     versionNo: entry.versions.length,
     spaceKind: by.db(spaces).get(spaceId).kind,
     ownerName: userName(by.db, ownerId),
@@ -134,7 +166,12 @@ export function showEntry(by: Actor, entry: Entry): CloudEntry {
 export function showSpace(by: Actor, space: Space): CloudSpace {
   const { id, name, kind, rootId, quotaBytes, publicRole } = space
   return {
-    id, name, kind, rootId, quotaBytes, publicRole,
+    id,
+    name,
+    kind,
+    rootId,
+    quotaBytes,
+    publicRole,
     usedBytes: usedBytes(by.db, id),
     canManage: space.ownerId === by.user.id,
     permissions: rightsOf(by, by.db(entries).get(rootId)),

@@ -1,11 +1,28 @@
-import type { CloudAccessWish, CloudShare, CloudShareLanding, CloudShareSettings, CloudShareStatus } from '../../../src/api/cloud/sharing.ts'
+import type {
+  CloudAccessWish,
+  CloudShare,
+  CloudShareLanding,
+  CloudShareSettings,
+  CloudShareStatus,
+} from '../../../src/api/cloud/sharing.ts'
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
 import { askForAccess, checkedRole, rolesFor } from './requests.ts'
 import { entryFor, isAddressed, isInCompany, manages, may } from './rights.ts'
-import { accessRequests, checkedExpiry, CLOUD_USER, entries, isExpired, isTrashed, note, shares, type Entry, type Share } from './store.ts'
+import {
+  accessRequests,
+  checkedExpiry,
+  CLOUD_USER,
+  entries,
+  isExpired,
+  isTrashed,
+  note,
+  shares,
+  type Entry,
+  type Share,
+} from './store.ts'
 
 /** What internal shares and external links say alike. */
 export function showShared(by: Actor, shared: Pick<Share, 'fileId' | 'revoked' | 'expiresAt'>) {
@@ -15,7 +32,9 @@ export function showShared(by: Actor, shared: Pick<Share, 'fileId' | 'revoked' |
   if (!file || isTrashed(by.db, file)) status = 'unavailable'
   if (revoked) status = 'revoked'
   return {
-    fileId, expiresAt, status,
+    fileId,
+    expiresAt,
+    status,
     fileName: file?.name ?? '',
     canManage: file && manages(by, file),
     canRead: file && may(by, file, 'read'),
@@ -25,12 +44,26 @@ export function showShared(by: Actor, shared: Pick<Share, 'fileId' | 'revoked' |
 function showShare(by: Actor, share: Share): CloudShare {
   const { id, scope, targets, role } = share
   const { reason, reply } =
-    by.db(accessRequests).rows.findLast((each) => each.shareId === id && each.applicantId === by.user.id) ?? {}
-  return { ...showShared(by, share), id, scope, targets, role, reason, reply, url: `/cloud/index?share=${id}` }
+    by.db(accessRequests).rows.findLast((each) => each.shareId === id && each.applicantId === by.user.id) ??
+    {}
+  return {
+    ...showShared(by, share),
+    id,
+    scope,
+    targets,
+    role,
+    reason,
+    reply,
+    url: `/cloud/index?share=${id}`,
+  }
 }
 
-function settingsFor(file: Entry, { scope, targets, role, expiresAt }: CloudShareSettings): CloudShareSettings {
-  if (scope !== 'COMPANY' && !targets?.length) throw new Refusal('请选择员工或部门', 'Choose employees or departments')
+function settingsFor(
+  file: Entry,
+  { scope, targets, role, expiresAt }: CloudShareSettings,
+): CloudShareSettings {
+  if (scope !== 'COMPANY' && !targets?.length)
+    throw new Refusal('请选择员工或部门', 'Choose employees or departments')
   return { scope, targets: targets ?? [], role: checkedRole(file, role), expiresAt: checkedExpiry(expiresAt) }
 }
 
@@ -38,7 +71,12 @@ function list(call: Call) {
   const { db, user, query } = call
   const isReceived = (share: Share) => {
     const file = db(entries).find(share.fileId)
-    return share.createBy !== user.id && file && isInCompany(call, file) && isAddressed(call, share.scope, share.targets)
+    return (
+      share.createBy !== user.id &&
+      file &&
+      isInCompany(call, file) &&
+      isAddressed(call, share.scope, share.targets)
+    )
   }
   const rows = db(shares)
     .rows.filter((share) => (query.tab === 'received' ? isReceived(share) : share.createBy === user.id))
@@ -49,7 +87,9 @@ function list(call: Call) {
 
 function create(call: Call<CloudShareSettings>): CloudShare {
   const file = entryFor(call, call.id, 'manage')
-  const share = call.db(shares).insert({ ...settingsFor(file, call.body), fileId: file.id, createBy: call.user.id, revoked: false })
+  const share = call
+    .db(shares)
+    .insert({ ...settingsFor(file, call.body), fileId: file.id, createBy: call.user.id, revoked: false })
   note(call, file, 'share_create')
   return showShare(call, share)
 }
@@ -78,10 +118,17 @@ function sharedFile(by: Actor, shareId: number): Entry {
 
 function landing(call: Call): CloudShareLanding {
   const file = sharedFile(call, call.id)
-  return { id: call.id, fileId: file.id, fileName: file.name, canRead: may(call, file, 'read'), availableRoles: rolesFor(file) }
+  return {
+    id: call.id,
+    fileId: file.id,
+    fileName: file.name,
+    canRead: may(call, file, 'read'),
+    availableRoles: rolesFor(file),
+  }
 }
 
-const apply = (call: Call<CloudAccessWish>) => askForAccess(call, sharedFile(call, call.id), call.body, call.id)
+const apply = (call: Call<CloudAccessWish>) =>
+  askForAccess(call, sharedFile(call, call.id), call.body, call.id)
 
 export default defineModule({
   name: 'cloud',

@@ -6,7 +6,8 @@ import { defineModule, type Call } from '../../module.ts'
 import { colleaguesOf, entryFor, isAdmin, ROLE_FLAGS, showSpace } from './rights.ts'
 import { addSpace, checkedName, CLOUD_USER, entries, note, spaces, usedBytes } from './store.ts'
 
-export const mayCreateSpaces = (by: Actor) => isAdmin(by) || rolesOf(by.db, by.user).some(({ code }) => code === 'gm')
+export const mayCreateSpaces = (by: Actor) =>
+  isAdmin(by) || rolesOf(by.db, by.user).some(({ code }) => code === 'gm')
 
 function settingsOf({ body }: Call): CloudSpaceSettings {
   const { name, publicRole, quotaBytes } = body as unknown as CloudSpaceSettings

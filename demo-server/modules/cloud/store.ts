@@ -75,7 +75,8 @@ export const references = defineTable<Reference>()
 export const activity = defineTable<Row & CloudActivityEntry & { fileId: number; userId: number }>()
 
 export const randomKey = (): string => randomBytes(24).toString('hex')
-export const isExpired = ({ expiresAt }: { expiresAt?: string | null }) => Boolean(expiresAt && expiresAt <= now())
+export const isExpired = ({ expiresAt }: { expiresAt?: string | null }) =>
+  Boolean(expiresAt && expiresAt <= now())
 export const extensionOf = ({ name }: { name: string }) => /\.([^.]+)$/.exec(name)?.[1]!.toLowerCase() ?? ''
 export const sizeOf = (entry: Entry) => entry.versions.at(-1)?.data.length ?? 0
 
@@ -91,7 +92,8 @@ export const childrenOf = (db: Database, folder: Entry) =>
   db(entries).rows.filter(({ parentId, trashedAt }) => parentId === folder.id && !trashedAt)
 
 /** The entry with all that lies inside it, deleted or not. */
-export const treeOf = (db: Database, top: Entry) => db(entries).rows.filter((each) => lineOf(db, each).includes(top))
+export const treeOf = (db: Database, top: Entry) =>
+  db(entries).rows.filter((each) => lineOf(db, each).includes(top))
 
 export const bytesOf = (list: Entry[]) =>
   list.flatMap(({ versions }) => versions).reduce((sum, { data }) => sum + data.length, 0)
@@ -106,7 +108,14 @@ export function versionOf(file: Entry, versionNo?: unknown): Version {
 }
 
 export function note({ db, user }: Actor, entry: Entry, action: string, detail = ''): void {
-  db(activity).insert({ fileId: entry.id, userId: user.id, actorName: user.nickname, action, detail, createdAt: now() })
+  db(activity).insert({
+    fileId: entry.id,
+    userId: user.id,
+    actorName: user.nickname,
+    action,
+    detail,
+    createdAt: now(),
+  })
 }
 
 export function checkedName(name: unknown): string {
@@ -134,9 +143,21 @@ export function freeName(db: Database, folder: Entry, name: string): string {
   return free
 }
 
-const blankEntry = () => ({ inherit: true, grants: [], versions: [], starredBy: [], updatedAt: now(), trashedAt: null })
+const blankEntry = () => ({
+  inherit: true,
+  grants: [],
+  versions: [],
+  starredBy: [],
+  updatedAt: now(),
+  trashedAt: null,
+})
 
-export function addSpace(db: Database, owner: User, kind: Space['kind'], settings: CloudSpaceSettings): Space {
+export function addSpace(
+  db: Database,
+  owner: User,
+  kind: Space['kind'],
+  settings: CloudSpaceSettings,
+): Space {
   const { id: ownerId, tenantId } = owner
   const space = db(spaces).insert({ ...settings, kind, ownerId, tenantId, rootId: 0 })
   const root = { name: space.name, kind: 'FOLDER' as const, spaceId: space.id, parentId: null, ownerId }

@@ -24,7 +24,10 @@ function targetOf(by: Actor, { fileId, parentId, expectedVersion }: CloudUploadR
   const file = entryFor(by, fileId, 'update')
   if (file.kind !== 'FILE') throw new Forbidden()
   if (file.versions.length !== expectedVersion)
-    throw new Refusal('文件已有更新的版本，请刷新后重试', 'The file has a newer version. Refresh and try again.')
+    throw new Refusal(
+      '文件已有更新的版本，请刷新后重试',
+      'The file has a newer version. Refresh and try again.',
+    )
   return file
 }
 

@@ -14,14 +14,35 @@ export function zip(parts: Record<string, string>): Buffer {
   for (const [path, text] of Object.entries(parts)) {
     const [name, data] = [Buffer.from(path), Buffer.from(text)]
     const packed = deflateRawSync(data)
-    const header = words(20, 0, 8, 0, 33, ...[crc32(data), packed.length, data.length].flatMap(long), name.length, 0)
+    const header = words(
+      20,
+      0,
+      8,
+      0,
+      33,
+      ...[crc32(data), packed.length, data.length].flatMap(long),
+      name.length,
+      0,
+    )
     const file = Buffer.concat([words(0x4b50, 0x0403), header, name, packed])
     files.push(file)
-    directory.push(Buffer.concat([words(0x4b50, 0x0201, 20), header, words(0, 0, 0, 0, 0, ...long(offset)), name]))
+    directory.push(
+      Buffer.concat([words(0x4b50, 0x0201, 20), header, words(0, 0, 0, 0, 0, ...long(offset)), name]),
+    )
     offset += file.length
   }
   const listing = Buffer.concat(directory)
-  const end = words(0x4b50, 0x0605, 0, 0, files.length, files.length, ...long(listing.length), ...long(offset), 0)
+  const end = words(
+    0x4b50,
+    0x0605,
+    0,
+    0,
+    files.length,
+    files.length,
+    ...long(listing.length),
+    ...long(offset),
+    0,
+  )
   return Buffer.concat([...files, listing, end])
 }
 

@@ -1,59 +1,45 @@
 import type {
   ActiveSalesContract,
-  CollectionPlanPayload,
-  SalesContractLinePayload,
+  SalesContractOrder,
+  SalesContractPayload,
   SalesContractRow,
 } from '../../../src/api/crm/contract.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
-import { defineModule } from '../../module.ts'
-import { round2, round4, sumOf } from '../../money.ts'
-import { defineTable, type Database } from '../../state.ts'
-import { orderedQty, orders, orderSaved, type StoredOrder } from '../scm/orderBook.ts'
-import { customers } from '../scm/partners.ts'
-import { materialByCode } from '../scm/pricing.ts'
-import { lineMaterial } from '../scm/promotions.ts'
-
-type StoredItem = SalesContractLinePayload & { id: number }
-
-export interface StoredSalesContract extends Omit<SalesContractRow, 'customerName'> {
-  items: StoredItem[]
-  plans: CollectionPlanPayload[]
-}
-
-export const salesContracts = defineTable<StoredSalesContract>((db) =>
-  (
-    [
-      [1, '温控器年度框架合同', 'FRAMEWORK', null, ['THA-100', 'THA-110', 'VAC-025']],
-      [3, '园区楼宇改造供货合同', 'FIXED', 300, ['SEN-T01', 'RLM-404']],
-    ] as const
-  ).map(([customerId, name, contractType, qtyLimit, codes], index) => {
-    const items = codes.map((code, position) => {
-      const { id: materialId, wholesalePrice3 } = materialByCode(db, code)
-      return { id: index * 10 + position + 1, materialId, qtyLimit, price: wholesalePrice3!, taxRate: 13 }
-    })
-    return {
-      contractNo: `SC${day(-45).replaceAll('-', '')}000${index + 1}`,
-      name,
-      customerId,
-      contractType,
-      status: 'ACTIVE',
-      opportunityId: null,
-      quotationId: null,
-      signDate: day(-45),
-      startDate: day(-45),
-      endDate: day(320),
-      currency: 'CNY',
-      exchangeRate: 1,
-      amount: sumOf(items, ({ price }) => price * (qtyLimit ?? 0)),
-      wholeDiscount: 0,
-      remark: null,
-      ownerId: db(customers).get(customerId).ownerId,
-      items,
-      plans: [],
-    }
-  }),
-)
+import { defineModule, type Call, type PageMenu } from '../../module.ts'
+import { sumOf } from '../../money.ts'
+import { codeRule } from '../../numbers.ts'
+import type { Database } from '../../state.ts'
+import { workHandedOver } from '../hr/staff.ts'
+import { expectStatus } from '../scm/contracts.ts'
+import {
+  orderRemoved,
+  orders,
+  orderSaved,
+  orderUnapproved,
+  showOrderRow,
+  type StoredOrder,
+} from '../scm/orderBook.ts'
+import { customerRemoving } from '../scm/partners.ts'
+import { orderQuotation, quotations } from '../scm/quotationBook.ts'
+import { revokeLinks } from '../scm/signing/signing.ts'
+import { approver, flow, head } from '../workflow/design.ts'
+import { allocateToPlans } from './collections.ts'
+import {
+  contractFromOrder,
+  draftSalesContract,
+  editSalesContract,
+  expectFreeOrder,
+  ordersOfContract,
+  salesContracts,
+  showSalesContract,
+  showSalesContractLines,
+  submitSalesContract,
+  type StoredSalesContract,
+} from './contractBook.ts'
+import { contractHistory } from './contractHistory.ts'
+import { salesGroup } from './menuGroups.ts'
+import { opportunityRemoving } from './tables.ts'
 
 const isInForce = (contract: StoredSalesContract, customerId: number, date: string) =>
   contract.customerId === customerId &&
@@ -61,53 +47,201 @@ const isInForce = (contract: StoredSalesContract, customerId: number, date: stri
   (contract.startDate ?? '') <= date &&
   date <= (contract.endDate ?? '9')
 
-const remainingQty = ({ id, qtyLimit }: StoredItem, placed: StoredOrder[]) =>
-  qtyLimit == null ? null : round4(qtyLimit - orderedQty(placed, (line) => line.salesContractItemId === id))
-
 function checkOrder(db: Database, order: StoredOrder): void {
   const contract = db(salesContracts).get(order.salesContractId!)
-  const { contractNo: no } = contract
-  if (!isInForce(contract, order.partnerId, order.orderDate) || contract.currency !== order.currency) {
+  const { contractNo: no, contractType, amount } = contract
+  // The order that a contract was made of is older than the contract.
+  const holds = contract.orderId === order.id || isInForce(contract, order.partnerId, order.orderDate)
+  if (!holds || contract.currency !== order.currency) {
     throw new Refusal(`合同 ${no} 不适用于该订单`, `Contract ${no} does not hold for this order`)
   }
   order.salesContractNo = no
-  const placed = db(orders.sales).rows.filter(({ salesContractId }) => salesContractId === contract.id)
-  const overdrawn = contract.items.find((item) => (remainingQty(item, placed) ?? 0) < 0)
+  const overdrawn = showSalesContractLines(db, contract).find(({ remainingQty }) => (remainingQty ?? 0) < 0)
   if (overdrawn) {
-    const { materialCode: code } = lineMaterial(db, overdrawn.materialId)
+    const code = overdrawn.materialCode
     throw new Refusal(`${code} 超过合同剩余数量`, `${code} exceeds what remains of the contract`)
   }
-  if (contract.amount && sumOf(placed, ({ totalAmount }) => totalAmount) > contract.amount) {
+  // Quantities limit a fixed contract: at its discounted prices the whole may come to a cent more than its amount.
+  const ordered = sumOf(ordersOfContract(db, contract), ({ totalAmount }) => totalAmount)
+  if (contractType === 'FRAMEWORK' && amount && ordered > amount) {
     throw new Refusal(`超过合同 ${no} 的金额`, `The amount of contract ${no} is exceeded`)
   }
 }
 
+function attachOrder(contract: StoredSalesContract, order: StoredOrder): void {
+  expectStatus(contract, 'ACTIVE')
+  const { contractNo: no, customerId, currency } = contract
+  if (contract.items.length || contract.orderId) {
+    throw new Refusal(`合同 ${no} 已有明细或销售订单`, `Contract ${no} has lines or an order already`)
+  }
+  if (order.partnerId !== customerId || order.currency !== currency) {
+    throw new Refusal(`合同 ${no} 不适用于该订单`, `Contract ${no} does not hold for this order`)
+  }
+  Object.assign(contract, { orderId: order.id, orderNo: order.orderNo })
+}
+
+function releaseOrder(order: StoredOrder): void {
+  Object.assign(order, { salesContractId: null, salesContractNo: null })
+  for (const line of order.items) line.salesContractItemId = null
+}
+
+function refuseIfNamed(db: Database, names: (contract: StoredSalesContract) => unknown): void {
+  const no = db(salesContracts).rows.find(names)?.contractNo
+  if (no) throw new Refusal(`已被销售合同 ${no} 引用`, `Sales contract ${no} refers to it`)
+}
+
+const needs = (action: string) => ({ perm: `crm:contract:${action}` })
+
+const page = {
+  name: ['销售合同', 'Sales Contracts'],
+  icon: 'FileProtectOutlined',
+  perms: 'crm:contract:list',
+  roles: ['sales', 'gm'],
+  buttons: {
+    'crm:contract:add': ['新增', 'Add'],
+    'crm:contract:edit': ['修改', 'Edit'],
+    'crm:contract:remove': ['删除', 'Delete'],
+    'scm:salesContract:sign': ['我方签署', 'Sign'],
+    'scm:salesContract:invite': ['签署链接', 'Signing links'],
+    'scm:salesContract:edit': ['撤回修改', 'Withdraw and edit'],
+  },
+} satisfies Partial<PageMenu>
+
 export default defineModule({
   name: 'crm',
-  listeners: [orderSaved.listen(({ db }, { order }) => order.salesContractId && checkOrder(db, order))],
-  routes({ db, get }) {
+  menus: {
+    '/crm': [salesGroup({ ...page, id: 9004, path: 'contract', component: 'crm/contract/index' })],
+    '/scm': [
+      {
+        id: 5901,
+        name: ['销售', 'Sales'],
+        icon: 'ShoppingOutlined',
+        pages: [{ ...page, id: 5061, path: 'sales-contract', component: 'scm/salesContract/index' }],
+      },
+    ],
+  },
+  codeRules: { crm_contract: codeRule(['销售合同', 'Sales contract'], 'SC') },
+  processes: [
+    {
+      key: 'crm_contract',
+      name: '销售合同审批',
+      category: 'SALES',
+      icon: 'FileProtectOutlined',
+      document: '销售合同',
+      perm: 'crm:contract:list',
+      variables: [
+        { field: 'name', label: '合同名称', type: 'INPUT' },
+        { field: 'currency', label: '币种', type: 'INPUT' },
+        { field: 'amount', label: '合同金额', type: 'NUMBER' },
+        { field: 'endDate', label: '结束日期', type: 'DATE' },
+      ],
+      flow: flow(approver('销售主管审批', head())),
+    },
+  ],
+  listeners: [
+    orderSaved.listen(({ db }, { order }) => order.salesContractId && checkOrder(db, order)),
+    orderUnapproved.listen(({ db }, { order }) =>
+      refuseIfNamed(db, ({ id, orderId }) => id === order.salesContractId && orderId === order.id),
+    ),
+    orderRemoved.listen(({ db }, { kind, order }) => {
+      const contract = kind === 'sales' && db(salesContracts).rows.find(({ orderId }) => orderId === order.id)
+      if (contract) Object.assign(contract, { orderId: null, orderNo: null })
+    }),
+    customerRemoving.listen(({ db }, { id }) => refuseIfNamed(db, ({ customerId }) => customerId === id)),
+    opportunityRemoving.listen(({ db }, { id }) => refuseIfNamed(db, (row) => row.opportunityId === id)),
+    workHandedOver.listen(({ db }, { fromUserId, toUserId }) => {
+      for (const row of db(salesContracts).rows) if (row.ownerId === fromUserId) row.ownerId = toUserId
+    }),
+  ],
+  history: contractHistory,
+
+  dashboard({ db, can, say }) {
+    const count = db(salesContracts).rows.filter(({ status }) => status === 'COMPANY_SIGN').length
+    if (!count || !can('scm:salesContract:sign')) return {}
+    const title = say('待我方签署的销售合同', 'Sales contracts to sign')
+    return { todos: [{ module: say('客户', 'CRM'), title, count, level: 'normal', link: '/crm/contract' }] }
+  },
+
+  routes({ db, get, post, put, resource }) {
+    const contracts = db(salesContracts)
+    resource<StoredSalesContract, SalesContractRow>('/crm/contract', salesContracts, {
+      only: ['list', 'get', 'remove'],
+      perms: 'crm:contract',
+      search: ['contractNo', 'name', 'customerName'],
+      show: (contract) => showSalesContract(db, contract),
+      detail: (contract) => ({
+        items: showSalesContractLines(db, contract),
+        plans: allocateToPlans(contract.plans, showSalesContract(db, contract).receivedAmount ?? 0),
+      }),
+      removing: (contract) => expectStatus(contract, 'DRAFT'),
+      removed: (contract) => ordersOfContract(db, contract).forEach(releaseOrder),
+    })
+    get<SalesContractOrder[]>(
+      '/crm/contract/:id/orders',
+      ({ id }) => ordersOfContract(db, contracts.get(id)).map((order) => showOrderRow(db, 'sales', order)),
+      needs('list'),
+    )
     get<ActiveSalesContract[]>(
       '/crm/contract/active',
-      ({ query }) => {
-        const others = db(orders.sales).rows.filter(({ id }) => id !== Number(query.excludeOrderId))
-        return db(salesContracts)
-          .rows.filter((contract) => isInForce(contract, Number(query.customerId), query.date || day()))
-          .map(({ id, contractNo, name, currency, exchangeRate, contractType, items }) => ({
-            id,
-            contractNo,
-            name,
-            currency,
-            exchangeRate,
-            contractType,
-            items: items.map((item) => ({
-              ...item,
-              ...lineMaterial(db, item.materialId),
-              amount: round2(item.price * (item.qtyLimit ?? 0)),
-              remainingQty: remainingQty(item, others),
-            })),
-          }))
-      },
+      ({ query }) =>
+        contracts.rows
+          .filter((row) => row.items.length && isInForce(row, Number(query.customerId), query.date || day()))
+          .map((contract) => {
+            const { id, contractNo, name, currency, exchangeRate, contractType } = contract
+            const others = ordersOfContract(db, contract).filter(
+              (row) => row.id !== Number(query.excludeOrderId),
+            )
+            const items = showSalesContractLines(db, contract, others)
+            return { id, contractNo, name, currency, exchangeRate, contractType, items }
+          }),
       { perm: ['scm:sales:add', 'scm:sales:edit'] },
     )
+    post<number, SalesContractPayload>(
+      '/crm/contract',
+      (call) => draftSalesContract(call, call.body).id,
+      needs('add'),
+    )
+    post<number>(
+      '/crm/contract/from-order/:id',
+      (call) => contractFromOrder(call, db(orders.sales).get(call.id)).id,
+      needs('add'),
+    )
+    put<void, SalesContractPayload>(
+      '/crm/contract/:id',
+      (call) => editSalesContract(call, contracts.get(call.id), call.body),
+      needs('edit'),
+    )
+
+    const step = (path: string, act: (contract: StoredSalesContract, call: Call) => unknown) =>
+      post(`/crm/contract/:id/${path}`, (call) => act(contracts.get(call.id), call), needs('edit'))
+
+    step('submit', (contract, call) => submitSalesContract(call, contract))
+    step('order/:orderId', (contract, { params }) => {
+      const order = db(orders.sales).get(Number(params.orderId))
+      expectFreeOrder(db, order)
+      attachOrder(contract, order)
+    })
+    step('to-order', (contract, call) => {
+      if (!call.can('scm:sales:add')) throw new Refusal('无权新增销售订单', 'You may not add sales orders')
+      if (!contract.quotationId) throw new Refusal('合同未关联报价单', 'The contract has no quotation')
+      const warehouseId = Number(call.query.warehouseId) || null
+      const order = orderQuotation(call, db(quotations).get(contract.quotationId), { warehouseId })
+      attachOrder(contract, order)
+      return order.id
+    })
+    step('complete', (contract) => {
+      expectStatus(contract, 'ACTIVE')
+      contract.status = 'COMPLETED'
+    })
+    step('terminate', (contract, { query }) => {
+      expectStatus(contract, 'ACTIVE')
+      if (!query.reason?.trim()) throw new Refusal('请填写终止原因', 'Please enter the termination reason')
+      Object.assign(contract, { status: 'TERMINATED', terminateReason: query.reason })
+    })
+    step('close', (contract) => {
+      expectStatus(contract, 'COMPANY_SIGN', 'PARTY_SIGN', 'ACTIVE')
+      revokeLinks(db, 'sales', contract)
+      contract.status = 'CLOSED'
+    })
   },
 })

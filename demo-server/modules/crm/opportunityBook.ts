@@ -48,7 +48,8 @@ export function changeStage(
   if (!Object.hasOwn(PROBABILITY, stage)) throw new Refusal('阶段无效', 'There is no such stage')
   if (fromStage === 'WON') throw new Refusal('商机已赢单', 'The opportunity has been won')
   if (fromStage === stage) throw new Refusal('商机已处于该阶段', 'The opportunity is at this stage already')
-  if (stage === 'LOST' && !lostReason.trim()) throw new Refusal('请填写输单原因', 'Please enter the lost reason')
+  if (stage === 'LOST' && !lostReason.trim())
+    throw new Refusal('请填写输单原因', 'Please enter the lost reason')
 
   opportunity.stages.push({ fromStage, toStage: stage, userName: user.nickname, createTime: now() })
   Object.assign(opportunity, {

@@ -38,7 +38,10 @@ export const campaigns = defineTable<StoredCampaign>(() =>
   })),
 )
 
-export interface StoredLead extends Omit<Lead, 'campaignName' | 'ownerName' | 'customerName' | 'lastFollowTime'> {
+export interface StoredLead extends Omit<
+  Lead,
+  'campaignName' | 'ownerName' | 'customerName' | 'lastFollowTime'
+> {
   opportunityId?: number | null
   convertTime?: string | null
 }
@@ -93,7 +96,12 @@ export const profiles = defineTable<Profile & Row>((db) =>
 )
 
 export function profileOf(db: Database, customerId: number): Profile {
-  const { stage = 'POTENTIAL', industry = null, source = null, website = null } = db(profiles).find(customerId) ?? {}
+  const {
+    stage = 'POTENTIAL',
+    industry = null,
+    source = null,
+    website = null,
+  } = db(profiles).find(customerId) ?? {}
   return { stage, industry, source, website }
 }
 

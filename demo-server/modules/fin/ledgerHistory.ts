@@ -21,7 +21,7 @@ import { monthResult } from './statements.ts'
 
 const BANK = '100201'
 const DEPTS = { sales: 2, purchasing: 5, finance: 12, personnel: 13, development: 14 }
-const TAXES = ['222102', '222103', '222104', '222105', '222107']
+const TAXES = ['222102', '222103', '222104', '222105', '222106', '222107']
 
 export default defineModule({
   name: 'fin',
@@ -39,6 +39,8 @@ export default defineModule({
     spend(17, '支付客户拜访差旅费', '660105', () => between(1200, 3200), [DEPTS.sales])
     spend(21, '支付短期借款利息', '660301', () => 4312.5)
     monthly(12, 'book', 'accountant', payDebts)
+    // The stories sell too little to pay the whole staff.
+    monthly(31, 'book', 'accountant', (by) => book(by, '收取楼宇控制平台运维服务费', [BANK, '6051'], 245_000))
 
     monthly(31, 'close', 'accountant', (by) => {
       keepBooks(by, day())
@@ -92,19 +94,13 @@ function postAll(by: Actor, month: number, until = lastDayOf(month)): void {
   }
 }
 
-/** Wages go with sales, so that the company earns money however busy its stories are. */
 function accrue(by: Actor): void {
-  const { revenue } = monthResult(by.db, period())
-  book(by, '计提销售人员工资', ['660101', '221101'], Math.round(revenue * 0.04))
-  book(by, '计提管理人员工资', ['660201', '221101'], Math.round(revenue * 0.08))
-  book(by, '计提固定资产折旧', ['660205', '1602'], 7850)
   postAll(by, period())
   book(by, '计提企业所得税', ['6801', '222107'], monthResult(by.db, period()).net * 0.15)
 }
 
 function payDebts(by: Actor): void {
   const { db } = by
-  book(by, '发放上月工资', ['221101', BANK], -balanceOf(db, '221101'))
   const taxes: EntryInput[] = TAXES.map((code) =>
     debit(accountByCode(db, code).id, Math.max(0, -balanceOf(db, code))),
   )

@@ -33,7 +33,14 @@ export function showAppraisal(db: Database, form: StoredAppraisal): Appraisal {
   const { name: planName, status: planStatus } = db(perfPlans).get(form.planId)
   const employeeUserId = db(employees).get(form.employeeId).userId ?? null
   const reviewerName = userName(db, form.reviewerId)
-  return { ...form, ...employeeNames(db, form.employeeId), planName, planStatus, employeeUserId, reviewerName }
+  return {
+    ...form,
+    ...employeeNames(db, form.employeeId),
+    planName,
+    planStatus,
+    employeeUserId,
+    reviewerName,
+  }
 }
 
 const shown = (db: Database, matches: (form: StoredAppraisal) => boolean): Appraisal[] =>
@@ -56,7 +63,8 @@ export const formsPaidIn = (db: Database, period: number): StoredAppraisal[] =>
     .flatMap((plan) => formsOf(db, plan).filter(({ status }) => status === 'DONE'))
 
 export function expectPlanIn({ status }: StoredPlan, ...allowed: PerfStatus[]): void {
-  if (!allowed.includes(status)) throw new Refusal('考核当前状态不能执行此操作', 'Not possible in the present state of the plan')
+  if (!allowed.includes(status))
+    throw new Refusal('考核当前状态不能执行此操作', 'Not possible in the present state of the plan')
 }
 
 export function startPlan({ db }: Actor, plan: StoredPlan, deptIds: number[]): number {
@@ -92,7 +100,9 @@ export function startPlan({ db }: Actor, plan: StoredPlan, deptIds: number[]): n
 function reviewerIn(db: Database, deptId: number, userId?: number | null): number | null {
   const dept = db(depts).find(deptId)
   if (!dept) return null
-  return dept.leaderUserId && dept.leaderUserId !== userId ? dept.leaderUserId : reviewerIn(db, dept.parentId, userId)
+  return dept.leaderUserId && dept.leaderUserId !== userId
+    ? dept.leaderUserId
+    : reviewerIn(db, dept.parentId, userId)
 }
 
 export function assessSelf(db: Database, form: StoredAppraisal, input: ScoresPayload): void {
@@ -108,11 +118,17 @@ export function review(db: Database, form: StoredAppraisal, input: ScoresPayload
   Object.assign(form, { status: 'DONE', score, grade, reviewComment: input.comment })
 }
 
-function takeScores(db: Database, form: StoredAppraisal, side: 'selfScore' | 'score', input: ScoresPayload): number {
+function takeScores(
+  db: Database,
+  form: StoredAppraisal,
+  side: 'selfScore' | 'score',
+  input: ScoresPayload,
+): number {
   expectPlanIn(db(perfPlans).get(form.planId), 'SCORING')
   for (const line of form.scores) {
     const score = input.scores?.find(({ indicatorId }) => indicatorId === line.indicatorId)?.score
-    if (typeof score !== 'number' || score < 0 || score > 100) throw new Refusal('请为每个指标评分', 'Score every indicator')
+    if (typeof score !== 'number' || score < 0 || score > 100)
+      throw new Refusal('请为每个指标评分', 'Score every indicator')
     line[side] = score
   }
   return Math.round(sumOf(form.scores, (line) => line[side]! * line.weight) / 10) / 10

@@ -33,7 +33,7 @@ export default defineModule({
         name: ['绩效考核', 'Appraisals'],
         path: 'perf',
         component: 'hr/perf/index',
-        icon: 'TrophyOutlined',
+        icon: 'AimOutlined',
         perms: 'hr:perf:list',
         roles: ['hr'],
         buttons: {
@@ -48,7 +48,8 @@ export default defineModule({
 
   listeners: [
     employeeRemoving.listen(({ db }, { id }) => {
-      if (appraisalsOf(db, id).length) throw new Refusal('员工已有考核记录，不能删除', 'The employee has been appraised')
+      if (appraisalsOf(db, id).length)
+        throw new Refusal('员工已有考核记录，不能删除', 'The employee has been appraised')
     }),
   ],
 
@@ -62,8 +63,13 @@ export default defineModule({
         for (const form of formsOf(by.db, plan)) {
           const step = offset === latest ? form.employeeId % 3 : 2
           const level = between(66, 93)
-          if (step > 0) assessSelf(by.db, form, { scores: marks(form, level + 3), comment: '按计划完成了本季度的工作' })
-          if (step > 1) review(by.db, form, { scores: marks(form, level), comment: level < 72 ? '需加强计划性' : '表现稳定' })
+          if (step > 0)
+            assessSelf(by.db, form, { scores: marks(form, level + 3), comment: '按计划完成了本季度的工作' })
+          if (step > 1)
+            review(by.db, form, {
+              scores: marks(form, level),
+              comment: level < 72 ? '需加强计划性' : '表现稳定',
+            })
         }
         if (offset !== latest) plan.status = 'FINISHED'
       })
@@ -74,8 +80,14 @@ export default defineModule({
     const employee = employeeOfUser(db, user.id)
     const own = employee ? appraisalsOf(db, employee.id) : []
     const waiting = [
-      [say('待自评', 'Self-assessments due'), own.filter((form) => form.planStatus === 'SCORING' && form.status === 'SELF')],
-      [say('考核表待评分', 'Appraisals to score'), reviewsOf(db, user.id).filter((form) => form.status === 'REVIEW')],
+      [
+        say('待自评', 'Self-assessments due'),
+        own.filter((form) => form.planStatus === 'SCORING' && form.status === 'SELF'),
+      ],
+      [
+        say('考核表待评分', 'Appraisals to score'),
+        reviewsOf(db, user.id).filter((form) => form.status === 'REVIEW'),
+      ],
     ] as const
     return {
       todos: waiting.flatMap(([title, { length: count }]) =>
@@ -87,7 +99,11 @@ export default defineModule({
   routes({ db, get, post, resource }) {
     resource('/hr/perf', perfPlans, {
       perms: 'hr:perf',
-      labels: { name: ['考核名称', 'The name'], startDate: ['开始日期', 'The start'], endDate: ['结束日期', 'The end'] },
+      labels: {
+        name: ['考核名称', 'The name'],
+        startDate: ['开始日期', 'The start'],
+        endDate: ['结束日期', 'The end'],
+      },
       required: ['name', 'startDate', 'endDate'],
       search: ['name'],
       show: (plan) => showPlan(db, plan),
@@ -98,7 +114,10 @@ export default defineModule({
       '/hr/perf/:id/grades',
       ({ id }) => {
         const forms = formsOf(db, { id })
-        const counts = GRADES.map(([grade]) => ({ grade, count: forms.filter((form) => form.grade === grade).length }))
+        const counts = GRADES.map(([grade]) => ({
+          grade,
+          count: forms.filter((form) => form.grade === grade).length,
+        }))
         return counts.filter(({ count }) => count)
       },
       { perm: 'hr:perf:list' },
@@ -118,15 +137,17 @@ export default defineModule({
       editing,
     )
 
-    resource('/hr/perf/appraisal', appraisals, {
+    resource<StoredAppraisal, Appraisal>('/hr/perf/appraisal', appraisals, {
       only: ['list'],
       perms: 'hr:perf',
       search: ['empNo', 'employeeName'],
       sort: (a, b) => a.id - b.id,
       show: (form) => showAppraisal(db, form),
     })
-    const isOwn = ({ user }: Actor, form: StoredAppraisal) => employeeOfUser(db, user.id)?.id === form.employeeId
-    const mayScore = ({ user, can }: Call<unknown>, form: StoredAppraisal) => form.reviewerId === user.id || can('hr:perf:score')
+    const isOwn = ({ user }: Actor, form: StoredAppraisal) =>
+      employeeOfUser(db, user.id)?.id === form.employeeId
+    const mayScore = ({ user, can }: Call<unknown>, form: StoredAppraisal) =>
+      form.reviewerId === user.id || can('hr:perf:score')
     get<Appraisal>('/hr/perf/appraisal/:id', (call) => {
       const form = db(appraisals).get(call.id)
       if (!isOwn(call, form) && !mayScore(call, form) && !call.can('hr:perf:list')) throw new Forbidden()
@@ -196,7 +217,9 @@ function planLastQuarter(by: Actor): StoredPlan {
   })
   startPlan(by, plan, [])
   // Today's staff includes people who came later.
-  const later = formsOf(db, plan).filter(({ employeeId }) => !isEmployedOn(db(employees).get(employeeId), endDate))
+  const later = formsOf(db, plan).filter(
+    ({ employeeId }) => !isEmployedOn(db(employees).get(employeeId), endDate),
+  )
   db(appraisals).remove(later.map(({ id }) => id))
   return plan
 }

@@ -12,7 +12,14 @@ import { toPage } from '../../resource.ts'
 import { rule } from '../system/rules.ts'
 import { timeGroup } from './menuGroups.ts'
 import { attendanceAsked } from './payInputs.ts'
-import { checkTimes, datesBetween, datesOfMonth, monthAttendance, readPeriod, scheduleOf } from './schedule.ts'
+import {
+  checkTimes,
+  datesBetween,
+  datesOfMonth,
+  monthAttendance,
+  readPeriod,
+  scheduleOf,
+} from './schedule.ts'
 import { employeeNames, employeeRemoving, employees, isEmployedOn, isWithinDept } from './staff.ts'
 import { entryOf, leaves, punchLogs, readRecordId, writeEntry } from './timeBook.ts'
 
@@ -20,7 +27,7 @@ const overtimeRate = (key: string, label: BizRule['label'], defaultValue: string
   key,
   label,
   defaultValue,
-  module: ['人事', 'HR'],
+  module: ['薪酬', 'Pay'],
   type: 'DECIMAL',
   min: 1,
   max: 10,
@@ -41,11 +48,16 @@ function recordsAsked(call: Call): AttendanceRecord[] {
   const dates = datesBetween(db(booksBegin).date, day()).filter(
     (date) => date >= (query.beginDate || date) && date <= (query.endDate || date),
   )
-  const staff = employeesAsked(call).map(({ id }) => ({ dayOn: scheduleOf(db, id), names: employeeNames(db, id) }))
+  const staff = employeesAsked(call).map(({ id }) => ({
+    dayOn: scheduleOf(db, id),
+    names: employeeNames(db, id),
+  }))
   return dates.toReversed().flatMap((date) =>
     staff.flatMap(({ dayOn, names }) => {
       const { attendance } = dayOn(date)
-      return attendance && (!query.status || attendance.status === query.status) ? { ...attendance, ...names } : []
+      return attendance && (!query.status || attendance.status === query.status)
+        ? { ...attendance, ...names }
+        : []
     }),
   )
 }

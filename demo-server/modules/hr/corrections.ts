@@ -21,6 +21,7 @@ import { entryOf, writeEntry } from './timeBook.ts'
 
 interface StoredCorrection extends Omit<AttendanceCorrection, 'employeeName' | 'attachments'> {
   employeeId: number
+  flowInstanceId?: number
   /** The times that were asked for; the others stay whatever they are at the approval. */
   changes: Pick<CorrectionSubmission, 'checkIn' | 'checkOut'>
   /** Kept apart from the company's other files, which more people may read. */
@@ -95,7 +96,8 @@ function submit(by: Actor, submission: CorrectionSubmission, files: Upload['file
   const { checkIn, checkOut, reason } = submission
   const obstacle = obstacleOf(employee, workDate)
   if (obstacle) throw new Refusal(...obstacle)
-  if (pendingOf(db, employee, workDate)) throw new Refusal('该日期已有待审批的申请', 'A request is already pending')
+  if (pendingOf(db, employee, workDate))
+    throw new Refusal('该日期已有待审批的申请', 'A request is already pending')
   if (!reason?.trim()) throw new Refusal('请填写补卡原因', 'Enter a reason for the correction')
   if (!checkIn && !checkOut) throw new Refusal('请选择需要修正的时间', 'Select a time to correct')
   if ([checkIn, checkOut].some((time) => time && time > now())) {
@@ -218,13 +220,19 @@ export default defineModule({
     on(0, 'plan', 'longfei', (by) => {
       const days = datesBetween(day(-20), day(-1)).map(scheduleOf(by.db, ownEmployee(by).id))
       const workDate = days.findLast(({ attendance }) => attendance)!.date
-      submit(by, { workDate, checkOut: `${workDate} 19:30:00`, reason: '在客户现场调试到晚上，未能回公司打卡' })
+      submit(by, {
+        workDate,
+        checkOut: `${workDate} 19:30:00`,
+        reason: '在客户现场调试到晚上，未能回公司打卡',
+      })
     })
   },
 
   dashboard(call) {
     const { db, say, can } = call
-    const waiting = db(corrections).rows.filter((each) => !each.flowInstanceId && standingOf(call, each).canApprove)
+    const waiting = db(corrections).rows.filter(
+      (each) => !each.flowInstanceId && standingOf(call, each).canApprove,
+    )
     if (!waiting.length) return {}
     const page = can('hr:attendance:list') ? '/hr/attendance?' : '/hr/self?correctionReview=1&'
     const link = `${page}correctionId=${waiting[0]!.id}`

@@ -47,22 +47,33 @@ function workdaysBetween(db: Database, { id }: StoredEmployee, first = '', last 
 function checkApplication(db: Database, employee: StoredEmployee, values: LeavePayload): void {
   const { kind, type, startTime, endTime, hours } = values
   const isCompensation = type === 'PAY' || type === 'TO_LEAVE'
-  if (!type || kind !== (isCompensation ? 'OVERTIME' : 'LEAVE')) throw new Refusal('请选择类型', 'Select a type')
+  if (!type || kind !== (isCompensation ? 'OVERTIME' : 'LEAVE'))
+    throw new Refusal('请选择类型', 'Select a type')
   if (!isDateTime(startTime) || !isDateTime(endTime) || endTime <= startTime) {
     throw new Refusal('结束时间必须晚于开始时间', 'The end must be later than the start')
   }
   const workdays = workdaysBetween(db, employee, startTime.slice(0, 10), endTime.slice(0, 10)).length
-  if (kind === 'LEAVE' && !workdays) throw new Refusal('所选时间内没有工作日', 'This time holds no working day')
+  if (kind === 'LEAVE' && !workdays)
+    throw new Refusal('所选时间内没有工作日', 'This time holds no working day')
   const most =
-    kind === 'LEAVE' ? workdays * dayHoursOf(db, employee) : Math.ceil(minutesBetween(startTime, endTime) / 30) / 2
+    kind === 'LEAVE'
+      ? workdays * dayHoursOf(db, employee)
+      : Math.ceil(minutesBetween(startTime, endTime) / 30) / 2
   if (!Number.isFinite(hours) || hours <= 0 || hours > most) {
-    throw new Refusal(`时长应大于 0 且不超过 ${most} 小时`, `The duration must be above 0 and at most ${most} hours`)
+    throw new Refusal(
+      `时长应大于 0 且不超过 ${most} 小时`,
+      `The duration must be above 0 and at most ${most} hours`,
+    )
   }
   const clash = db(leaves).rows.find(
     (each) =>
-      each.employeeId === employee.id && isStanding(each) && each.startTime < endTime && each.endTime > startTime,
+      each.employeeId === employee.id &&
+      isStanding(each) &&
+      each.startTime < endTime &&
+      each.endTime > startTime,
   )
-  if (clash) throw new Refusal(`与申请 ${clash.leaveNo} 的时间重叠`, `The time overlaps with ${clash.leaveNo}`)
+  if (clash)
+    throw new Refusal(`与申请 ${clash.leaveNo} 的时间重叠`, `The time overlaps with ${clash.leaveNo}`)
   const { annualDays, annualUsedDays, compensatoryHours } = leaveBalances(db, employee, startTime.slice(0, 4))
   if (type === 'ANNUAL' && round2(annualUsedDays + hours / dayHoursOf(db, employee)) > annualDays) {
     throw new Refusal('年假余额不足', 'Not enough annual leave is left')
@@ -73,13 +84,16 @@ function checkApplication(db: Database, employee: StoredEmployee, values: LeaveP
 }
 
 /** What a leave or a correction keeps of its decision. */
-export const decisionOf = ({ status, userId, userName, time, comment }: ApprovalEnd) => ({
-  status: status === 'APPROVED' || status === 'REJECTED' ? status : ('CANCELED' as const),
-  approveBy: userId,
-  approveByName: userName,
-  approveTime: time,
-  approveComment: comment || null,
-})
+export function decisionOf({ status, userId, userName, time, comment }: ApprovalEnd) {
+  if (status !== 'APPROVED' && status !== 'REJECTED') return { status: 'CANCELED' }
+  return {
+    status,
+    approveBy: userId,
+    approveByName: userName,
+    approveTime: time,
+    approveComment: comment || null,
+  }
+}
 
 /** A decision that somebody takes without an approval process; the applicant hears of it. */
 export function decideDirectly(
@@ -181,7 +195,7 @@ export default defineModule({
   },
 
   routes({ db, get, post, resource }) {
-    resource('/hr/leave', leaves, {
+    resource<StoredLeave, LeaveApplication>('/hr/leave', leaves, {
       only: ['list'],
       perms: 'hr:leave',
       show: (leave) => showLeave(db, leave),

@@ -1,10 +1,23 @@
-import type { PayrollAdjustment, PayrollItem, PayrollPayment, PayrollRun, Payslip } from '../../../src/api/hr/payroll.ts'
+import type {
+  PayrollAdjustment,
+  PayrollItem,
+  PayrollPayment,
+  PayrollRun,
+  Payslip,
+} from '../../../src/api/hr/payroll.ts'
 import type { PayrollStatus } from '../../../src/enums.ts'
 import { madeBy, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { isMoneyAccount } from '../../books/accounts.ts'
 import { firstOpenPeriod } from '../../books/periods.ts'
-import { attachVoucher, credit, debit, detachVoucher, voucherOf, type Vouchered } from '../../books/vouchers.ts'
+import {
+  attachVoucher,
+  credit,
+  debit,
+  detachVoucher,
+  voucherOf,
+  type Vouchered,
+} from '../../books/vouchers.ts'
 import { addDays, day, firstDayOf, isDate, now, period as monthFromNow, periodOf } from '../../clock.ts'
 import { round2, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
@@ -53,7 +66,10 @@ const isConfirmed = ({ status }: StoredPayroll) => status === 'CONFIRMED' || sta
 export const payslipsOf = (db: Database, employeeId: number): Payslip[] =>
   db(payrollItems)
     .rows.filter((item) => item.employeeId === employeeId && isConfirmed(db(payrolls).get(item.payrollId)))
-    .map((item) => ({ ...item, payDate: db(payrolls).get(item.payrollId).payDate }))
+    .map((item) => {
+      const { payDate, status } = db(payrolls).get(item.payrollId)
+      return { ...item, payDate, payrollStatus: status }
+    })
     .sort((a, b) => b.period - a.period)
 
 export function showPayroll(db: Database, run: StoredPayroll): PayrollRun {
@@ -76,7 +92,8 @@ export function showPayroll(db: Database, run: StoredPayroll): PayrollRun {
 }
 
 function expectStatus({ status }: StoredPayroll, ...allowed: PayrollStatus[]): void {
-  if (!allowed.includes(status)) throw new Refusal('工资表当前状态不能执行此操作', 'Not possible in the present state of the payroll')
+  if (!allowed.includes(status))
+    throw new Refusal('工资表当前状态不能执行此操作', 'Not possible in the present state of the payroll')
 }
 
 export function generatePayroll(by: Actor, period: number): StoredPayroll {
@@ -97,10 +114,12 @@ export function generatePayroll(by: Actor, period: number): StoredPayroll {
       payment: {},
       ...madeBy(by),
     })
-  if (run.status !== 'DRAFT') throw new Refusal('该月工资表已确认或在审批中', "That month's payroll is no longer a draft")
+  if (run.status !== 'DRAFT')
+    throw new Refusal('该月工资表已确认或在审批中', "That month's payroll is no longer a draft")
   removeItems(db, run)
   addItems(by, run)
-  if (!itemsOf(db, run).length) throw new Refusal('该月没有可核算的员工', 'Nobody is to be paid for that month')
+  if (!itemsOf(db, run).length)
+    throw new Refusal('该月没有可核算的员工', 'Nobody is to be paid for that month')
   return run
 }
 
@@ -115,7 +134,9 @@ function addItems(by: Actor, { id: payrollId, period }: StoredPayroll): void {
   )
   const forms = formsPaidIn(db, period)
   const reports = db(woReports).rows.filter(({ reportDate }) => periodOf(reportDate) === period)
-  const deductions = db(taxDeductions).rows.filter((row) => row.startPeriod <= period && period <= (row.endPeriod ?? period))
+  const deductions = db(taxDeductions).rows.filter(
+    (row) => row.startPeriod <= period && period <= (row.endPeriod ?? period),
+  )
   const earlier = earlierItems(db, period)
   const amounts = new Map<number, number>()
   announce(by, commissionAsked, { period, amounts })
@@ -124,7 +145,8 @@ function addItems(by: Actor, { id: payrollId, period }: StoredPayroll): void {
     const { id: employeeId, userId, entryDate, leaveDate, positionId } = employee
     const salary = salaryOn(db, employeeId, last)
     if (!salary || entryDate > last || (leaveDate && leaveDate < first)) continue
-    const own = <T extends { employeeId: number }>(rows: T[]) => rows.filter((row) => row.employeeId === employeeId)
+    const own = <T extends { employeeId: number }>(rows: T[]) =>
+      rows.filter((row) => row.employeeId === employeeId)
     const month = fullAttendance(employee, weekdays)
     announce(by, attendanceAsked, { employeeId, period, month })
     const { employeeName, empNo, deptName } = employeeNames(db, employeeId)
@@ -136,9 +158,16 @@ function addItems(by: Actor, { id: payrollId, period }: StoredPayroll): void {
       empNo,
       deptName,
       category: db(positions).find(positionId)?.category ?? null,
-      ...earnings(salary, month, own(forms).flatMap(({ grade }) => grade ?? []), rules),
+      ...earnings(
+        salary,
+        month,
+        own(forms).flatMap(({ grade }) => grade ?? []),
+        rules,
+      ),
       ...contributions(salary, db(socialSchemes).find(salary.schemeId), rules),
-      pieceWage: round2(sumOf(reports, (report) => (report.operatorId === userId ? Number(report.pieceWage) : 0))),
+      pieceWage: round2(
+        sumOf(reports, (report) => (report.operatorId === userId ? Number(report.pieceWage) : 0)),
+      ),
       commission: amounts.get(userId ?? 0) ?? 0,
       specialDeduct: sumOf(own(deductions), ({ monthlyAmount }) => monthlyAmount),
       otherBonus: 0,
@@ -166,11 +195,13 @@ const earlierItems = (db: Database, period: number): StoredPayrollItem[] =>
 export function adjustItem(db: Database, item: StoredPayrollItem, input: PayrollAdjustment): void {
   expectStatus(db(payrolls).get(item.payrollId), 'DRAFT')
   const [otherBonus, otherDeduct] = [round2(input.otherBonus ?? 0), round2(input.otherDeduct ?? 0)]
-  if (!(otherBonus >= 0 && otherDeduct >= 0)) throw new Refusal('金额不能为负数', 'An amount cannot be negative')
+  if (!(otherBonus >= 0 && otherDeduct >= 0))
+    throw new Refusal('金额不能为负数', 'An amount cannot be negative')
   Object.assign(item, { otherBonus, otherDeduct, remark: input.remark ?? null })
   const earlier = earlierItems(db, item.period).filter(({ employeeId }) => employeeId === item.employeeId)
   Object.assign(item, settle(item, earlier, payRules(db)))
-  if (otherDeduct && item.netPay < 0) throw new Refusal('扣款后实发工资不能为负数', 'The net pay cannot be negative')
+  if (otherDeduct && item.netPay < 0)
+    throw new Refusal('扣款后实发工资不能为负数', 'The net pay cannot be negative')
 }
 
 export function removePayroll(db: Database, run: StoredPayroll): void {
@@ -209,7 +240,9 @@ export function accruePayroll(by: Actor, run: StoredPayroll): void {
   expectStatus(run, 'CONFIRMED', 'PAID')
   const items = itemsOf(by.db, run)
   const costOf = (category: string | null) =>
-    sumOf(items, (item) => (item.category === category ? item.grossPay + item.socialCompany + item.housingCompany : 0))
+    sumOf(items, (item) =>
+      item.category === category ? item.grossPay + item.socialCompany + item.housingCompany : 0,
+    )
   const isPastAndOpen = run.period < monthFromNow() && run.period >= firstOpenPeriod(by.db)
   attachVoucher(by, run.accrual, {
     sourceType: 'SALARY',
@@ -217,17 +250,29 @@ export function accruePayroll(by: Actor, run: StoredPayroll): void {
     voucherDate: isPastAndOpen ? lastDayOf(run.period) : day(),
     summary: `计提 ${monthText(run)}工资`,
     entries: [
-      ...[...new Set(items.map(({ category }) => category))].map((category) => debit(['SALARY_EXPENSE', category], costOf(category))),
-      credit('SALARY_PAYABLE', sumOf(items, (item) => item.grossPay)),
-      credit('SOCIAL_INSURANCE', sumOf(items, (item) => item.socialCompany)),
-      credit('HOUSING_FUND', sumOf(items, (item) => item.housingCompany)),
+      ...[...new Set(items.map(({ category }) => category))].map((category) =>
+        debit(['SALARY_EXPENSE', category], costOf(category)),
+      ),
+      credit(
+        'SALARY_PAYABLE',
+        sumOf(items, (item) => item.grossPay),
+      ),
+      credit(
+        'SOCIAL_INSURANCE',
+        sumOf(items, (item) => item.socialCompany),
+      ),
+      credit(
+        'HOUSING_FUND',
+        sumOf(items, (item) => item.housingCompany),
+      ),
     ],
   })
 }
 
 export function payPayroll(by: Actor, run: StoredPayroll, { payDate, accountId }: PayrollPayment): void {
   expectStatus(run, 'CONFIRMED')
-  if (!accountId || !isMoneyAccount(by.db, accountId)) throw new Refusal('请选择现金或银行账户', 'Choose a cash or bank account')
+  if (!accountId || !isMoneyAccount(by.db, accountId))
+    throw new Refusal('请选择现金或银行账户', 'Choose a cash or bank account')
   if (!isDate(payDate)) throw new Refusal('请选择发放日期', 'Choose the pay date')
   const { grossTotal, netTotal, taxTotal } = showPayroll(by.db, run)
   attachVoucher(by, run.payment, {

@@ -51,7 +51,11 @@ export default defineModule({
     ],
   },
   codeRules: {
-    hr_payroll: codeRule(['工资表', 'Payroll'], 'GZ', { dateFormat: 'YYYYMM', seqLength: 2, resetCycle: 'MONTH' }),
+    hr_payroll: codeRule(['工资表', 'Payroll'], 'GZ', {
+      dateFormat: 'YYYYMM',
+      seqLength: 2,
+      resetCycle: 'MONTH',
+    }),
   },
   processes: [
     {
@@ -98,7 +102,9 @@ export default defineModule({
     return {
       todos: steps.flatMap(([status, perm, title]) => {
         const count = db(payrolls).rows.filter((run) => run.status === status).length
-        return count && can(perm) ? { module: say('人事', 'HR'), title, count, level: 'normal' as const, link: '/hr/payroll' } : []
+        return count && can(perm)
+          ? { module: say('人事', 'HR'), title, count, level: 'normal' as const, link: '/hr/payroll' }
+          : []
       }),
     }
   },
@@ -110,7 +116,10 @@ export default defineModule({
       ({ query }) => {
         const runs = db(payrolls).rows.filter((each) => String(each.period).startsWith(query.year ?? ''))
         const shown = runs.map((each) => ({ ...showPayroll(db, each), items: undefined }))
-        return toPage(shown.sort((a, b) => b.period - a.period), query)
+        return toPage(
+          shown.sort((a, b) => b.period - a.period),
+          query,
+        )
       },
       needs('list'),
     )
@@ -119,17 +128,31 @@ export default defineModule({
       ({ id, query }) => {
         const shown = showPayroll(db, run(id))
         const keyword = query.keyword?.trim().toLowerCase() ?? ''
-        const items = shown.items.filter((item) => `${item.empNo} ${item.employeeName}`.toLowerCase().includes(keyword))
+        const items = shown.items.filter((item) =>
+          `${item.empNo} ${item.employeeName}`.toLowerCase().includes(keyword),
+        )
         return { ...shown, items }
       },
       needs('list'),
     )
-    post<number>('/hr/payroll/generate', (call) => generatePayroll(call, Number(call.body.period)).id, needs('add'))
-    put<void, PayrollAdjustment>('/hr/payroll/item/:id', ({ id, body }) => adjustItem(db, db(payrollItems).get(id), body), needs('edit'))
+    post<number>(
+      '/hr/payroll/generate',
+      (call) => generatePayroll(call, Number(call.body.period)).id,
+      needs('add'),
+    )
+    put<void, PayrollAdjustment>(
+      '/hr/payroll/item/:id',
+      ({ id, body }) => adjustItem(db, db(payrollItems).get(id), body),
+      needs('edit'),
+    )
     post<boolean>('/hr/payroll/:id/confirm', (call) => confirmPayroll(call, run(call.id)), needs('confirm'))
     post('/hr/payroll/:id/unconfirm', (call) => unconfirmPayroll(call, run(call.id)), needs('confirm'))
     post('/hr/payroll/:id/accrual', (call) => accruePayroll(call, run(call.id)), needs('confirm'))
-    post<void, PayrollPayment>('/hr/payroll/:id/pay', (call) => payPayroll(call, run(call.id), call.body), needs('pay'))
+    post<void, PayrollPayment>(
+      '/hr/payroll/:id/pay',
+      (call) => payPayroll(call, run(call.id), call.body),
+      needs('pay'),
+    )
     del('/hr/payroll/:id', ({ id }) => removePayroll(db, run(id)), needs('remove'))
   },
 })
@@ -144,8 +167,14 @@ function payOut(by: Actor, run: StoredPayroll): void {
     summary: `缴纳 ${monthText(run)}社保和公积金`,
     attachmentCount: 2,
     entries: [
-      debit('SOCIAL_INSURANCE', sumOf(items, (item) => item.socialCompany)),
-      debit('HOUSING_FUND', sumOf(items, (item) => item.housingCompany)),
+      debit(
+        'SOCIAL_INSURANCE',
+        sumOf(items, (item) => item.socialCompany),
+      ),
+      debit(
+        'HOUSING_FUND',
+        sumOf(items, (item) => item.housingCompany),
+      ),
       debit('WITHHELD_PAY', personalTotal),
       credit(accountId, personalTotal + companyTotal),
     ],

@@ -1,4 +1,9 @@
-import type { Candidate, CandidatePayload, HirePayload, InterviewPayload } from '../../../src/api/hr/candidate.ts'
+import type {
+  Candidate,
+  CandidatePayload,
+  HirePayload,
+  InterviewPayload,
+} from '../../../src/api/hr/candidate.ts'
 import type { Recruit, RecruitPayload } from '../../../src/api/hr/recruit.ts'
 import type { CandidateStage, RecruitStatus } from '../../../src/enums.ts'
 import type { Actor, Made } from '../../access.ts'
@@ -43,7 +48,13 @@ export function showRecruit(db: Database, recruit: StoredRecruit): Recruit {
 export function showCandidate(db: Database, candidate: StoredCandidate): Candidate {
   const { title: recruitTitle, recruitNo } = db(recruits).get(candidate.recruitId)
   const rounds = interviewsOf(db, candidate)
-  return { ...candidate, recruitTitle, recruitNo, interviewCount: rounds.length, lastResult: rounds.at(-1)?.result ?? null }
+  return {
+    ...candidate,
+    recruitTitle,
+    recruitNo,
+    interviewCount: rounds.length,
+    lastResult: rounds.at(-1)?.result ?? null,
+  }
 }
 
 export function expectRecruitIn(recruit: StoredRecruit, status: RecruitStatus): void {
@@ -53,7 +64,8 @@ export function expectRecruitIn(recruit: StoredRecruit, status: RecruitStatus): 
 }
 
 export function expectStage({ stage }: StoredCandidate, ...allowed: CandidateStage[]): void {
-  if (!allowed.includes(stage)) throw new Refusal('应聘者当前阶段不能执行此操作', "Not possible at the candidate's present stage")
+  if (!allowed.includes(stage))
+    throw new Refusal('应聘者当前阶段不能执行此操作', "Not possible at the candidate's present stage")
 }
 
 /** Answers whether it waits for approval. */
@@ -74,13 +86,21 @@ export function approveRecruit({ db, user }: Actor, recruit: StoredRecruit): boo
 function checkHeadcount(db: Database, { positionId, headcount }: StoredRecruit): void {
   const limit = db(positions).find(positionId)?.headcount
   if (limit == null) return
-  const free = Math.max(0, limit - activeEmployees(db).filter((each) => each.positionId === positionId).length)
-  if (headcount > free) throw new Refusal(`超出职位编制，最多还可招聘 ${free} 人`, `The position has room for ${free} more`)
+  const free = Math.max(
+    0,
+    limit - activeEmployees(db).filter((each) => each.positionId === positionId).length,
+  )
+  if (headcount > free)
+    throw new Refusal(`超出职位编制，最多还可招聘 ${free} 人`, `The position has room for ${free} more`)
 }
 
 export function addInterview(db: Database, candidate: StoredCandidate, values: InterviewPayload): void {
   expectStage(candidate, 'NEW', 'INTERVIEW')
-  db(interviews).insert({ ...values, candidateId: candidate.id, round: interviewsOf(db, candidate).length + 1 })
+  db(interviews).insert({
+    ...values,
+    candidateId: candidate.id,
+    round: interviewsOf(db, candidate).length + 1,
+  })
   candidate.stage = 'INTERVIEW'
 }
 
@@ -92,8 +112,20 @@ export function hireCandidate(by: Actor, candidate: StoredCandidate, input: Hire
   const { name, gender, email, education } = candidate
   const { empNo, entryDate, empType, regularDate, phone, baseSalary } = input
   const place = { deptId: recruit.deptId, positionId: input.positionId ?? recruit.positionId }
-  const { id } = hireEmployee(by, { name, gender, email, education, empNo, entryDate, empType, regularDate, phone, ...place })
-  if (baseSalary != null) setSalary(db, id, { baseSalary, socialBase: baseSalary, housingBase: baseSalary, remark: '入职定薪' })
+  const { id } = hireEmployee(by, {
+    name,
+    gender,
+    email,
+    education,
+    empNo,
+    entryDate,
+    empType,
+    regularDate,
+    phone,
+    ...place,
+  })
+  if (baseSalary != null)
+    setSalary(db, id, { baseSalary, socialBase: baseSalary, housingBase: baseSalary, remark: '入职定薪' })
   Object.assign(candidate, { stage: 'HIRED', empNo })
   if (showRecruit(db, recruit).hiredCount >= recruit.headcount) recruit.status = 'CLOSED'
 }

@@ -7,7 +7,14 @@ import { approveFully } from '../workflow/start.ts'
 import { addInterview, approveRecruit, candidates, recruits, type StoredRecruit } from './recruitBook.ts'
 import { employees, positions } from './staff.ts'
 
-type Applicant = [name: string, gender: 'M' | 'F', school: string, years: number, stage: CandidateStage, ...rounds: InterviewResult[]]
+type Applicant = [
+  name: string,
+  gender: 'M' | 'F',
+  school: string,
+  years: number,
+  stage: CandidateStage,
+  ...rounds: InterviewResult[],
+]
 
 const NEWEST_EMPLOYEE = 28
 
@@ -41,12 +48,22 @@ export default defineModule({
         ['温雅', 'F', '深圳大学', 2, 'NEW'],
       ),
     )
-    on(-2, 'plan', 'hr', (by) => approveRecruit(by, ask(by, '贴片操作员', 9, 'OPERATOR', 4, '4-6K', '新增产线')))
+    on(-2, 'plan', 'hr', (by) =>
+      approveRecruit(by, ask(by, '贴片操作员', 9, 'OPERATOR', 4, '4-6K', '新增产线')),
+    )
     on(-1, 'plan', 'maoyi', (by) => ask(by, '现场实施工程师', 15, 'PM-ENG', 1, '6-9K', '项目增加'))
   },
 })
 
-function ask(by: Actor, title: string, deptId: number, position: string, headcount: number, salaryRange: string, reason: string): StoredRecruit {
+function ask(
+  by: Actor,
+  title: string,
+  deptId: number,
+  position: string,
+  headcount: number,
+  salaryRange: string,
+  reason: string,
+): StoredRecruit {
   const { db } = by
   return db(recruits).insert({
     recruitNo: nextNo(db, 'hr_recruit'),

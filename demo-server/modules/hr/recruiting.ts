@@ -33,7 +33,7 @@ export default defineModule({
         name: ['招聘管理', 'Recruiting'],
         path: 'recruit',
         component: 'hr/recruit/index',
-        icon: 'UserAddOutlined',
+        icon: 'TeamOutlined',
         perms: 'hr:recruit:list',
         roles: ['hr'],
         buttons: {
@@ -62,7 +62,13 @@ export default defineModule({
         { field: 'salaryRange', label: '薪资范围', type: 'INPUT' },
         { field: 'reason', label: '招聘原因', type: 'TEXTAREA' },
       ],
-      flow: flow(choose('人数判断', when('2 人以上', [rule('headcount', 'GT', 2)], approver('总经理审批', role('gm'))), otherwise())),
+      flow: flow(
+        choose(
+          '人数判断',
+          when('2 人以上', [rule('headcount', 'GT', 2)], approver('总经理审批', role('gm'))),
+          otherwise(),
+        ),
+      ),
     },
   ],
 
@@ -75,9 +81,13 @@ export default defineModule({
   ],
 
   dashboard({ db, can, say }) {
-    const count = can('hr:recruit:approve') ? db(recruits).rows.filter(({ status }) => status === 'DRAFT').length : 0
+    const count = can('hr:recruit:approve')
+      ? db(recruits).rows.filter(({ status }) => status === 'DRAFT').length
+      : 0
     const title = say('招聘需求待审核', 'Job requisitions to approve')
-    return { todos: count ? [{ module: say('人事', 'HR'), title, count, level: 'normal', link: '/hr/recruit' }] : [] }
+    return {
+      todos: count ? [{ module: say('人事', 'HR'), title, count, level: 'normal', link: '/hr/recruit' }] : [],
+    }
   },
 
   routes(api) {
@@ -89,7 +99,11 @@ export default defineModule({
 function serveRequisitions({ db, get, post, resource }: Api): void {
   resource('/hr/recruit', recruits, {
     perms: 'hr:recruit',
-    labels: { title: ['岗位名称', 'The job title'], deptId: ['用人部门', 'The department'], headcount: ['招聘人数', 'The headcount'] },
+    labels: {
+      title: ['岗位名称', 'The job title'],
+      deptId: ['用人部门', 'The department'],
+      headcount: ['招聘人数', 'The headcount'],
+    },
     required: ['title', 'deptId', 'headcount'],
     search: ['recruitNo', 'title'],
     show: (recruit) => showRecruit(db, recruit),
@@ -99,8 +113,16 @@ function serveRequisitions({ db, get, post, resource }: Api): void {
     },
     removing: (recruit) => expectRecruitIn(recruit, 'DRAFT'),
   })
-  get<RecruitOption[]>('/hr/recruit/open', () => db(recruits).rows.filter(({ status }) => status === 'OPEN'), needs('list'))
-  post<boolean>('/hr/recruit/:id/approve', (call) => approveRecruit(call, db(recruits).get(call.id)), needs('approve'))
+  get<RecruitOption[]>(
+    '/hr/recruit/open',
+    () => db(recruits).rows.filter(({ status }) => status === 'OPEN'),
+    needs('list'),
+  )
+  post<boolean>(
+    '/hr/recruit/:id/approve',
+    (call) => approveRecruit(call, db(recruits).get(call.id)),
+    needs('approve'),
+  )
   post(
     '/hr/recruit/:id/withdraw',
     ({ id, user }) => {
@@ -153,10 +175,18 @@ function serveCandidates({ db, get, post, put, resource }: Api): void {
   })
   get<Interview[]>(
     '/hr/candidate/:id/interviews',
-    ({ id }) => interviewsOf(db, candidate(id)).map((round) => ({ ...round, interviewerName: userName(db, Number(round.interviewerId)) })),
+    ({ id }) =>
+      interviewsOf(db, candidate(id)).map((round) => ({
+        ...round,
+        interviewerName: userName(db, Number(round.interviewerId)),
+      })),
     needs('list'),
   )
-  post<void, InterviewPayload>('/hr/candidate/:id/interview', ({ id, body }) => addInterview(db, candidate(id), roundOf(body)), needs('candidate'))
+  post<void, InterviewPayload>(
+    '/hr/candidate/:id/interview',
+    ({ id, body }) => addInterview(db, candidate(id), roundOf(body)),
+    needs('candidate'),
+  )
   put<void, InterviewPayload>(
     '/hr/interview/:id',
     ({ id, body }) => {
@@ -166,10 +196,21 @@ function serveCandidates({ db, get, post, put, resource }: Api): void {
     },
     needs('candidate'),
   )
-  post<void, HirePayload>('/hr/candidate/:id/hire', (call) => hireCandidate(call, candidate(call.id), call.body), needs('hire'))
+  post<void, HirePayload>(
+    '/hr/candidate/:id/hire',
+    (call) => hireCandidate(call, candidate(call.id), call.body),
+    needs('hire'),
+  )
 }
 
-function roundOf({ interviewTime, method, interviewerId, result, score, feedback }: InterviewPayload): InterviewPayload {
+function roundOf({
+  interviewTime,
+  method,
+  interviewerId,
+  result,
+  score,
+  feedback,
+}: InterviewPayload): InterviewPayload {
   if (!interviewTime) throw new Refusal('请选择面试时间', 'Choose the time of the interview')
   return { interviewTime, method, interviewerId, result, score, feedback }
 }

@@ -1,4 +1,9 @@
-import type { SalaryHistoryEntry, SalaryPayload, SalaryProfile, SalaryRules } from '../../../src/api/hr/salary.ts'
+import type {
+  SalaryHistoryEntry,
+  SalaryPayload,
+  SalaryProfile,
+  SalaryRules,
+} from '../../../src/api/hr/salary.ts'
 import type { TaxDeduction } from '../../../src/api/hr/taxDeduction.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
@@ -6,7 +11,15 @@ import { toPage } from '../../resource.ts'
 import type { Database } from '../../state.ts'
 import { payGroup } from './menuGroups.ts'
 import { DAY_HOURS, payRules } from './payRules.ts'
-import { currentSalary, salaryHistory, salaryVersions, setSalary, socialSchemes, taxDeductions } from './salaryBook.ts'
+import {
+  currentSalary,
+  salaryHistory,
+  salaryVersions,
+  setSalary,
+  socialSchemes,
+  taxDeductions,
+  type StoredDeduction,
+} from './salaryBook.ts'
 import {
   activeEmployees,
   employeeChanges,
@@ -79,7 +92,9 @@ export default defineModule({
       ({ query }) => {
         const { keyword = '', deptId, missing } = query
         const rows = activeEmployees(db)
-          .filter(({ empNo, name }) => `${empNo} ${name}`.toLowerCase().includes(keyword.trim().toLowerCase()))
+          .filter(({ empNo, name }) =>
+            `${empNo} ${name}`.toLowerCase().includes(keyword.trim().toLowerCase()),
+          )
           .filter((employee) => !deptId || isWithinDept(db, employee.deptId, Number(deptId)))
           .map(({ id }) => showProfile(db, id))
         return toPage(missing === 'true' ? rows.filter(({ id }) => !id) : rows, query)
@@ -101,7 +116,14 @@ export default defineModule({
         const fromSalary = currentSalary(db, employeeId)?.baseSalary
         const { baseSalary: toSalary, effectiveDate: changeDate } = setSalary(db, employeeId, body)
         if (fromSalary === undefined || fromSalary === toSalary) return
-        db(employeeChanges).insert({ employeeId, type: 'SALARY', status: 'DONE', changeDate, fromSalary, toSalary })
+        db(employeeChanges).insert({
+          employeeId,
+          type: 'SALARY',
+          status: 'DONE',
+          changeDate,
+          fromSalary,
+          toSalary,
+        })
       },
       { perm: 'hr:salary:edit' },
     )
@@ -120,12 +142,15 @@ export default defineModule({
       },
       removing({ id }) {
         if (db(salaryVersions).rows.some(({ schemeId }) => schemeId === id)) {
-          throw new Refusal('方案已被薪资档案使用，可改为停用', 'Salary profiles use the scheme: disable it instead')
+          throw new Refusal(
+            '方案已被薪资档案使用，可改为停用',
+            'Salary profiles use the scheme: disable it instead',
+          )
         }
       },
     })
 
-    resource('/hr/tax-deduction', taxDeductions, {
+    resource<StoredDeduction, TaxDeduction>('/hr/tax-deduction', taxDeductions, {
       perms: { read: 'hr:deduction:list', write: 'hr:deduction:edit' },
       labels: {
         employeeId: ['员工', 'The employee'],
@@ -135,7 +160,7 @@ export default defineModule({
       },
       required: ['employeeId', 'type', 'monthlyAmount', 'startPeriod'],
       search: ['empNo', 'employeeName'],
-      show: (row): TaxDeduction => ({ ...row, ...employeeNames(db, row.employeeId) }),
+      show: (row) => ({ ...row, ...employeeNames(db, row.employeeId) }),
       check(values, old) {
         values.employeeId = old?.employeeId ?? db(employees).get(values.employeeId!).id
         if (values.endPeriod && values.endPeriod < values.startPeriod!) {

@@ -54,7 +54,13 @@ const NO_TERMS: SalaryTerms = {
   remark: null,
 }
 
-const BASE_SALARIES: Record<string, number> = { GM: 14_000, MGR: 8000, 'RD-ENG': 7500, KEEPER: 4400, OPERATOR: 4000 }
+const BASE_SALARIES: Record<string, number> = {
+  GM: 14_000,
+  MGR: 8000,
+  'RD-ENG': 7500,
+  KEEPER: 4400,
+  OPERATOR: 4000,
+}
 const SOUTHERN_SALES = 4
 
 export const salaryVersions = defineTable<SalaryVersion>((db) =>
@@ -77,7 +83,12 @@ export const salaryVersions = defineTable<SalaryVersion>((db) =>
       effectiveDate: entryDate,
       remark: '入职定薪',
     }
-    const raised = { ...first, baseSalary: baseSalary + 400, effectiveDate: monthDay(-6, 1), remark: '年度调薪' }
+    const raised = {
+      ...first,
+      baseSalary: baseSalary + 400,
+      effectiveDate: monthDay(-6, 1),
+      remark: '年度调薪',
+    }
     return id % 3 === 0 && entryDate < raised.effectiveDate ? [first, raised] : [first]
   }),
 )
@@ -116,7 +127,8 @@ export const currentSalary = (db: Database, employeeId: number): SalaryVersion |
 export function setSalary(db: Database, employeeId: number, values: Partial<SalaryPayload>): SalaryVersion {
   const { entryDate } = db(employees).get(employeeId)
   const current = currentSalary(db, employeeId)
-  const effectiveDate = values.effectiveDate ?? (current ? [day(), current.effectiveDate].sort()[1] : entryDate)
+  const effectiveDate =
+    values.effectiveDate ?? (current ? [day(), current.effectiveDate].sort()[1] : entryDate)
   if (!isDate(effectiveDate)) throw new Refusal('生效日期无效', 'The effective date is not valid')
   const given = { ...NO_TERMS, ...(salaryOn(db, employeeId, effectiveDate) ?? current), ...values }
   const { baseSalary, schemeId } = given

@@ -9,7 +9,15 @@ import { round2 } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { holidays, restPatternOn, shiftsOf, weekdayOf } from './shifts.ts'
 import { employees, isEmployedOn } from './staff.ts'
-import { entryOf, leaves, punchLogs, recordIdOf, writeEntry, type Entry, type StoredLeave } from './timeBook.ts'
+import {
+  entryOf,
+  leaves,
+  punchLogs,
+  recordIdOf,
+  writeEntry,
+  type Entry,
+  type StoredLeave,
+} from './timeBook.ts'
 
 interface PlannedDay {
   date: string
@@ -38,8 +46,15 @@ export interface WorkDay extends PlannedDay {
 const CHECK_IN_WINDOW = 60
 const CHECK_OUT_WINDOW = 240
 
-export const minutesBetween = (from: string, to: string): number =>
-  (Date.parse(`${to}Z`) - Date.parse(`${from}Z`)) / 60_000
+const secondOfDay = (time: string) =>
+  Number(time.slice(11, 13)) * 3600 + Number(time.slice(14, 16)) * 60 + Number(time.slice(17, 19))
+
+/** Payroll's history asks thousands of times, nearly always within one day: that needs no parsing of dates. */
+export function minutesBetween(from: string, to: string): number {
+  const [first, last] = [from.slice(0, 10), to.slice(0, 10)]
+  const days = first === last ? 0 : Date.parse(last) - Date.parse(first)
+  return days / 60_000 + (secondOfDay(to) - secondOfDay(from)) / 60
+}
 
 export function datesBetween(first: string, last: string): string[] {
   const dates: string[] = []
@@ -59,8 +74,10 @@ export function deviationOf(plan: PlannedDay, { checkIn, checkOut }: Partial<Ent
   const beyondGrace = (minutes: number) =>
     isRequired && minutes > plan.shift.flexMinutes ? Math.ceil(minutes) : 0
   return {
-    lateMinutes: checkIn && checkIn > plan.requiredStart ? beyondGrace(minutesBetween(plan.requiredStart, checkIn)) : 0,
-    earlyMinutes: checkOut && checkOut < plan.requiredEnd ? beyondGrace(minutesBetween(checkOut, plan.requiredEnd)) : 0,
+    lateMinutes:
+      checkIn && checkIn > plan.requiredStart ? beyondGrace(minutesBetween(plan.requiredStart, checkIn)) : 0,
+    earlyMinutes:
+      checkOut && checkOut < plan.requiredEnd ? beyondGrace(minutesBetween(checkOut, plan.requiredEnd)) : 0,
   }
 }
 
@@ -135,7 +152,13 @@ export function scheduleOf(db: Database, employeeId: number): (date: string) => 
       (Boolean(entry?.checkOut) || minutesBetween(plan.requiredStart, time) >= CHECK_IN_WINDOW)
     const checkOutMissing = isRequired && !entry?.checkOut && isOver(plan, time)
     const { lateMinutes, earlyMinutes } = deviationOf(plan, entry ?? {})
-    const punctuality = lateMinutes ? (earlyMinutes ? 'LATE_EARLY' : 'LATE') : earlyMinutes ? 'EARLY' : 'NORMAL'
+    const punctuality = lateMinutes
+      ? earlyMinutes
+        ? 'LATE_EARLY'
+        : 'LATE'
+      : earlyMinutes
+        ? 'EARLY'
+        : 'NORMAL'
     const attendance: DayAttendance | null = entry && {
       id: recordIdOf(employeeId, date),
       employeeId,
@@ -190,7 +213,8 @@ export function monthAttendance(db: Database, employeeId: number, period: number
         leaveHours[type!] = round2((leaveHours[type!] ?? 0) + hours)
       } else {
         overtimeHours += hours
-        if (type === 'PAY') paidOvertime[isPublicHoliday ? 'holiday' : workingDay ? 'workday' : 'restDay'] += hours
+        if (type === 'PAY')
+          paidOvertime[isPublicHoliday ? 'holiday' : workingDay ? 'workday' : 'restDay'] += hours
       }
     }
     if (absent) absentDays += 1 - hoursOff / shift.workHours
@@ -209,7 +233,9 @@ export function monthAttendance(db: Database, employeeId: number, period: number
 }
 
 export const isDateTime = (value: unknown): value is string =>
-  typeof value === 'string' && /^.{10} ([01]\d|2[0-3])(:[0-5]\d){2}$/.test(value) && isDate(value.slice(0, 10))
+  typeof value === 'string' &&
+  /^.{10} ([01]\d|2[0-3])(:[0-5]\d){2}$/.test(value) &&
+  isDate(value.slice(0, 10))
 
 /** The month that a request names. */
 export function readPeriod(text: string | undefined): number {
@@ -218,7 +244,10 @@ export function readPeriod(text: string | undefined): number {
 }
 
 /** Refuses times that cannot be those of the work date. */
-export function checkTimes(workDate: string, { checkIn, checkOut }: Pick<Entry, 'checkIn' | 'checkOut'>): void {
+export function checkTimes(
+  workDate: string,
+  { checkIn, checkOut }: Pick<Entry, 'checkIn' | 'checkOut'>,
+): void {
   const times = [checkIn, checkOut].filter((time) => time !== null)
   if (!times.length) throw new Refusal('请至少填写上班或下班时间', 'Enter at least the start or the end time')
   if (!times.every((time) => isDateTime(time) && time > workDate && time < addDays(workDate, 2))) {

@@ -36,7 +36,11 @@ export const weekdayOf = (date: string): number => new Date(date).getUTCDay()
 
 export function usualHolidays(): Omit<HolidayDay, 'id'>[] {
   const off = (first: string, days: number, name: string) =>
-    Array.from({ length: days }, (_, n) => ({ holidayDate: addDays(first, n), type: 'HOLIDAY' as const, name }))
+    Array.from({ length: days }, (_, n) => ({
+      holidayDate: addDays(first, n),
+      type: 'HOLIDAY' as const,
+      name,
+    }))
   return [-2, -1, 0, 1].flatMap((offset) => {
     const year = String(Number(day().slice(0, 4)) + offset)
     const spring = SPRING_FESTIVALS.find((date) => date.startsWith(year))
@@ -121,7 +125,11 @@ export default defineModule({
     shiftAssigned.listen(({ db }, { employee, before, from }) => {
       const own = db(earlierShifts).rows.filter(({ employeeId }) => employeeId === employee.id)
       for (const row of own) if (row.until > from) row.until = from
-      db(earlierShifts).insert({ employeeId: employee.id, shiftId: before ?? defaultShift(db).id, until: from })
+      db(earlierShifts).insert({
+        employeeId: employee.id,
+        shiftId: before ?? defaultShift(db).id,
+        until: from,
+      })
     }),
   ],
 

@@ -10,7 +10,9 @@ import { employees } from './staff.ts'
 
 export type Entry = Pick<DayAttendance, 'checkIn' | 'checkOut' | 'source' | 'remark'>
 
-export type StoredLeave = Omit<LeaveApplication, 'employeeName' | 'empNo' | 'deptName'> & { employeeId: number }
+export type StoredLeave = Omit<LeaveApplication, 'employeeName' | 'empNo' | 'deptName'> & {
+  employeeId: number
+}
 
 export const punchLogs = defineTable<PunchLog & { recordId: number }>()
 

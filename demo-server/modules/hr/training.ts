@@ -1,4 +1,10 @@
-import type { Training, TrainingHistoryEntry, TrainingPayload, TrainingRecord, TrainingResult } from '../../../src/api/hr/training.ts'
+import type {
+  Training,
+  TrainingHistoryEntry,
+  TrainingPayload,
+  TrainingRecord,
+  TrainingResult,
+} from '../../../src/api/hr/training.ts'
 import type { TrainingStatus } from '../../../src/enums.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
@@ -11,7 +17,17 @@ type StoredTraining = Row & TrainingPayload & { status: TrainingStatus }
 type Trainee = TrainingResult & { trainingId: number; employeeId: number }
 
 const COURSES = [
-  ['消防安全与应急演练', 'SAFETY', '园区消防大队', -150, 0, 3, 1200, 'FINISHED', [1, 3, 9, 11, 12, 13, 14, 15, 19, 21, 27]],
+  [
+    '消防安全与应急演练',
+    'SAFETY',
+    '园区消防大队',
+    -150,
+    0,
+    3,
+    1200,
+    'FINISHED',
+    [1, 3, 9, 11, 12, 13, 14, 15, 19, 21, 27],
+  ],
   ['新任主管管理训练', 'MANAGEMENT', '陆远', -96, 1, 12, 6800, 'FINISHED', [4, 5, 6, 12, 13, 21, 25]],
   ['焊接工艺与外观检验标准', 'QUALITY', '蔡文', -40, 0, 4, 0, 'FINISHED', [12, 13, 17, 27]],
   ['外贸单证实务', 'SKILL', '外聘讲师', -20, 0, 6, 3000, 'CANCELED', []],
@@ -32,7 +48,10 @@ export const trainees = defineTable<Trainee>(() =>
   COURSES.flatMap(([, , , , , , , status, ids], index) =>
     ids.map((employeeId) => {
       const score = 56 + ((employeeId * 17 + index * 7) % 43)
-      const result = employeeId === 6 ? { passed: 0, feedback: '出差未参加' } : { attended: 1, score, passed: Number(score >= 60) }
+      const result =
+        employeeId === 6
+          ? { passed: 0, feedback: '出差未参加' }
+          : { attended: 1, score, passed: Number(score >= 60) }
       return { trainingId: index + 1, employeeId, ...NO_RESULT, ...(status === 'FINISHED' && result) }
     }),
   ),
@@ -43,7 +62,13 @@ export const trainingsOf = (db: Database, employeeId: number): TrainingHistoryEn
   db(trainees)
     .rows.filter((trainee) => trainee.employeeId === employeeId)
     .map((trainee) => {
-      const { title: trainingTitle, category, startDate, hours, status } = db(trainings).get(trainee.trainingId)
+      const {
+        title: trainingTitle,
+        category,
+        startDate,
+        hours,
+        status,
+      } = db(trainings).get(trainee.trainingId)
       return { ...trainee, trainingTitle, category, startDate, hours, status }
     })
     .filter(({ status }) => status !== 'CANCELED')
@@ -80,7 +105,9 @@ export default defineModule({
 
   listeners: [
     employeeRemoving.listen(({ db }, employee) => {
-      db(trainees).remove(db(trainees).rows.flatMap(({ id, employeeId }) => (employeeId === employee.id ? id : [])))
+      db(trainees).remove(
+        db(trainees).rows.flatMap(({ id, employeeId }) => (employeeId === employee.id ? id : [])),
+      )
     }),
   ],
 
@@ -100,20 +127,30 @@ export default defineModule({
 
     resource('/hr/training', trainings, {
       perms: 'hr:training',
-      labels: { title: ['培训主题', 'The subject'], startDate: ['开始日期', 'The start'], endDate: ['结束日期', 'The end'] },
+      labels: {
+        title: ['培训主题', 'The subject'],
+        startDate: ['开始日期', 'The start'],
+        endDate: ['结束日期', 'The end'],
+      },
       required: ['title', 'startDate', 'endDate'],
       search: ['title', 'trainer'],
       filters: { year: ({ startDate }, year) => startDate.startsWith(year) },
       show(training): Training {
         const rows = enrolled(training.id)
         const count = (field: 'attended' | 'passed') => rows.filter((row) => row[field]).length
-        return { ...training, traineeCount: rows.length, attendedCount: count('attended'), passedCount: count('passed') }
+        return {
+          ...training,
+          traineeCount: rows.length,
+          attendedCount: count('attended'),
+          passedCount: count('passed'),
+        }
       },
       check(values, old) {
         if (!old) values.status = 'PLANNED'
         else if (values.status) expectStatus(old.id, ...(COMES_FROM[values.status] ?? []))
         else expectStatus(old.id, 'PLANNED', 'ONGOING')
-        if (values.endDate! < values.startDate!) throw new Refusal('结束日期不能早于开始日期', 'The end cannot be before the start')
+        if (values.endDate! < values.startDate!)
+          throw new Refusal('结束日期不能早于开始日期', 'The end cannot be before the start')
       },
       removing: ({ id }) => expectStatus(id, 'PLANNED', 'CANCELED'),
       removed: ({ id }) => db(trainees).remove(enrolled(id).map((trainee) => trainee.id)),

@@ -33,7 +33,9 @@ export function earnings(salary: SalaryVersion, month: WorkedMonth, grades: stri
     overtimePay: round2(hourly * overtimePayHours),
     perfGrade: grades.at(-1) ?? null,
     perfBonus: round2(Number(salary.perfBonusBase) * sumOf(grades, (grade) => GRADE_FACTORS[grade] ?? 0)),
-    attendanceDeduct: round2(Math.min(wage * share, hourly * unpaidHours + month.lateCount * rules.latePenalty)),
+    attendanceDeduct: round2(
+      Math.min(wage * share, hourly * unpaidHours + month.lateCount * rules.latePenalty),
+    ),
   }
 }
 
@@ -42,7 +44,12 @@ export function contributions(salary: SalaryVersion, scheme: SocialScheme | unde
   const socialBase = within(salary.socialBase ?? wage, scheme?.baseMin, scheme?.baseMax)
   const housingBase = within(salary.housingBase ?? wage, scheme?.housingMin, scheme?.housingMax)
   const personal = scheme && [scheme.pensionPersonal, scheme.medicalPersonal, scheme.unemploymentPersonal]
-  const company = scheme && [scheme.pensionCompany, scheme.medicalCompany, scheme.unemploymentCompany, scheme.injuryCompany]
+  const company = scheme && [
+    scheme.pensionCompany,
+    scheme.medicalCompany,
+    scheme.unemploymentCompany,
+    scheme.injuryCompany,
+  ]
   const housing = round2((housingBase * (salary.housingRate ?? 7)) / 100)
   return {
     socialPersonal: round2((socialBase * sumOf(personal ?? [rules.socialPersonal], Number)) / 100),
@@ -63,7 +70,10 @@ type Taxed = { taxable: number; incomeTax: number }
 /** Gross pay, tax by cumulative withholding, and net pay; `earlier` are the year's months before. */
 export function settle(item: Omit<PayrollItem, Settled | 'id'>, earlier: Taxed[], rules: PayRules) {
   const { baseSalary, allowance, overtimePay, pieceWage, commission, perfBonus, otherBonus } = item
-  const earned = sumOf([baseSalary, allowance, overtimePay, pieceWage, commission, perfBonus, otherBonus], Number)
+  const earned = sumOf(
+    [baseSalary, allowance, overtimePay, pieceWage, commission, perfBonus, otherBonus],
+    Number,
+  )
   const grossPay = round2(earned - item.attendanceDeduct)
   const insured = grossPay - item.socialPersonal - item.housingPersonal
   const taxable = round2(insured - item.specialDeduct - rules.taxThreshold)

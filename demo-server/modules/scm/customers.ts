@@ -65,7 +65,7 @@ export default defineModule({
   ],
   routes({ db, get }) {
     get<CustomerCredit>('/scm/customer/:id/credit', ({ id }) => customerCredit(db, id), {
-      perm: ['scm:customer:list', 'scm:sales:list'],
+      perm: ['scm:customer:list', 'scm:sales:list', 'crm:customer:list'],
     })
   },
 })

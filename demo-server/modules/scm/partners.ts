@@ -2,6 +2,7 @@ import type { Customer, PartnerKind, PartnerOption, Supplier } from '../../../sr
 import type { ImportResult, ImportRow } from '../../../src/utils/importRows.ts'
 import { userName } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
+import { moment } from '../../clock.ts'
 import { defineModule, type Api, type Fields } from '../../module.ts'
 import { customers as customerCompanies, suppliers as supplierCompanies, people } from '../../people.ts'
 import { announce, defineSignal } from '../../signals.ts'
@@ -9,7 +10,7 @@ import { defineTable, type NewRow, type State, type Table } from '../../state.ts
 import { workHandedOver } from '../hr/staff.ts'
 import { materials } from '../wms/catalogue.ts'
 
-type StoredCustomer = Omit<Customer, 'ownerName'>
+export type StoredCustomer = Omit<Customer, 'ownerName'> & { createTime?: string }
 
 /** Modules whose documents name the customer refuse. */
 export const customerRemoving = defineSignal<StoredCustomer>()
@@ -33,6 +34,7 @@ export const customers = defineTable<StoredCustomer>(() =>
       ownerId: salespeople[index % salespeople.length]!.id,
       status: index === 15 ? 0 : 1,
       remark: index === 15 ? '已停止合作' : null,
+      createTime: moment(index * 10 - 700),
     }
   }),
 )
@@ -68,7 +70,7 @@ const regionOf = (address: string): string =>
 
 /** What a partner has when nobody says otherwise. */
 const blankPartner = () => ({ level: null, paymentDays: 30, remark: null, status: 1 })
-const blankCustomer = () => ({
+export const blankCustomer = () => ({
   ...blankPartner(),
   priceLevel: 0,
   creditLimit: null,

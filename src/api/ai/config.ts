@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import type { AiFeature, AiProvider } from '@/enums'
 import { cache } from '@/utils/cache'
 import { apiClient } from '../client'
@@ -24,7 +23,7 @@ interface AiSettings {
   cleanseEnabled: boolean
   reportEnabled: boolean
   temperature: number
-  maxTokens: number
+  maxTokens: number | null
   /** Null for no limit. */
   monthlyTokenLimit: number | null
 }

@@ -1,12 +1,9 @@
 import { apiClient, idPath } from '@/api/client'
+import type { CloudChatTarget } from '@/utils/cloud/reference'
 import type { CloudEntry, CloudRole } from './drive'
 import type { CloudAccessWish } from './sharing'
 
-export interface CloudChatTarget {
-  conversationType: 'GROUP' | 'PRIVATE'
-  /** The chat service's id of the group or the peer. */
-  targetId: string
-}
+export type { CloudChatTarget }
 
 export interface ChatReferenceRequest extends CloudChatTarget {
   fileId: number

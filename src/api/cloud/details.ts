@@ -44,7 +44,8 @@ export interface CloudActivityEntry {
   createdAt: string
 }
 
-export const listCloudVersions = (id: number) => apiClient.get<CloudList<CloudVersion>>(`/cloud/files/${id}/versions`)
+export const listCloudVersions = (id: number) =>
+  apiClient.get<CloudList<CloudVersion>>(`/cloud/files/${id}/versions`)
 export const restoreCloudVersion = (id: number, versionNo: number) =>
   apiClient.post(`/cloud/files/${id}/versions/${versionNo}/restore`)
 export const getCloudPermissions = (id: number) =>

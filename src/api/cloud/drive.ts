@@ -1,36 +1,13 @@
 import { apiClient, idPath, type PageQuery } from '@/api/client'
+import type { CloudEntry, CloudPage, CloudPermissionFlags, CloudRole } from '@/utils/cloud/records'
 import type { PersonInfo } from '@/utils/person'
 
-export type CloudFlag = 'read' | 'download' | 'update' | 'create' | 'delete'
-export type CloudPermissionFlags = Partial<Record<CloudFlag, boolean>>
-export type CloudRole = 'none' | 'viewer' | 'downloader' | 'editor'
+export type * from '@/utils/cloud/records'
+
 export type CloudDocumentType = 'docx' | 'xlsx' | 'pptx' | 'txt' | 'md'
 export type CloudFileCategory = 'recent' | 'personal' | 'company' | 'chat' | 'star' | 'trash'
 export type CloudOperation = 'move' | 'copy' | 'trash' | 'restore' | 'purge'
 export type CloudPerson = PersonInfo & { id: number }
-
-export interface CloudEntry {
-  id: number
-  name: string
-  /** "FOLDER"; anything else is a file. */
-  kind: string
-  extension?: string | null
-  sizeBytes?: number | null
-  versionNo?: number
-  spaceId: number
-  /** "PERSONAL" or "CHAT"; anything else is a company space. */
-  spaceKind?: string
-  parentId: number | null
-  ownerId?: number
-  ownerName?: string
-  star?: boolean
-  permissions?: CloudPermissionFlags
-  canManage?: boolean
-  /** False refuses online editing; absent allows it. */
-  canEdit?: boolean
-  updatedAt?: string | null
-  trashedAt?: string | null
-}
 
 export interface CloudSpaceSettings {
   name: string
@@ -64,16 +41,6 @@ export interface CloudOptions {
   users: CloudPerson[]
   departments: { id: number; name: string }[]
 }
-
-/** The drive's lists come in several shapes: read them with `cloudRecords` and `cloudTotal`. */
-export interface CloudPage<Row> {
-  records?: Row[]
-  list?: Row[]
-  total?: number | string
-  count?: number | string
-}
-
-export type CloudList<Row> = CloudPage<Row> | Row[]
 
 export interface CloudCrumb {
   id: number
@@ -117,18 +84,22 @@ export const listCloudFiles = (params: CloudFileQuery) =>
   apiClient.get<CloudFilePage>('/cloud/files', { params })
 export const getCloudFile = (id: number | string) => apiClient.get<CloudEntry>(`/cloud/files/${idPath(id)}`)
 
-export const createCloudSpace = (space: CloudSpaceSettings) => apiClient.post<CloudSpace>('/cloud/spaces', space)
+export const createCloudSpace = (space: CloudSpaceSettings) =>
+  apiClient.post<CloudSpace>('/cloud/spaces', space)
 export const updateCloudSpace = (id: number, space: CloudSpaceSettings) =>
   apiClient.put<CloudSpace>(`/cloud/spaces/${id}`, space)
 export const deleteCloudSpace = (id: number) => apiClient.delete(`/cloud/spaces/${id}`)
 export const transferCloudSpace = (id: number, userId: number) =>
   apiClient.post(`/cloud/spaces/${id}/transfer`, { userId })
 
-export const createCloudFolder = (folder: CloudPlace & { name: string }) => apiClient.post('/cloud/folders', folder)
+export const createCloudFolder = (folder: CloudPlace & { name: string }) =>
+  apiClient.post('/cloud/folders', folder)
 export const createCloudDocument = (file: CloudPlace & { name: string; type: CloudDocumentType }) =>
   apiClient.post<CloudEntry>('/cloud/documents', file)
-export const renameCloudFile = (id: number, name: string) => apiClient.post(`/cloud/files/${id}/rename`, { name })
-export const starCloudFile = (id: number, star: boolean) => apiClient.post(`/cloud/files/${id}/star`, { star })
+export const renameCloudFile = (id: number, name: string) =>
+  apiClient.post(`/cloud/files/${id}/rename`, { name })
+export const starCloudFile = (id: number, star: boolean) =>
+  apiClient.post(`/cloud/files/${id}/star`, { star })
 export const operateCloudFiles = (request: CloudOperationRequest) =>
   apiClient.post('/cloud/files/operate', request, CLOUD_TRANSFER)
 

@@ -29,9 +29,13 @@ export const openCloudOffice = (id: number, mode: 'edit' | 'view', version?: num
 export const getCloudOfficeSession = (sessionId: string) =>
   apiClient.get<CloudOfficeStatus>(`/cloud/office/${sessionId}`, { silent: true })
 export const saveCloudOffice = (sessionId: string, requestId?: string) =>
-  apiClient.post<CloudOfficeStatus>(`/cloud/office/${sessionId}/save`, requestId ? { requestId } : undefined, {
-    timeout: 45_000,
-  })
+  apiClient.post<CloudOfficeStatus>(
+    `/cloud/office/${sessionId}/save`,
+    requestId ? { requestId } : undefined,
+    {
+      timeout: 45_000,
+    },
+  )
 export const getCloudOfficeRecovery = (sessionId: string) =>
   apiClient.get<Blob>(`/cloud/office/${sessionId}/recovery`, { ...CLOUD_TRANSFER, responseType: 'blob' })
 export const resolveCloudOfficeRecovery = (sessionId: string, action: 'saveCopy' | 'discard') =>

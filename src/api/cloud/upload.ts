@@ -24,7 +24,11 @@ export const createCloudUpload = (request: CloudUploadRequest) =>
 export function uploadCloudChunk(uploadId: string, index: number, chunk: Blob, signal?: AbortSignal) {
   const form = new FormData()
   form.append('file', chunk, 'chunk')
-  return apiClient.put(`/cloud/uploads/${uploadId}/chunks/${index}`, form, { ...CLOUD_TRANSFER, silent: true, signal })
+  return apiClient.put(`/cloud/uploads/${uploadId}/chunks/${index}`, form, {
+    ...CLOUD_TRANSFER,
+    silent: true,
+    signal,
+  })
 }
 
 export const completeCloudUpload = (uploadId: string) =>

@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { AssetCheckResult, AssetCheckStatus } from '@/enums'
 

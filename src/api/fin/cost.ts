@@ -1,4 +1,3 @@
-// @awaited: the demo server doesn't serve all of these yet.
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { CostMethod, CostRunKind, WorkOrderStatus } from '@/enums'
 import type { Period } from '@/utils/fin/period'

@@ -24,7 +24,10 @@ export interface DayAttendance {
 
 export type AttendanceRecord = DayAttendance & EmployeeNames
 
-export type AttendancePayload = Pick<DayAttendance, 'employeeId' | 'workDate' | 'checkIn' | 'checkOut' | 'remark'>
+export type AttendancePayload = Pick<
+  DayAttendance,
+  'employeeId' | 'workDate' | 'checkIn' | 'checkOut' | 'remark'
+>
 
 export interface AttendanceQuery {
   keyword?: string

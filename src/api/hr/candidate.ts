@@ -68,7 +68,8 @@ export const getCandidate = (id: number) => apiClient.get<Candidate>(`/hr/candid
 
 export const createCandidate = (body: CandidatePayload) => apiClient.post<number>('/hr/candidate', body)
 
-export const updateCandidate = (id: number, body: CandidatePayload) => apiClient.put(`/hr/candidate/${id}`, body)
+export const updateCandidate = (id: number, body: CandidatePayload) =>
+  apiClient.put(`/hr/candidate/${id}`, body)
 
 export const deleteCandidates = (ids: number | number[]) => apiClient.delete(`/hr/candidate/${idPath(ids)}`)
 
@@ -78,11 +79,13 @@ export const listInterviews = (candidateId: number) =>
 export const createInterview = (candidateId: number, body: InterviewPayload) =>
   apiClient.post(`/hr/candidate/${candidateId}/interview`, body)
 
-export const updateInterview = (id: number, body: InterviewPayload) => apiClient.put(`/hr/interview/${id}`, body)
+export const updateInterview = (id: number, body: InterviewPayload) =>
+  apiClient.put(`/hr/interview/${id}`, body)
 
 export const offerCandidate = (id: number) => apiClient.post(`/hr/candidate/${id}/offer`)
 
 export const rejectCandidate = (id: number, reason: string) =>
   apiClient.post(`/hr/candidate/${id}/reject`, { reason })
 
-export const hireCandidate = (id: number, body: HirePayload) => apiClient.post(`/hr/candidate/${id}/hire`, body)
+export const hireCandidate = (id: number, body: HirePayload) =>
+  apiClient.post(`/hr/candidate/${id}/hire`, body)

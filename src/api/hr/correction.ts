@@ -102,5 +102,11 @@ export const cancelCorrection = (id: number) => apiClient.post(`/hr/self/correct
 export const approveCorrection = (id: number, decision: CorrectionDecision, mode: CorrectionMode = 'self') =>
   apiClient.post(`${basePath(mode)}/${id}/approve`, decision)
 
-export const downloadCorrectionAttachment = (id: number, attachmentId: number, mode: CorrectionMode = 'self') =>
-  apiClient.get<Blob>(`${basePath(mode)}/${id}/attachments/${attachmentId}/download`, { responseType: 'blob' })
+export const downloadCorrectionAttachment = (
+  id: number,
+  attachmentId: number,
+  mode: CorrectionMode = 'self',
+) =>
+  apiClient.get<Blob>(`${basePath(mode)}/${id}/attachments/${attachmentId}/download`, {
+    responseType: 'blob',
+  })

@@ -49,7 +49,8 @@ export interface LeaveRules {
 export const listLeaves = (params: LeaveQuery & PageQuery) =>
   apiClient.get<PageResult<LeaveApplication>>('/hr/leave', { params })
 
-export const approveLeave = (id: number, body: LeaveDecision) => apiClient.post(`/hr/leave/${id}/approve`, body)
+export const approveLeave = (id: number, body: LeaveDecision) =>
+  apiClient.post(`/hr/leave/${id}/approve`, body)
 
 export const getSelfLeaveRules = () => apiClient.get<LeaveRules>('/hr/self/leave-rules')
 

@@ -44,6 +44,7 @@ export interface PayrollItem extends PayrollAdjustment {
 
 /** An item as its employee gets it. */
 export interface Payslip extends PayrollItem {
+  payrollStatus: PayrollStatus
   period: number
   payDate: string | null
 }
@@ -99,6 +100,7 @@ export const unconfirmPayroll = (id: number) => apiClient.post(`/hr/payroll/${id
 
 export const createPayrollAccrual = (id: number) => apiClient.post(`/hr/payroll/${id}/accrual`)
 
-export const createPayrollPayment = (id: number, body: PayrollPayment) => apiClient.post(`/hr/payroll/${id}/pay`, body)
+export const createPayrollPayment = (id: number, body: PayrollPayment) =>
+  apiClient.post(`/hr/payroll/${id}/pay`, body)
 
 export const deletePayroll = (id: number) => apiClient.delete(`/hr/payroll/${id}`)

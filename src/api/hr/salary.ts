@@ -40,7 +40,10 @@ export interface SalaryQuery {
   missing?: boolean
 }
 
-export interface SalaryHistoryEntry extends Pick<SalaryTerms, 'baseSalary' | 'postAllowance' | 'socialBase' | 'remark'> {
+export interface SalaryHistoryEntry extends Pick<
+  SalaryTerms,
+  'baseSalary' | 'postAllowance' | 'socialBase' | 'remark'
+> {
   id: number
   effectiveDate: string
 }

@@ -29,7 +29,8 @@ export interface SocialScheme extends SocialSchemePayload {
 
 export const listSocialSchemes = () => apiClient.get<SocialScheme[]>('/hr/social-scheme')
 
-export const createSocialScheme = (body: SocialSchemePayload) => apiClient.post<number>('/hr/social-scheme', body)
+export const createSocialScheme = (body: SocialSchemePayload) =>
+  apiClient.post<number>('/hr/social-scheme', body)
 
 export const updateSocialScheme = (id: number, body: SocialSchemePayload) =>
   apiClient.put(`/hr/social-scheme/${id}`, body)

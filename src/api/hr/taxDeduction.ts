@@ -26,9 +26,11 @@ export interface TaxDeductionQuery {
 export const listTaxDeductions = (params: TaxDeductionQuery & PageQuery) =>
   apiClient.get<PageResult<TaxDeduction>>('/hr/tax-deduction', { params })
 
-export const createTaxDeduction = (body: TaxDeductionPayload) => apiClient.post<number>('/hr/tax-deduction', body)
+export const createTaxDeduction = (body: TaxDeductionPayload) =>
+  apiClient.post<number>('/hr/tax-deduction', body)
 
 export const updateTaxDeduction = (id: number, body: TaxDeductionPayload) =>
   apiClient.put(`/hr/tax-deduction/${id}`, body)
 
-export const deleteTaxDeductions = (ids: number | number[]) => apiClient.delete(`/hr/tax-deduction/${idPath(ids)}`)
+export const deleteTaxDeductions = (ids: number | number[]) =>
+  apiClient.delete(`/hr/tax-deduction/${idPath(ids)}`)

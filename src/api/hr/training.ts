@@ -45,7 +45,8 @@ export interface TrainingRecord extends TrainingResult {
 }
 
 /** A training that an employee was enrolled in. */
-export interface TrainingHistoryEntry extends TrainingResult, Pick<Training, 'category' | 'startDate' | 'hours' | 'status'> {
+export interface TrainingHistoryEntry
+  extends TrainingResult, Pick<Training, 'category' | 'startDate' | 'hours' | 'status'> {
   trainingTitle: string
 }
 
@@ -54,7 +55,8 @@ export const listTrainings = (params: TrainingQuery & PageQuery) =>
 
 export const getTraining = (id: number) => apiClient.get<Training>(`/hr/training/${id}`)
 
-export const listTrainingRecords = (id: number) => apiClient.get<TrainingRecord[]>(`/hr/training/${id}/records`)
+export const listTrainingRecords = (id: number) =>
+  apiClient.get<TrainingRecord[]>(`/hr/training/${id}/records`)
 
 export const createTraining = (body: TrainingPayload) => apiClient.post<number>('/hr/training', body)
 

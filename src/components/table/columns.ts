@@ -12,6 +12,8 @@ type Permission = string | string[]
 export interface RowAction<Row> {
   text: string
   icon?: Component
+  /** Shows when the pointer rests on the button. */
+  tip?: string
   perm?: Permission
   /** The rows that have this button. */
   when?: (row: Row) => unknown
@@ -66,9 +68,9 @@ export function actionColumn<Row extends object>(actions: RowAction<Row>[]): Tab
     width: leastWidth(allowed.filter(({ when }) => !when)),
     render: (_, row) =>
       allowed.map(
-        ({ text, icon, when, disabled, danger, run }, key) =>
+        ({ text, icon, tip, when, disabled, danger, run }, key) =>
           (!when || Boolean(when(row))) &&
-          h(TextButton, { key, danger, disabled: disabled?.(row), onClick: () => run(row) }, () =>
+          h(TextButton, { key, danger, title: tip, disabled: disabled?.(row), onClick: () => run(row) }, () =>
             icon ? [h(icon, { 'aria-hidden': true }), ' ', text] : text,
           ),
       ),

@@ -48,7 +48,8 @@ export function arrangeColumns(
 
   const arrange = (column: TableColumn): TableColumn => {
     if (column.children?.length) return { ...column, children: column.children.map(arrange) }
-    if (!isActionColumn(column)) return withKitRender(withSorter(column))
+    if (!isActionColumn(column))
+      return withKitRender(withSorter(space.isMobile ? unpinnedIfWide(column) : column))
     const sized = space.isMobile
       ? phoneActions(column, space.tableWidth)
       : desktopActions(column, space.actionWidth)
@@ -81,6 +82,10 @@ function shareRoom(arranged: { columns: ArrangedColumn[]; scroll: TableScroll | 
     scroll: { ...scroll, x: Math.max(scroll.x, widthOf(columns)) },
   }
 }
+
+/** Between a wide pinned column and the buttons, a phone would have no room for the others. */
+const unpinnedIfWide = (column: TableColumn): TableColumn =>
+  column.fixed && Number(column.width) > 150 ? { ...column, fixed: undefined } : column
 
 /** The columns' widths together. */
 export function widthOf<Row extends object>(columns: readonly TableColumn<Row>[], unsized = 0): number {

@@ -13,11 +13,7 @@ test('shows the newest request asked for, and offers another try after a failure
   vi.mocked(getCorrection)
     .mockReturnValueOnce(slow.promise)
     .mockRejectedValueOnce(Object.assign(new Error('网络连接失败'), { handled: true }))
-  const body = { props: ['record'], template: '<b>{{ record.correctionNo }}</b>' }
-  const preview = mount(CorrectionWorkflowPreview, {
-    props: { id: 1 },
-    global: { stubs: { CorrectionDetailBody: body } },
-  })
+  const preview = mount(CorrectionWorkflowPreview, { props: { id: 1 } })
   await preview.setProps({ id: 2 })
   slow.resolve(correction(1))
   await flushPromises()
@@ -26,5 +22,5 @@ test('shows the newest request asked for, and offers another try after a failure
   vi.mocked(getCorrection).mockResolvedValueOnce(correction(2))
   await preview.get('button').trigger('click')
   await flushPromises()
-  expect(preview.text()).toBe('BK2')
+  expect(preview.text()).toContain('BK2')
 })

@@ -169,7 +169,7 @@ test('a sample document shows each kind of value', () => {
   const slip = buildSamplePrintDocument(printTemplatesByKey['hr.payslip']!)
   expect([slip.slip, slip.fields.length, slip.rows, slip.signs, 'note' in slip]).toEqual([
     true,
-    19,
+    20,
     [],
     [],
     false,

@@ -28,7 +28,7 @@ export default {
   applicant: '申请人',
   requestedAt: '申请时间',
   original: '原始记录',
-  target: '申请时间点',
+  target: '拟修正时间',
   checkIn: '上班',
   checkOut: '下班',
   missing: '未打卡',

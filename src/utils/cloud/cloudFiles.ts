@@ -1,4 +1,4 @@
-import type { CloudEntry, CloudFlag, CloudList, CloudPermissionFlags, CloudRole } from '../../api/cloud/drive'
+import type { CloudEntry, CloudFlag, CloudList, CloudPermissionFlags, CloudRole } from './records'
 
 const MIB = 1024 * 1024
 export const CLOUD_UPLOAD_MAX_BYTES = 500 * MIB
@@ -49,7 +49,9 @@ export function mayEditContent(entry: AnyEntry): boolean {
 
 /** The roles that can be granted on it, or asked for. */
 export function grantableRoles(entry: AnyEntry): CloudRole[] {
-  return isCloudFolder(entry) || canEditOnline(entry) ? ['viewer', 'downloader', 'editor'] : ['viewer', 'downloader']
+  return isCloudFolder(entry) || canEditOnline(entry)
+    ? ['viewer', 'downloader', 'editor']
+    : ['viewer', 'downloader']
 }
 
 /** The category under which its folders are browsed. */
@@ -72,7 +74,11 @@ export function cloudTotal(answer: CloudList<unknown> | null | undefined): numbe
   return Number(total ?? cloudRecords(answer).length)
 }
 
-export function uploadPercent(task: { file: { size: number }; completedBytes?: number; state: string }): number {
+export function uploadPercent(task: {
+  file: { size: number }
+  completedBytes?: number
+  state: string
+}): number {
   if (!task.file.size) return task.state === 'done' ? 100 : 0
   return Math.min(100, Math.floor(((task.completedBytes ?? 0) * 100) / task.file.size))
 }

@@ -1,5 +1,3 @@
-import type { CloudChatTarget } from '@/api/cloud/chat'
-
 export const CLOUD_FILE_CONTENT_TYPE = 'x.oa.cloud.file'
 
 const REFERENCE = /^[\w-]{1,80}$/
@@ -11,6 +9,12 @@ export interface CloudFileCard {
   schemaVersion?: unknown
   reference?: unknown
   text?: unknown
+}
+
+export interface CloudChatTarget {
+  conversationType: 'GROUP' | 'PRIVATE'
+  /** The chat service's id of the group or the peer. */
+  targetId: string
 }
 
 interface AnyMessage {
@@ -42,7 +46,9 @@ export function buildCloudReferenceLink(reference: { id?: string } | null | unde
   return REFERENCE.test(id) ? `/cloud/index?reference=${encodeURIComponent(id)}` : ''
 }
 
-export function resolveCloudChatTarget(conversation: AnyConversation | null | undefined): CloudChatTarget | null {
+export function resolveCloudChatTarget(
+  conversation: AnyConversation | null | undefined,
+): CloudChatTarget | null {
   if (!conversation) return null
   const isGroup = Boolean(conversation.groupId) || conversation.conversationType === 2
   const targetId = String(conversation.groupId || conversation.targetId)

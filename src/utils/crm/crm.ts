@@ -74,3 +74,9 @@ export const blanksAsNull = <Fields extends object>(fields: Fields): Fields =>
   Object.fromEntries(
     Object.entries(fields).map(([name, value]) => [name, value === '' ? null : (value ?? null)]),
   ) as Fields
+
+/** Of a form that was filled from a whole record, only the fields that the blank one has. */
+export const pickFields = <Fields extends object>(form: NoInfer<Fields>, blank: Fields): Fields =>
+  blanksAsNull(
+    Object.fromEntries(Object.keys(blank).map((name) => [name, form[name as keyof Fields]])) as Fields,
+  )

@@ -3,31 +3,25 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
 import type {
   CompanySignature,
+  ContractKind,
   PartySignature,
   PublicContractView,
   SigningLink,
   SigningRecord,
 } from '../../../../src/api/scm/contractSigning.ts'
-import { depts } from '../../../access.ts'
 import { FileAnswer, NotFound, Refusal } from '../../../answers.ts'
 import { addDays, day, now } from '../../../clock.ts'
-import { defineModule, type Call } from '../../../module.ts'
-import { round2 } from '../../../money.ts'
+import { defineModule, type Api, type Call } from '../../../module.ts'
 import { notify } from '../../../records.ts'
 import { defineTable, type Database } from '../../../state.ts'
-import {
-  expectStatus,
-  purchaseContracts,
-  showContract,
-  showContractLines,
-  type StoredPurchaseContract as Contract,
-} from '../contracts.ts'
+import { expectStatus, purchaseContracts } from '../contracts.ts'
+import { KINDS, paperOf, type Contract } from './kinds.ts'
 import { renderContract, type Paper, type Signature } from './pdf.ts'
 import { checkSignaturePicture } from './picture.ts'
-import { ITEMS_HEAD, templateFor } from './templates.ts'
 
 interface StoredLink {
   id: number
+  kind: ContractKind
   contractId: number
   /** The token itself is only in the link. */
   tokenDigest: string
@@ -50,46 +44,10 @@ const statusOf = ({ status, expiresTime }: StoredLink): SigningRecord['status'] 
   status === 'PENDING' && expiresTime < now() ? 'EXPIRED' : status
 
 /** The newest first. */
-const linksOf = (db: Database, { id }: Contract) =>
+const linksOf = (db: Database, kind: ContractKind, { id }: Contract) =>
   db(signingLinks)
-    .rows.filter(({ contractId }) => contractId === id)
+    .rows.filter((link) => link.kind === kind && link.contractId === id)
     .toReversed()
-
-const figure = (value: number | null, least = 2) =>
-  value?.toLocaleString('en-US', { minimumFractionDigits: least, maximumFractionDigits: least ? 4 : 2 }) ??
-  '—'
-
-function paperOf(db: Database, contract: Contract, templateId?: number, company?: Signature): Paper {
-  const shown = showContract(db, contract)
-  const values = {
-    contractNo: shown.contractNo,
-    contractName: shown.name,
-    startDate: shown.startDate,
-    endDate: shown.endDate || '长期',
-    sourceOrderNo: shown.sourceOrderNo ?? '—',
-    companyName: db(depts).rows[0]!.name,
-    partnerName: shown.supplierName,
-    companySigner: company?.name ?? '',
-    companySignedTime: company?.time ?? '',
-    currency: shown.currency,
-    totalAmount: figure(shown.totalAmount),
-    amountLimit: figure(shown.amountLimit),
-    wholeDiscount: figure(shown.wholeDiscount),
-    paymentDays: figure(shown.paymentDays, 0),
-    paymentTerms: shown.paymentTerms ?? '—',
-    terms: shown.terms ?? '无',
-    remark: shown.remark ?? '',
-  }
-  const items = showContractLines(db, contract).map(({ qtyLimit, price, ...line }, index) => [
-    String(index + 1),
-    `${line.materialCode} ${line.materialName}`,
-    qtyLimit == null ? '不限' : `${qtyLimit} ${line.unit}`,
-    figure(price),
-    `${line.taxRate}%`,
-    figure(qtyLimit == null ? null : round2(qtyLimit * price)),
-  ])
-  return { template: templateFor(db, 'PURCHASE', templateId), values, items: [ITEMS_HEAD, ...items], company }
-}
 
 function signatureOf({ signerName, signature }: { signerName?: unknown; signature?: unknown }): Signature {
   const name = typeof signerName === 'string' ? signerName.trim() : ''
@@ -97,19 +55,26 @@ function signatureOf({ signerName, signature }: { signerName?: unknown; signatur
   return { name, time: now(), picture: checkSignaturePicture(signature) }
 }
 
-function revokeLinks(db: Database, contract: Contract): void {
-  for (const link of linksOf(db, contract)) if (statusOf(link) === 'PENDING') link.status = 'REVOKED'
+export function revokeLinks(db: Database, kind: ContractKind, contract: Contract): void {
+  for (const link of linksOf(db, kind, contract)) if (statusOf(link) === 'PENDING') link.status = 'REVOKED'
 }
 
 /** The link's address begins below the site's origin. */
-function invite(db: Database, contract: Contract, paper: Paper, validDays: number): SigningLink {
+function invite(
+  db: Database,
+  kind: ContractKind,
+  contract: Contract,
+  paper: Paper,
+  validDays: number,
+): SigningLink {
   if (!Number.isInteger(validDays) || validDays < 1 || validDays > 30) {
     throw new Refusal('链接有效天数须在 1 到 30 之间', 'A link is valid for 1 to 30 days')
   }
-  revokeLinks(db, contract)
+  revokeLinks(db, kind, contract)
   const token = randomBytes(24).toString('base64url')
   const expiresTime = addDays(day(), validDays) + now().slice(10)
   db(signingLinks).insert({
+    kind,
     contractId: contract.id,
     tokenDigest: digest(token),
     status: 'PENDING',
@@ -121,20 +86,15 @@ function invite(db: Database, contract: Contract, paper: Paper, validDays: numbe
 }
 
 /** For pages and tests that begin with the other party: the company has signed, without a picture. */
-export function inviteToSign(db: Database, contract: Contract): string {
+export function inviteToSign(db: Database, contract: Contract, kind: ContractKind = 'purchase'): string {
   const company = { name: contract.createByName, time: now(), picture: null }
-  return invite(db, contract, paperOf(db, contract, undefined, company), 7).url
+  return invite(db, kind, contract, paperOf(db, kind, contract.id, undefined, company), 7).url
 }
 
 const withOrigin = ({ headers, protocol, host }: FastifyRequest, link: SigningLink): SigningLink => ({
   ...link,
   url: (headers.origin ?? `${protocol}://${host}`) + link.url,
 })
-
-function contractOf({ db, params, id }: Pick<Call, 'db' | 'params' | 'id'>): Contract {
-  if (params.kind !== 'purchase') throw new NotFound()
-  return db(purchaseContracts).get(id)
-}
 
 function linkOf(db: Database, token: unknown): StoredLink {
   const wanted = digest(String(token))
@@ -166,17 +126,81 @@ function signAsParty(db: Database, link: StoredLink, body: PartySignature): void
   if (body.snapshotDigest !== snapshotDigest(link)) {
     throw new Refusal('合同内容已变化，请重新打开链接', 'The contract has changed; open the link again')
   }
-  const contract = db(purchaseContracts).get(link.contractId)
+  const { name, path, contract: contractOf } = KINDS[link.kind]
+  const contract = contractOf(db, link.contractId)
   expectStatus(contract, 'PARTY_SIGN')
   link.paper = { ...link.paper, party: signatureOf(body) }
   link.status = 'SIGNED'
   contract.status = 'ACTIVE'
-  const title = `采购合同 ${contract.contractNo} 已由对方签署`
-  notify(db, [contract.createBy], { title, category: 'REMIND', link: `/scm/contract?id=${contract.id}` })
+  const title = `${name} ${contract.contractNo} 已由对方签署`
+  notify(db, [contract.createBy], { title, category: 'REMIND', link: `${path}?id=${contract.id}` })
 }
 
-const BASE = '/scm/contract-signing/:kind/:id'
-const needs = (action: string) => ({ perm: `scm:contract:${action}` })
+function serveCompany({ db, get, post }: Api, kind: ContractKind): void {
+  const { perms, readPerm } = KINDS[kind]
+  const base = `/scm/contract-signing/${kind}/:id`
+  const needs = (action: string) => ({ perm: `${perms}:${action}` })
+  const contractOf = ({ id }: { id: number }) => KINDS[kind].contract(db, id)
+
+  get<SigningRecord[]>(
+    base,
+    (call) =>
+      linksOf(db, kind, contractOf(call)).map((link) => ({
+        id: link.id,
+        status: statusOf(link),
+        signerName: link.paper.party?.name ?? null,
+        signedTime: link.paper.party?.time ?? null,
+        expiresTime: link.expiresTime,
+      })),
+    { perm: readPerm },
+  )
+  get(
+    `${base}/:recordId/pdf`,
+    (call) => {
+      const link = linksOf(db, kind, contractOf(call)).find(({ id }) => id === Number(call.params.recordId))
+      if (!link) throw new NotFound()
+      return asFile(link.paper)
+    },
+    { perm: readPerm },
+  )
+  get(
+    `${base}/preview`,
+    (call) => asFile(paperOf(db, kind, call.id, Number(call.query.templateId))),
+    needs('sign'),
+  )
+  post<SigningLink, CompanySignature>(
+    `${base}/company`,
+    (call) => {
+      const contract = contractOf(call)
+      expectStatus(contract, 'COMPANY_SIGN')
+      const paper = paperOf(db, kind, contract.id, call.body.templateId, signatureOf(call.body))
+      return withOrigin(call.request, invite(db, kind, contract, paper, call.body.validDays))
+    },
+    needs('sign'),
+  )
+  post<SigningLink, { validDays: number }>(
+    `${base}/invite`,
+    (call) => {
+      const contract = contractOf(call)
+      expectStatus(contract, 'PARTY_SIGN')
+      const { paper } = linksOf(db, kind, contract)[0]!
+      return withOrigin(call.request, invite(db, kind, contract, paper, call.body.validDays))
+    },
+    needs('invite'),
+  )
+  post(`${base}/revoke`, (call) => revokeLinks(db, kind, contractOf(call)), needs('invite'))
+  post(
+    `${base}/revise`,
+    (call) => {
+      const contract = contractOf(call)
+      expectStatus(contract, 'COMPANY_SIGN', 'PARTY_SIGN')
+      revokeLinks(db, kind, contract)
+      Object.assign(contract, { status: 'DRAFT', flowInstanceId: null })
+    },
+    needs('edit'),
+  )
+}
+
 const OPEN = { open: true }
 
 export default defineModule({
@@ -188,64 +212,10 @@ export default defineModule({
         db(purchaseContracts).rows.find(({ status }) => status.endsWith('_SIGN'))!,
       ),
   },
-  routes({ db, get, post }) {
-    get<SigningRecord[]>(
-      BASE,
-      (call) =>
-        linksOf(db, contractOf(call)).map((link) => ({
-          id: link.id,
-          status: statusOf(link),
-          signerName: link.paper.party?.name ?? null,
-          signedTime: link.paper.party?.time ?? null,
-          expiresTime: link.expiresTime,
-        })),
-      needs('list'),
-    )
-    get(
-      `${BASE}/:recordId/pdf`,
-      (call) => {
-        const link = linksOf(db, contractOf(call)).find(({ id }) => id === Number(call.params.recordId))
-        if (!link) throw new NotFound()
-        return asFile(link.paper)
-      },
-      needs('list'),
-    )
-    get(
-      `${BASE}/preview`,
-      (call) => asFile(paperOf(db, contractOf(call), Number(call.query.templateId))),
-      needs('sign'),
-    )
-    post<SigningLink, CompanySignature>(
-      `${BASE}/company`,
-      (call) => {
-        const contract = contractOf(call)
-        expectStatus(contract, 'COMPANY_SIGN')
-        const paper = paperOf(db, contract, call.body.templateId, signatureOf(call.body))
-        return withOrigin(call.request, invite(db, contract, paper, call.body.validDays))
-      },
-      needs('sign'),
-    )
-    post<SigningLink, { validDays: number }>(
-      `${BASE}/invite`,
-      (call) => {
-        const contract = contractOf(call)
-        expectStatus(contract, 'PARTY_SIGN')
-        const { paper } = linksOf(db, contract)[0]!
-        return withOrigin(call.request, invite(db, contract, paper, call.body.validDays))
-      },
-      needs('invite'),
-    )
-    post(`${BASE}/revoke`, (call) => revokeLinks(db, contractOf(call)), needs('invite'))
-    post(
-      `${BASE}/revise`,
-      (call) => {
-        const contract = contractOf(call)
-        expectStatus(contract, 'COMPANY_SIGN', 'PARTY_SIGN')
-        revokeLinks(db, contract)
-        Object.assign(contract, { status: 'DRAFT', flowInstanceId: null })
-      },
-      needs('edit'),
-    )
+  routes(api) {
+    const { db, post } = api
+    serveCompany(api, 'purchase')
+    serveCompany(api, 'sales')
 
     post<PublicContractView>(
       '/contract-sign/open',

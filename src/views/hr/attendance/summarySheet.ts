@@ -1,4 +1,8 @@
-import { listAttendanceSummary, type AttendanceSummaryQuery, type AttendanceSummaryRow } from '@/api/hr/attendance'
+import {
+  listAttendanceSummary,
+  type AttendanceSummaryQuery,
+  type AttendanceSummaryRow,
+} from '@/api/hr/attendance'
 import type { DictItem } from '@/api/system/dict'
 import { useDictStore } from '@/stores/dict'
 import { message } from '@/ui'
@@ -39,7 +43,11 @@ export const summaryFigures = (leaveTypes: readonly DictItem[]): SummaryFigure[]
   { ...figure('overtimeHours', 'hr.attendance.col.overtime'), sparse: true },
 ]
 
-export async function exportAttendanceSummary({ period, deptId, keyword }: AttendanceSummaryQuery): Promise<void> {
+export async function exportAttendanceSummary({
+  period,
+  deptId,
+  keyword,
+}: AttendanceSummaryQuery): Promise<void> {
   const [rows, leaveTypes] = await Promise.all([
     listAttendanceSummary({ period, deptId, keyword: keyword?.trim() || undefined }),
     useDictStore().load('hr_leave_type'),
@@ -56,6 +64,12 @@ export async function exportAttendanceSummary({ period, deptId, keyword }: Atten
       { title: translate('hr.attendance.summaryDept'), width: 24 },
       ...figures.map(({ title }) => ({ title })),
     ],
-    rows.map((row) => [month, row.empNo ?? '', row.employeeName, row.deptName ?? '', ...figures.map(({ of }) => of(row))]),
+    rows.map((row) => [
+      month,
+      row.empNo ?? '',
+      row.employeeName,
+      row.deptName ?? '',
+      ...figures.map(({ of }) => of(row)),
+    ]),
   )
 }

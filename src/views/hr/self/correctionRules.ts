@@ -17,7 +17,10 @@ export interface CorrectionTimes {
 type Clock = Partial<Pick<ClockContext, 'serverTime' | 'workDate' | 'checkInMissing' | 'checkOutMissing'>>
 
 /** Today's punches may still come, so their lack is nothing to correct yet. */
-export function needsCorrection({ date, absent, attendance, workday }: SelfCalendarDay, today: string): boolean {
+export function needsCorrection(
+  { date, absent, attendance, workday }: SelfCalendarDay,
+  today: string,
+): boolean {
   if (date > today) return false
   return absent || (attendance ? attendance.status !== AttendanceStatus.NORMAL : workday && date < today)
 }

@@ -28,5 +28,9 @@ export function leaveHoursEstimate(
   return Math.min(Math.max(worked, 0.5), dayHours)
 }
 
-export const canCancelLeave = ({ status, startTime }: Pick<LeaveApplication, 'status' | 'startTime'>): boolean =>
-  status === LeaveStatus.APPROVING || (status === LeaveStatus.APPROVED && zonedDate(startTime).isAfter(zonedDate()))
+export const canCancelLeave = ({
+  status,
+  startTime,
+}: Pick<LeaveApplication, 'status' | 'startTime'>): boolean =>
+  status === LeaveStatus.APPROVING ||
+  (status === LeaveStatus.APPROVED && zonedDate(startTime).isAfter(zonedDate()))

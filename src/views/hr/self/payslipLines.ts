@@ -23,7 +23,10 @@ export function payslipLines(slip: Payslip): PayslipLine[] {
     plain('otherBonus'),
     {
       ...deducted('attendanceDeduct'),
-      note: translate('hr.self.deductDetail', { absent: toNumber(slip.absentDays), late: toNumber(slip.lateCount) }),
+      note: translate('hr.self.deductDetail', {
+        absent: toNumber(slip.absentDays),
+        late: toNumber(slip.lateCount),
+      }),
     },
     { ...plain('grossPay'), isTotal: true },
     deducted('socialPersonal'),

@@ -1,4 +1,9 @@
 import { pagerItem } from '@/composables/useTable'
 
 /** Cuts a list that came whole into pages of ten. */
-export const shortPager = { pageSize: 10, showSizeChanger: false, hideOnSinglePage: true, itemRender: pagerItem }
+export const shortPager = {
+  pageSize: 10,
+  showSizeChanger: false,
+  hideOnSinglePage: true,
+  itemRender: pagerItem,
+}

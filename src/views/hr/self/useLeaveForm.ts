@@ -52,7 +52,9 @@ export function useLeaveForm(onSuccess: () => void) {
 
   const hours = computed(() => {
     const { kind, range, hours: typed } = form.value
-    return typed === undefined ? leaveHoursEstimate(kind, range, workdays.data.value, leaveRules.value) : typed
+    return typed === undefined
+      ? leaveHoursEstimate(kind, range, workdays.data.value, leaveRules.value)
+      : typed
   })
 
   watch(

@@ -15,7 +15,9 @@ import { roundTo, toNumber } from '@/utils/number'
 export function useSelfRecords() {
   /** Outlasts a failed reload, which would otherwise take the whole page with it. */
   const profile = shallowRef<SelfProfile>()
-  const profileLoader = useLoader(getSelfProfile, undefined, { onLoaded: (loaded) => (profile.value = loaded) })
+  const profileLoader = useLoader(getSelfProfile, undefined, {
+    onLoaded: (loaded) => (profile.value = loaded),
+  })
   const isEmployee = computed(() => Boolean(profile.value?.employee))
   const annualLeft = computed(() =>
     Math.max(0, roundTo(toNumber(profile.value?.annualDays) - toNumber(profile.value?.annualUsedDays), 1)),

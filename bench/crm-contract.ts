@@ -1,0 +1,26 @@
+import { actor } from '../demo-server/access.ts'
+import { draftSalesContract } from '../demo-server/modules/crm/contractBook.ts'
+import { materials } from '../demo-server/modules/wms/catalogue.ts'
+import type { Case } from '../scripts/bench/visit.ts'
+
+const LINES = '.contract-lines .ant-table-row'
+
+export default [
+  {
+    name: 'a sales contract of 200 lines',
+    async run(visit) {
+      const { page, server } = visit
+      const items = server
+        .db(materials)
+        .rows.slice(0, 200)
+        .map(({ id }) => ({ materialId: id, qtyLimit: 100, price: 25, taxRate: 13 }))
+      draftSalesContract(actor(server.db, 'sales'), { name: '年度供货合同', customerId: 2, items })
+      await visit.open('/crm/contract')
+      const edit = page.getByRole('button', { name: '编辑' }).first()
+      await visit.untilShown('click until it can be edited', () => edit.click(), LINES)
+      await visit.keystroke(page.getByRole('textbox', { name: '合同名称' }))
+      await visit.keystroke(page.getByRole('spinbutton', { name: '数量' }).first())
+      await visit.scroll(page.locator(LINES))
+    },
+  },
+] satisfies Case[]

@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest'
+import type { SalesContract } from '../../../src/api/crm/contract.ts'
+import { actor } from '../../access.ts'
+import { day } from '../../clock.ts'
+import { startServer } from '../../testing.ts'
+import { approveOrder, placeOrder } from '../scm/orderBook.ts'
+import { materialByCode } from '../scm/pricing.ts'
+import { inviteToSign } from '../scm/signing/signing.ts'
+import { allocateToPlans } from './collections.ts'
+import { salesContracts } from './contractBook.ts'
+
+it('pays the earliest installment first', () => {
+  const plans = [30, -1, 10].map((days) => ({ planDate: day(days), amount: 0.1, remark: null }))
+  const statuses = (collected: number) => allocateToPlans(plans, collected).map((plan) => plan.collectStatus)
+  expect(statuses(0.05)).toEqual(['OVERDUE', 'PENDING', 'PENDING'])
+  expect(statuses(0.15)).toEqual(['RECEIVED', 'PARTIAL', 'PENDING'])
+  expect(statuses(0.3)).toEqual(['RECEIVED', 'RECEIVED', 'RECEIVED'])
+})
+
+it("keeps an order's amounts in the contract made of it, and frees the order when that is deleted", async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('sales')
+  const by = actor(server.db, 'sales')
+  const items = [{ materialId: materialByCode(server.db, 'THB-200').id, qty: 3, price: 200 }]
+  const order = placeOrder(by, 'sales', { partnerId: 2, wholeDiscount: 10, items, promotions: 'none' })
+  approveOrder(by, 'sales', order)
+
+  const { data: id } = await call<number>(`POST /crm/contract/from-order/${order.id}`)
+  expect((await call(`POST /crm/contract/from-order/${order.id}`)).code).toBe(400)
+  const read = async () => (await call<SalesContract>(`GET /crm/contract/${id}`)).data
+  const made = await read()
+  await call(`PUT /crm/contract/${id}`, { ...made, name: 'Edited', items: [{ ...made.items[0], price: 1 }] })
+  expect(await read()).toMatchObject({
+    name: 'Edited',
+    amount: 590,
+    items: [{ amount: 590, remainingQty: 0 }],
+  })
+
+  await call(`DELETE /crm/contract/${id}`)
+  expect(order).toMatchObject({ salesContractId: null, items: [{ salesContractItemId: null }] })
+})
+
+it('keeps sales contracts from buyers, and ends the signing link of a closed one', async () => {
+  const { server, call, signIn } = await startServer()
+  const contract = server.db(salesContracts).rows.find(({ status }) => status === 'COMPANY_SIGN')!
+  const token = inviteToSign(server.db, contract, 'sales').split('#token=')[1]
+
+  await signIn('buyer')
+  expect((await call(`POST /scm/contract-signing/sales/${contract.id}/revoke`)).code).toBe(403)
+  expect((await call('POST /contract-sign/open', { token })).code).toBe(200)
+  await signIn('sales')
+  await call(`POST /crm/contract/${contract.id}/close`, {})
+  expect((await call('POST /contract-sign/open', { token })).msg).toBe('签署链接已撤回')
+})

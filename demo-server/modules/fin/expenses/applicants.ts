@@ -1,0 +1,39 @@
+// Claims and loans belong to those who ask for them; whoever pays them may act for everybody.
+import { users, type Actor } from '../../../access.ts'
+import { Forbidden, Refusal } from '../../../answers.ts'
+import type { Call } from '../../../module.ts'
+
+type Kind = 'claim' | 'loan'
+type Caller = Pick<Call, 'user' | 'can'>
+
+interface Applicant {
+  userId: number | null
+  deptId: number | null
+}
+
+export const maySee = ({ user, can }: Caller, { userId }: { userId: number }): boolean =>
+  userId === user.id || ['fin:claim:pay', 'fin:loan:pay', 'fin:analysis:list'].some(can)
+
+export function visible<T extends { userId: number }>(call: Caller, record: T): T {
+  if (!maySee(call, record)) throw new Forbidden()
+  return record
+}
+
+export function ownDraft<T extends { userId: number; status: string }>(call: Caller, kind: Kind, record: T): T {
+  if (record.userId !== call.user.id && !call.can(`fin:${kind}:pay`)) throw new Forbidden()
+  expectStatus(record, 'DRAFT')
+  return record
+}
+
+/** The request's body, without the person and department that its sender may not choose. */
+export const asAllowed = <Body extends Applicant>({ can, body }: Call<Body>, kind: Kind): Body =>
+  can(`fin:${kind}:pay`) ? body : { ...body, userId: null, deptId: null }
+
+export function applicantOf({ db, user }: Actor, { userId, deptId }: Applicant) {
+  const person = userId ? db(users).get(userId) : user
+  return { userId: person.id, deptId: deptId ?? person.deptId }
+}
+
+export function expectStatus({ status }: { status: string }, wanted: string): void {
+  if (status !== wanted) throw new Refusal('单据当前状态不能执行此操作', 'Its status does not allow this')
+}

@@ -1,0 +1,33 @@
+import type { BudgetPayload } from '../../../../src/api/fin/budget.ts'
+import { accounts } from '../../../books/accounts.ts'
+import { vouchers, type StoredVoucher } from '../../../books/vouchers.ts'
+import { round2 } from '../../../money.ts'
+import { defineTable, type Database, type Row } from '../../../state.ts'
+import { isWithinDept } from '../../hr/staff.ts'
+
+export type StoredBudget = Row & BudgetPayload
+
+export const budgets = defineTable<StoredBudget>()
+
+/** A budget covers its account's subaccounts and its department's branches. */
+export const covers = (db: Database, budget: StoredBudget, accountId: number, deptId?: number | null) =>
+  db(accounts).get(accountId).code.startsWith(db(accounts).get(budget.accountId).code) &&
+  (!budget.deptId || isWithinDept(db, deptId ?? null, budget.deptId))
+
+/** What the vouchers that count have booked on the budget, month by month. */
+export function actualsOf(
+  db: Database,
+  budget: StoredBudget,
+  counts: (voucher: StoredVoucher) => boolean,
+): number[] {
+  const sign = db(accounts).get(budget.accountId).direction === 'DEBIT' ? 1 : -1
+  const months = budget.months.map(() => 0)
+  for (const voucher of db(vouchers).rows) {
+    const { period, sourceType, entries } = voucher
+    if (Math.floor(period / 100) !== budget.budgetYear || sourceType === 'CLOSE' || !counts(voucher)) continue
+    for (const { accountId, deptId, debit, credit } of entries) {
+      if (covers(db, budget, accountId, deptId)) months[(period % 100) - 1]! += sign * (debit - credit)
+    }
+  }
+  return months.map(round2)
+}

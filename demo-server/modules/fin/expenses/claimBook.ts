@@ -1,0 +1,146 @@
+import type {
+  ExpenseClaim,
+  ExpenseClaimItemPayload,
+  ExpenseClaimPayload,
+} from '../../../../src/api/fin/claim.ts'
+import { madeBy, userName, type Actor } from '../../../access.ts'
+import { Refusal, type Text } from '../../../answers.ts'
+import { attachVoucher, credit, debit, voucherOf } from '../../../books/vouchers.ts'
+import { isDate, now, periodOf } from '../../../clock.ts'
+import { round2, sumOf } from '../../../money.ts'
+import { nextNo } from '../../../numbers.ts'
+import { defineTable, type Database } from '../../../state.ts'
+import { projects } from '../../pm/projectBook.ts'
+import { startApproval } from '../../workflow/start.ts'
+import { accountName, checkExpenseAccount, deptName } from '../names.ts'
+import { moneyAccount } from '../treasury.ts'
+import { applicantOf, expectStatus } from './applicants.ts'
+import { actualsOf, budgets, covers, type StoredBudget } from './budgetBook.ts'
+import { loans, outstanding, recordRepayment, type Payment } from './loanBook.ts'
+
+export interface StoredClaim extends ExpenseClaim {
+  items: (ExpenseClaimItemPayload & { accountId: number })[]
+  flowInstanceId?: number | null
+}
+
+export const expenseClaims = defineTable<StoredClaim>()
+
+export const showClaim = (db: Database, { items: _items, ...claim }: StoredClaim): ExpenseClaim => ({
+  ...claim,
+  ...voucherOf(db, claim),
+})
+
+export const draftClaim = (by: Actor, input: ExpenseClaimPayload): StoredClaim =>
+  by.db(expenseClaims).insert({
+    ...soundContents(by, input),
+    claimNo: nextNo(by.db, 'fin_claim'),
+    loanOffset: 0,
+    status: 'DRAFT',
+    ...madeBy(by),
+  })
+
+export function editClaim(by: Actor, claim: StoredClaim, input: ExpenseClaimPayload): void {
+  Object.assign(claim, soundContents(by, input))
+}
+
+/** Answers the overruns of the budgets that warn; one that blocks refuses. */
+export function submitClaim({ db }: Actor, claim: StoredClaim): Text[] {
+  const warnings = db(budgets).rows.flatMap((budget) => {
+    const overrun = budget.controlMode !== 'NONE' && overrunOf(db, budget, claim)
+    if (overrun && budget.controlMode === 'BLOCK') throw new Refusal(...overrun)
+    return overrun ? [overrun] : []
+  })
+  const lines = claim.items.map(({ accountId, amount, remark }) =>
+    `${accountName(db, accountId)} ¥${amount.toFixed(2)} ${remark ?? ''}`.trim(),
+  )
+  const submitted = startApproval(db, {
+    kind: 'fin_claim',
+    record: claim,
+    documentNo: claim.claimNo,
+    userId: claim.userId,
+    details: [{ field: 'items', label: '明细', type: 'TEXTAREA', value: lines.join('\n') }],
+    ended({ status }) {
+      db(expenseClaims).get(claim.id).status = status === 'APPROVED' ? 'APPROVED' : 'DRAFT'
+    },
+  })
+  if (!submitted) claim.status = 'APPROVED'
+  return warnings
+}
+
+export function payClaim(by: Actor, claim: StoredClaim, { accountId, date }: Payment): void {
+  const { db } = by
+  const { claimNo, deptId } = claim
+  expectStatus(claim, 'APPROVED')
+  const loan = db(loans).find(claim.loanId)
+  const loanOffset = loan ? Math.min(outstanding(loan), claim.amount) : 0
+  const rest = round2(claim.amount - loanOffset)
+  const { id: voucherId } = attachVoucher(by, claim, {
+    sourceType: 'CLAIM',
+    sourceNo: claimNo,
+    voucherDate: date,
+    summary: `${claim.userName}报销${claim.remark ?? '费用'}`,
+    attachmentCount: claim.items.length,
+    entries: [
+      ...claim.items.map(({ projectId, ...item }) =>
+        debit(item.accountId, item.amount, { deptId, projectId, projectName: db(projects).find(projectId)?.name }),
+      ),
+      credit('EMPLOYEE_LOAN', loanOffset),
+      ...(rest ? [credit(moneyAccount(db, accountId).id, rest)] : []),
+    ],
+  })
+  if (loan && loanOffset) {
+    recordRepayment(loan, { method: 'CLAIM', repayDate: date, amount: loanOffset, claimNo, voucherId })
+  }
+  Object.assign(claim, { status: 'PAID', loanOffset, payDate: date, payByName: by.user.nickname, payTime: now() })
+}
+
+/** Against the claim's month; unposted vouchers and claims on their way count as spent. */
+function overrunOf(db: Database, budget: StoredBudget, claim: StoredClaim): Text | false {
+  const period = periodOf(claim.claimDate)
+  const shareOf = ({ items, deptId }: StoredClaim) =>
+    sumOf(items, ({ accountId, amount }) => (covers(db, budget, accountId, deptId) ? amount : 0))
+  if (budget.budgetYear !== Math.floor(period / 100) || !shareOf(claim)) return false
+  const month = period % 100
+  const underWay = db(expenseClaims).rows.filter(
+    ({ status, claimDate }) => (status === 'APPROVING' || status === 'APPROVED') && periodOf(claimDate) === period,
+  )
+  const booked = actualsOf(db, budget, (voucher) => voucher.period === period)[month - 1]!
+  const planned = budget.months[month - 1]!
+  const excess = round2(booked + sumOf([...underWay, claim], shareOf) - planned)
+  const name = [deptName(db, budget.deptId), accountName(db, budget.accountId)].filter(Boolean).join(' ')
+  return (
+    excess > 0 && [
+      `${name}：${month} 月预算 ${planned.toFixed(2)}，含本单将超出 ${excess.toFixed(2)}`,
+      `${name}: this claim takes month ${month} over its budget of ${planned.toFixed(2)} by ${excess.toFixed(2)}`,
+    ]
+  )
+}
+
+function soundContents(by: Actor, input: ExpenseClaimPayload) {
+  const { db } = by
+  const { claimDate, loanId, remark } = input
+  const { userId, deptId } = applicantOf(by, input)
+  if (!isDate(claimDate)) throw new Refusal('报销日期无效', 'The claim date is not valid')
+  if (!input.items?.length) throw new Refusal('请至少填写一行费用明细', 'Enter at least one expense')
+  const items = input.items.map((item) => {
+    checkExpenseAccount(db, item.accountId)
+    if (!(round2(item.amount) > 0)) throw new Refusal('费用金额必须大于 0', 'An expense must be above 0')
+    return { ...item, accountId: item.accountId!, amount: round2(item.amount) }
+  })
+  const loan = db(loans).find(loanId)
+  if (loanId && (loan?.userId !== userId || (loan.status !== 'PAID' && loan.status !== 'CLEARED'))) {
+    throw new Refusal('只能冲抵报销人已付款的借款', 'Only a loan paid out to the claimant can be offset')
+  }
+  return {
+    userId,
+    userName: userName(db, userId),
+    deptId,
+    deptName: deptName(db, deptId),
+    claimDate,
+    loanId,
+    loanNo: loan?.loanNo ?? null,
+    remark,
+    items,
+    amount: sumOf(items, ({ amount }) => amount),
+  }
+}

@@ -1,0 +1,105 @@
+import type { EmployeeLoan, LoanPayload, LoanRepayment } from '../../../../src/api/fin/loan.ts'
+import { madeBy, userName, type Actor } from '../../../access.ts'
+import { Refusal } from '../../../answers.ts'
+import { attachVoucher, createVoucher, credit, debit, voucherOf } from '../../../books/vouchers.ts'
+import { isDate, now } from '../../../clock.ts'
+import { round2 } from '../../../money.ts'
+import { nextNo } from '../../../numbers.ts'
+import { defineTable, type Database } from '../../../state.ts'
+import { startApproval } from '../../workflow/start.ts'
+import { deptName } from '../names.ts'
+import { moneyAccount } from '../treasury.ts'
+import { applicantOf, expectStatus } from './applicants.ts'
+
+type Repayment = Omit<LoanRepayment, 'id' | 'voucherNo'> & { voucherId: number }
+
+export interface StoredLoan extends EmployeeLoan {
+  repays: Repayment[]
+  flowInstanceId?: number | null
+}
+
+export interface Payment {
+  accountId: number | null
+  date: string
+}
+
+export const loans = defineTable<StoredLoan>()
+
+export const outstanding = ({ amount, repaidAmount }: StoredLoan) => round2(amount - repaidAmount)
+
+export const showLoan = (db: Database, { repays: _repays, ...loan }: StoredLoan): EmployeeLoan => ({
+  ...loan,
+  ...voucherOf(db, loan),
+})
+
+export function draftLoan(by: Actor, input: LoanPayload): StoredLoan {
+  const { db } = by
+  const { loanDate, purpose } = input
+  const amount = round2(input.amount)
+  if (!isDate(loanDate) || !(amount > 0)) throw new Refusal('请填写日期和金额', 'Enter the date and the amount')
+  const { userId, deptId } = applicantOf(by, input)
+  return db(loans).insert({
+    loanNo: nextNo(db, 'fin_loan'),
+    userId,
+    userName: userName(db, userId),
+    deptName: deptName(db, deptId),
+    loanDate,
+    amount,
+    purpose,
+    repaidAmount: 0,
+    repays: [],
+    status: 'DRAFT',
+    ...madeBy(by),
+  })
+}
+
+/** Answers whether it waits for approval. */
+export function submitLoan({ db }: Actor, loan: StoredLoan): boolean {
+  const submitted = startApproval(db, {
+    kind: 'fin_loan',
+    record: loan,
+    documentNo: loan.loanNo,
+    userId: loan.userId,
+    ended: ({ status }) => (db(loans).get(loan.id).status = status === 'APPROVED' ? 'APPROVED' : 'DRAFT'),
+  })
+  if (!submitted) loan.status = 'APPROVED'
+  return loan.status === 'APPROVING'
+}
+
+export function payLoan(by: Actor, loan: StoredLoan, { accountId, date }: Payment): void {
+  expectStatus(loan, 'APPROVED')
+  attachVoucher(by, loan, {
+    sourceType: 'LOAN',
+    sourceNo: loan.loanNo,
+    voucherDate: date,
+    summary: `${loan.userName}借款`,
+    entries: [debit('EMPLOYEE_LOAN', loan.amount), credit(moneyAccount(by.db, accountId).id, loan.amount)],
+  })
+  Object.assign(loan, { status: 'PAID', payByName: by.user.nickname, payTime: now() })
+}
+
+export function repayLoan(by: Actor, loan: StoredLoan, input: Payment & { amount: number }): void {
+  const amount = round2(input.amount)
+  const left = outstanding(loan)
+  expectStatus(loan, 'PAID')
+  if (!(amount > 0 && amount <= left)) {
+    throw new Refusal(
+      `还款金额应大于 0 且不超过未还金额 ${left.toFixed(2)}`,
+      `Repay more than 0 and at most the outstanding ${left.toFixed(2)}`,
+    )
+  }
+  const { id: voucherId } = createVoucher(by, {
+    sourceType: 'LOAN',
+    sourceNo: loan.loanNo,
+    voucherDate: input.date,
+    summary: `${loan.userName}归还借款`,
+    entries: [debit(moneyAccount(by.db, input.accountId).id, amount), credit('EMPLOYEE_LOAN', amount)],
+  })
+  recordRepayment(loan, { method: 'CASH', repayDate: input.date, amount, voucherId })
+}
+
+export function recordRepayment(loan: StoredLoan, repayment: Repayment): void {
+  loan.repays.push(repayment)
+  loan.repaidAmount = round2(loan.repaidAmount + repayment.amount)
+  if (!outstanding(loan)) loan.status = 'CLEARED'
+}

@@ -1,0 +1,194 @@
+import type { Locator, Page } from '@playwright/test'
+import PDFDocument from 'pdfkit'
+import { buffer } from 'node:stream/consumers'
+import { day, period } from '../demo-server/clock.ts'
+import { datesBetween, monthAttendance, scheduleOf } from '../demo-server/modules/hr/schedule.ts'
+import { writeEntry } from '../demo-server/modules/hr/timeBook.ts'
+import { processes } from '../demo-server/modules/workflow/models.ts'
+import type { Database } from '../demo-server/state.ts'
+import { expect, test } from './fixtures'
+
+const RENXUE = 27
+
+function screenOf(page: Page) {
+  const dialog = page.getByRole('dialog').last()
+  const button = (name: string, within: Page | Locator = page) =>
+    within.getByRole('button', { name: new RegExp(`${[...name].join(' ?')}$`) })
+  return {
+    dialog,
+    button,
+    tab: (name: string) => page.getByRole('tab', { name }).click(),
+    row: (text: string) => page.locator('tr.ant-table-row:visible', { hasText: text }).first(),
+    told: (text: string) => expect(page.locator('.ant-message').getByText(text).last()).toBeVisible(),
+    async type(field: Locator, text: string) {
+      await field.click()
+      await field.fill(text)
+      await field.press('Enter')
+    },
+  }
+}
+
+function withoutProcesses(db: Database) {
+  for (const process of db(processes).rows) if (process.modelKey.startsWith('hr_')) process.status = 0
+}
+
+const workdays = (db: Database, from: number, to: number) =>
+  datesBetween(day(from), day(to)).filter((date) => scheduleOf(db, RENXUE)(date).workingDay)
+
+const fail = (page: Page, path: string) =>
+  page.route(`**/api${path}`, (route) => route.fulfill({ json: { code: 500, msg: '服务繁忙' } }), {
+    times: 1,
+  })
+
+test('HR keeps shifts, holidays and records, and the summary follows', async ({ page, demo }) => {
+  const { db } = demo.server
+  const { dialog, button, tab, row, told, type } = screenOf(page)
+  writeEntry(db, 1, day(), { checkIn: `${day()} 00:00:00`, checkOut: null, source: 'CLOCK', remark: null })
+  await demo.signIn(page, 'hr')
+  await page.goto('/hr/attendance')
+  await tab('月度汇总')
+  const figure = (column: number) => row('沈嘉禾').getByRole('cell').nth(column)
+  await expect(figure(1)).toHaveText(/\d/)
+
+  await tab('班次与节假日')
+  await button('新增班次').click()
+  await dialog.getByLabel('班次名称').fill('周末班')
+  await button('保存', dialog).click()
+  await button('编辑', row('周末班')).click()
+  await dialog.getByLabel('迟到 / 早退宽限').fill('25')
+  await button('保存', dialog).click()
+  await expect(row('周末班')).toContainText('25 分')
+  await button('删除', row('周末班')).click()
+  await button('删除', dialog).click()
+  await expect(row('周末班')).toBeHidden()
+  await expect(button('删除', row('标准班'))).toHaveCount(0)
+  await button('新增').click()
+  await type(dialog.getByLabel('日期'), `${day().slice(0, 4)}-01-02`)
+  await dialog.getByLabel('名称').fill('厂庆')
+  await button('保存', dialog).click()
+  await expect(row('厂庆')).toBeVisible()
+
+  await tab('考勤记录')
+  await button('补卡', row('沈嘉禾')).click()
+  await type(dialog.getByLabel('下班时间'), '18:30')
+  await dialog.getByLabel('补录说明').fill('考勤机故障')
+  await button('保存', dialog).click()
+  await told('已补录')
+  await expect(row('考勤机故障')).toContainText('18:30')
+  await button('打卡流水', row('考勤机故障')).click()
+  await expect(dialog).toContainText('暂无打卡流水')
+  await page.keyboard.press('Escape')
+  await button('删除', row('考勤机故障')).click()
+  const reloaded = page.waitForResponse('**/api/hr/attendance/summary*')
+  await button('删除', dialog).click()
+  await reloaded
+
+  await tab('月度汇总')
+  await expect(figure(3)).toHaveText(String(monthAttendance(db, 1, period()).actualDays))
+  const saved = page.waitForEvent('download')
+  await button('导出月度汇总').click()
+  expect((await saved).suggestedFilename()).toContain(`月度考勤汇总_${day().slice(0, 7)}_`)
+})
+
+test('without processes HR decides leave, and corrections with their files', async ({
+  page,
+  browser,
+  demo,
+}) => {
+  const { db } = demo.server
+  const { dialog, button, tab, row, told, type } = screenOf(page)
+  withoutProcesses(db)
+  const missed = workdays(db, -14, -1).at(-1)!
+  const [free] = workdays(db, 2, 16)
+  writeEntry(db, RENXUE, missed, null)
+  await demo.signIn(page, 'renxue')
+  await page.goto('/hr/self')
+
+  await tab('请假加班')
+  await button('申请加班').click()
+  await expect(dialog.getByLabel('时长')).toHaveValue('2')
+  await button('提交', dialog).click()
+  await button('撤销', row('审批中')).click()
+  await button('确定', dialog).click()
+  await told('已撤销')
+  await button('申请请假').click()
+  await type(dialog.getByPlaceholder('开始日期'), `${free} 13:00`)
+  await type(dialog.getByPlaceholder('结束日期'), `${free} 18:00`)
+  await expect(dialog.getByLabel('时长')).toHaveValue('5')
+  await button('提交', dialog).click()
+  await expect(row('审批中')).toContainText('5 小时')
+
+  await tab('补卡申请')
+  await button('申请补卡').click()
+  await type(dialog.getByLabel('考勤日期'), missed)
+  await expect(dialog).toContainText(`${missed}：上下班均缺卡`)
+  await dialog.getByLabel('补卡原因').fill('外出培训')
+  const pdf = new PDFDocument().text('Certificate')
+  pdf.end()
+  await dialog
+    .locator('[type=file]')
+    .setInputFiles({ name: '证明.pdf', mimeType: 'application/pdf', buffer: await buffer(pdf) })
+  await fail(page, '/hr/self/corrections')
+  await button('提交申请', dialog).click()
+  await expect(dialog).toContainText('服务繁忙')
+  await button('提交申请', dialog).click()
+  await expect(dialog).toContainText('申请人不能审批自己的申请')
+  await expect(dialog).toContainText('外出培训')
+  await button('预览', dialog).click()
+  await expect(dialog.locator('canvas')).toBeVisible()
+
+  const office = await browser.newPage({ baseURL: demo.url })
+  const hr = screenOf(office)
+  await demo.signIn(office, 'hr')
+  await office.goto('/hr/leave')
+  await hr.button('审批', hr.row('5 小时')).click()
+  await hr.button('确定', hr.dialog).click()
+  await expect(hr.row('5 小时')).toContainText('已通过')
+  await office.goto('/hr/attendance?correctionId=2')
+  await hr.button('审批', hr.dialog).click()
+  await hr.dialog.getByText('拒绝').click()
+  await hr.button('确认审批', hr.dialog).click()
+  await expect(hr.dialog).toContainText('请填写驳回原因')
+  await hr.dialog.getByText('同意').click()
+  await hr.button('确认审批', hr.dialog).click()
+  await expect(office.getByRole('alert').filter({ hasText: '已更新' })).toBeVisible()
+  await office
+    .locator('.ant-drawer-footer')
+    .getByRole('button', { name: /关 ?闭/ })
+    .click()
+  await expect(office).toHaveURL('/hr/attendance')
+  await office.close()
+  expect(scheduleOf(db, RENXUE)(missed).attendance?.status).toBe('NORMAL')
+})
+
+test('what fails to load on the own page says so, and leaves the rest', async ({ page, demo }) => {
+  const { button, tab } = screenOf(page)
+  await demo.signIn(page, 'renxue')
+  await fail(page, '/hr/self/leave')
+  await page.goto('/hr/self')
+  const days = page.locator('.weeks .day')
+  await expect(days.first()).toBeVisible()
+  await fail(page, '/hr/self/summary*')
+  await button('上个月').click()
+  await expect(button('重试')).toBeVisible()
+  await expect(days).toHaveCount(0)
+  await button('重试').click()
+  await expect(days.first()).toBeVisible()
+
+  await tab('工资条')
+  await expect(page.getByText('实发工资')).toBeVisible()
+  await tab('请假加班')
+  await button('重试').click()
+  await expect(button('申请请假')).toBeVisible()
+})
+
+test('on a phone a link opens a correction, which its applicant withdraws', async ({ page, demo }) => {
+  const { dialog, button } = screenOf(page)
+  await page.setViewportSize({ width: 360, height: 740 })
+  await demo.signIn(page, 'longfei')
+  await page.goto('/hr/self?correctionId=1')
+  await button('撤回申请').click()
+  await button('确定', dialog).click()
+  await expect(page.getByText('已撤回，考勤记录未修改。')).toBeVisible()
+  await expect(button('撤回申请')).toBeHidden()
+})

@@ -1,0 +1,65 @@
+// The opportunity and the quotation that a contract comes from.
+import { getCrmCustomer } from '@/api/crm/customer'
+import { getOpportunity, listOpportunities, type OpportunityRow } from '@/api/crm/opportunity'
+import { listQuotations, type QuotationRow } from '@/api/scm/quotation'
+import { useUserStore } from '@/stores/user'
+import type { ContractFields } from './salesContract'
+
+const FIRST_HUNDRED = { current: 1, size: 100 }
+
+/** They are optional, so the form does without what can't be read. */
+const orNothing = <Answer>(request: Promise<Answer>) => request.catch(() => undefined)
+
+async function opportunitiesOf(customerId: number): Promise<OpportunityRow[]> {
+  if (!useUserStore().hasPerm('crm:opp:list')) return []
+  return (await orNothing(listOpportunities({ customerId, ...FIRST_HUNDRED })))?.records ?? []
+}
+
+async function quotationsOf(customerId: number): Promise<QuotationRow[]> {
+  if (!useUserStore().hasPerm('scm:quotation:list')) return []
+  const page = await orNothing(listQuotations({ customerId, ...FIRST_HUNDRED }))
+  return page?.records.filter(({ status }) => status !== 'LOST') ?? []
+}
+
+export async function loadCustomerSources(customerId: number) {
+  const [opportunities, quotations] = await Promise.all([
+    opportunitiesOf(customerId),
+    quotationsOf(customerId),
+  ])
+  return { opportunities, quotations }
+}
+
+export const agreedQuotation = (quotations: QuotationRow[], opportunityId: number) =>
+  quotations.find(
+    (row) => row.opportunityId === opportunityId && ['APPROVED', 'ORDERED'].includes(row.status),
+  )
+
+export const opportunityLabel = ({ oppNo, name }: OpportunityRow): string => `${oppNo} ${name}`
+
+export async function prefillContract(
+  customerId?: number,
+  opportunityId?: number,
+): Promise<Partial<ContractFields>> {
+  if (!opportunityId) {
+    const customer = customerId ? await orNothing(getCrmCustomer(customerId)) : undefined
+    return { customerId, customerName: customer?.name }
+  }
+  const opportunity = await orNothing(getOpportunity(opportunityId))
+  customerId ??= opportunity?.customerId
+  const quotation = agreedQuotation(customerId ? await quotationsOf(customerId) : [], opportunityId)
+  return {
+    customerId,
+    opportunityId,
+    ...(opportunity && {
+      customerName: opportunity.customerName,
+      opportunityName: opportunityLabel(opportunity),
+      name: opportunity.name,
+      amount: opportunity.amount || null,
+    }),
+    ...(quotation && {
+      quotationId: quotation.id,
+      quoteNo: quotation.quoteNo,
+      amount: quotation.totalAmount,
+    }),
+  }
+}

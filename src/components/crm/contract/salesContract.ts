@@ -1,0 +1,144 @@
+import type {
+  SalesContract,
+  SalesContractLine,
+  SalesContractPayload,
+  SalesContractRow,
+} from '@/api/crm/contract'
+import { BASE_CURRENCY, isForeignCurrency } from '@/composables/fin/useCurrencies'
+import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
+import { zonedDate } from '@/utils/date'
+import { numberOrNull, round2, roundTo, sumBy, toNumber } from '@/utils/number'
+import { formatAmount } from '@/utils/scm/lines'
+import { getTodayDate } from '@/utils/wms/helpers'
+
+export interface ContractLine extends Partial<Omit<SalesContractLine, 'price' | 'taxRate'>> {
+  key: string
+  price?: number | null
+  taxRate?: number | null
+}
+
+export interface Installment {
+  key: string
+  planDate: string | null
+  amount: number | null
+  remark?: string | null
+}
+
+export interface ContractFields extends Partial<
+  Omit<SalesContractRow, 'amount' | 'exchangeRate' | 'wholeDiscount'>
+> {
+  amount: number | null
+  exchangeRate: number | null
+  wholeDiscount: number | null
+  items: ContractLine[]
+  plans: Installment[]
+}
+
+export const emptyContract = (): ContractFields => ({
+  signDate: getTodayDate(),
+  startDate: getTodayDate(),
+  contractType: 'FIXED',
+  currency: BASE_CURRENCY,
+  exchangeRate: 1,
+  amount: 0,
+  wholeDiscount: 0,
+  items: [],
+  plans: [],
+})
+
+/** The form shows prices before the whole discount, which the server would else take off again with every save. */
+export const toContractFields = (contract: SalesContract): ContractFields => ({
+  ...contract,
+  currency: contract.currency || BASE_CURRENCY,
+  items: (contract.items ?? []).map((line) => ({
+    ...line,
+    key: getItemRowKey(line),
+    price: Number(contract.orderId ? line.price : (line.origPrice ?? line.price)),
+    qtyLimit: numberOrNull(line.qtyLimit),
+    taxRate: Number(line.taxRate),
+    amount: contract.orderId ? line.amount : undefined,
+  })),
+  plans: (contract.plans ?? []).map(({ planDate, amount, remark }) => ({
+    key: generateRowKey(),
+    planDate,
+    amount: Number(amount),
+    remark,
+  })),
+})
+
+export function toContractPayload(form: ContractFields): SalesContractPayload {
+  const isFixed = form.contractType === 'FIXED'
+  return {
+    name: form.name!,
+    customerId: form.customerId!,
+    opportunityId: form.opportunityId ?? null,
+    quotationId: form.quotationId ?? null,
+    signDate: form.signDate!,
+    startDate: form.startDate || null,
+    endDate: form.endDate || null,
+    contractType: form.contractType!,
+    currency: form.currency!,
+    exchangeRate: isForeignCurrency(form.currency) ? form.exchangeRate! : 1,
+    amount: form.amount!,
+    wholeDiscount: isFixed ? toNumber(form.wholeDiscount) : 0,
+    companyName: form.companyName,
+    terms: form.terms,
+    remark: form.remark || null,
+    ownerId: form.ownerId ?? null,
+    items: form.items.map(({ id, materialId, qtyLimit, price, taxRate, deliveryDate, remark }) => ({
+      id,
+      materialId: materialId!,
+      qtyLimit: isFixed ? qtyLimit! : null,
+      price: price!,
+      taxRate: taxRate!,
+      deliveryDate: deliveryDate || null,
+      remark,
+    })),
+    plans: form.plans.map(({ planDate, amount, remark }) => ({
+      planDate: planDate!,
+      amount: amount!,
+      remark: remark || null,
+    })),
+  }
+}
+
+export const lineAmount = ({ qtyLimit, price }: ContractLine): number =>
+  roundTo(roundTo(toNumber(qtyLimit) * toNumber(price), 8), 2)
+
+export const fixedAmount = ({ items, wholeDiscount }: ContractFields): number =>
+  round2(sumBy(items, lineAmount) - toNumber(wholeDiscount))
+
+export const isIncomplete = (line: ContractLine, { contractType }: ContractFields): boolean =>
+  !line.materialId ||
+  line.price == null ||
+  line.taxRate == null ||
+  (contractType === 'FIXED' && !(Number(line.qtyLimit) > 0))
+
+export const planTotal = ({ plans }: ContractFields): number => sumBy(plans, 'amount')
+
+/** Negative when the installments come to more than the contract. */
+export const unplannedAmount = (form: ContractFields): number =>
+  round2(toNumber(form.amount) - planTotal(form))
+
+export function nextInstallment(form: ContractFields): Installment {
+  const last = form.plans.at(-1)?.planDate
+  const left = unplannedAmount(form)
+  return {
+    key: generateRowKey(),
+    planDate: last ? zonedDate(last).add(1, 'month').format('YYYY-MM-DD') : (form.signDate ?? null),
+    amount: left > 0 ? left : null,
+  }
+}
+
+export function collectedPercent(
+  { amount, receivedAmount }: Pick<SalesContractRow, 'amount' | 'receivedAmount'>,
+  decimals = 0,
+): number {
+  return Number(amount) ? Math.min(100, roundTo((toNumber(receivedAmount) * 100) / amount, decimals)) : 0
+}
+
+export const withCurrency = ({ currency }: { currency?: string | null }, amount?: number | null): string =>
+  `${currency || BASE_CURRENCY} ${formatAmount(amount ?? 0)}`
+
+export const termText = ({ startDate, endDate }: SalesContractRow, missing = '-'): string =>
+  `${startDate || missing} ~ ${endDate || missing}`

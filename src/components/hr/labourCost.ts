@@ -1,0 +1,47 @@
+import type { SalaryRules, SalaryTerms } from '@/api/hr/salary'
+import type { SocialRates } from '@/api/hr/socialScheme'
+import { roundTo, sumBy, toNumber } from '@/utils/number'
+
+export const DEFAULT_HOUSING_RATE = 7
+
+export interface RateTotals {
+  personal: number
+  company: number
+}
+
+const total = (...rates: unknown[]) => sumBy(rates, toNumber, (sum) => roundTo(sum, 6))
+
+/** In percent; without a scheme the default rates hold. */
+export function schemeRateTotals(scheme: SocialRates | undefined, rules: SalaryRules = {}): RateTotals {
+  if (!scheme) return { personal: total(rules.socialPersonal), company: total(rules.socialCompany) }
+  return {
+    personal: total(scheme.pensionPersonal, scheme.medicalPersonal, scheme.unemploymentPersonal),
+    company: total(
+      scheme.pensionCompany,
+      scheme.medicalCompany,
+      scheme.unemploymentCompany,
+      scheme.injuryCompany,
+    ),
+  }
+}
+
+export const formatRate = (rate: unknown) => `${roundTo(toNumber(rate), 2)}%`
+
+/** Social insurance at this rate, and the housing fund. An empty base is the wage; a zero stays zero. */
+export function monthlyContributions(terms: Partial<SalaryTerms>, socialRate: number): number {
+  const wage = total(terms.baseSalary, terms.postAllowance)
+  const social = (terms.socialBase ?? wage) * socialRate
+  const housing = (terms.housingBase ?? wage) * (terms.housingRate ?? DEFAULT_HOUSING_RATE)
+  return (social + housing) / 100
+}
+
+export const employeeMonthlyCost = (terms: Partial<SalaryTerms>, { company }: RateTotals): number =>
+  total(terms.baseSalary, terms.postAllowance, terms.otherAllowance, monthlyContributions(terms, company))
+
+export function hourlyLabourCost(monthlyCost: number, rules: SalaryRules = {}): number | undefined {
+  const hours = toNumber(rules.monthPayHours)
+  return hours ? monthlyCost / hours : undefined
+}
+
+export const maskBankAccount = (account: string): string =>
+  account.length > 8 ? `${account.slice(0, 4)} **** ${account.slice(-4)}` : account

@@ -1,0 +1,8 @@
+export default {
+  DEEPSEEK: 'DeepSeek',
+  QWEN: 'Qwen',
+  ZHIPU: 'Zhipu',
+  MOONSHOT: 'Moonshot',
+  DOUBAO: 'Doubao',
+  CUSTOM: 'Custom (compatible endpoint)',
+}

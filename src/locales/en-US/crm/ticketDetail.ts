@@ -1,0 +1,28 @@
+export default {
+  title: 'Ticket Details',
+  accepted: 'Received',
+  partsAndFee: 'Spare Parts & Charges',
+  issueParts: 'Issue Spare Parts',
+  charge: 'Service Charge',
+  charged:
+    'Charged ¥{amount} (receivable created; generate the voucher and write off receipts in Receivables)',
+  logs: 'Processing History',
+  warehouse: 'Warehouse',
+  pickStock: 'Select Stock',
+  noLocation: 'Unspecified',
+  chargeAmount: 'Charge Amount (Tax Incl.)',
+  yuan: 'CNY',
+  chargeDate: 'Charge Date',
+  chargeTip: 'Creates a customer receivable; the voucher is posted to other operating income.',
+  partsRequired: 'Please select a warehouse and spare parts',
+  partsIssued: 'Issued; inventory deducted',
+  amountRequired: 'Please enter the charge amount',
+  billCreated: 'Receivable created',
+  col: {
+    outbound: 'Outbound',
+    issuer: 'Issued By',
+    material: 'Material',
+    slot: 'Location / Batch',
+    qty: 'Qty / Available',
+  },
+}

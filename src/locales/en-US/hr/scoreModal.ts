@@ -1,0 +1,18 @@
+export default {
+  selfTitle: 'Self-Assessment',
+  reviewTitle: 'Score Appraisal',
+  plan: 'Plan',
+  appraisee: 'Employee',
+  weightedScore: 'Weighted score:',
+  selfSummaryLabel: 'Self-summary:',
+  selfSummaryPh: 'Self-summary (optional)',
+  commentPh: 'Comment (optional)',
+  indicator: 'Indicator',
+  weight: 'Weight',
+  self: 'Self',
+  selfScore: 'Self Score',
+  score: 'Score',
+  scoreAll: 'Score every indicator',
+  selfSubmitted: 'Self-assessment submitted',
+  reviewSaved: 'Scores saved',
+}

@@ -1,0 +1,18 @@
+export default {
+  selfTitle: '绩效自评',
+  reviewTitle: '绩效评分',
+  plan: '考核',
+  appraisee: '被考核人',
+  weightedScore: '加权得分：',
+  selfSummaryLabel: '自评总结：',
+  selfSummaryPh: '自评总结（选填）',
+  commentPh: '评语（选填）',
+  indicator: '指标',
+  weight: '权重',
+  self: '自评',
+  selfScore: '自评分',
+  score: '评分',
+  scoreAll: '请为每个指标评分',
+  selfSubmitted: '自评已提交',
+  reviewSaved: '评分已保存',
+}

@@ -1,0 +1,81 @@
+import type { CrmCustomer, CrmCustomerSummary } from '@/api/crm/customer'
+import type { CustomerCredit } from '@/api/scm/partner'
+import type { Figure } from '@/components/common/FigureCard.vue'
+import type { TableColumn } from '@/composables/useTable'
+import { useUserStore } from '@/stores/user'
+import { moneyText } from '@/utils/crm/crm'
+import { translate } from '@/utils/i18n'
+import { formatMoney, round2, toNumber } from '@/utils/number'
+
+/** The owner may; everybody else needs the right. */
+export function mayActAsOwner({ ownerId }: CrmCustomer, perm: string): boolean {
+  const { user, hasPerm } = useUserStore()
+  return (ownerId != null && ownerId === user?.id) || hasPerm(perm)
+}
+
+export const customerColumns = (): TableColumn<CrmCustomer>[] => [
+  {
+    title: translate('crm.common.f.customer'),
+    key: 'name',
+    width: 220,
+    exportValue: ({ code, name }) => `${code} ${name}`,
+  },
+  { title: translate('crm.common.f.stage'), dataIndex: 'stage', width: 90, dict: 'crm_customer_stage' },
+  { title: translate('crm.common.f.industry'), dataIndex: 'industry', width: 100, dict: 'crm_industry' },
+  {
+    title: translate('crm.common.f.owner'),
+    key: 'owner',
+    dataIndex: 'ownerName',
+    width: 90,
+    exportValue: ({ ownerName }) => ownerName || translate('crm.common.publicPool'),
+  },
+  {
+    title: translate('crm.common.f.contact'),
+    dataIndex: 'contact',
+    width: 120,
+    render: (contact: string | null) => contact || '-',
+    below: ({ phone }) => phone,
+    belowTitle: translate('crm.customer.contactPhone'),
+  },
+  {
+    title: translate('crm.customer.col.openOpp'),
+    key: 'opp',
+    dataIndex: 'openOppCount',
+    width: 120,
+    render: (n: number) => (n ? translate('crm.common.countN', { n }) : '-'),
+    below: ({ openOppCount, openOppAmount }) => Boolean(openOppCount) && moneyText(openOppAmount),
+    belowTitle: translate('crm.common.f.amountExpected'),
+  },
+  { title: translate('crm.common.f.region'), dataIndex: 'region', width: 90, dict: 'scm_region' },
+  {
+    title: translate('crm.customer.col.follow'),
+    key: 'follow',
+    width: 180,
+    exportValue: ({ lastFollowTime, nextFollowTime }) =>
+      `${lastFollowTime || translate('crm.common.notFollowed')} / ${nextFollowTime || '-'}`,
+  },
+  { title: translate('common.action.operation'), key: 'action', fixed: 'right', width: 170 },
+]
+
+export function creditFigure({ creditLimit, receivable, openOrders }: CustomerCredit): Figure {
+  const label = translate('crm.customerDetail.stat.credit')
+  if (creditLimit == null) return { label, value: translate('crm.common.unlimited') }
+  const available = round2(creditLimit - toNumber(receivable) - toNumber(openOrders))
+  return { label, value: moneyText(available), tone: available < 0 ? 'error' : undefined }
+}
+
+export function summaryFigures(summary: CrmCustomerSummary): Figure[] {
+  const count = (n: number) => translate('crm.customerDetail.stat.ordersValue', { n })
+  const won = { n: summary.wonCount, amount: formatMoney(summary.wonAmount) }
+  return [
+    { label: translate('crm.customerDetail.stat.sales'), value: moneyText(summary.salesAmount) },
+    { label: translate('crm.customerDetail.stat.orders'), value: count(summary.orderCount) },
+    { label: translate('crm.customerDetail.stat.lastOrder'), value: summary.lastOrderDate },
+    { label: translate('crm.customerDetail.stat.ar'), value: moneyText(summary.arBalance) },
+    {
+      label: translate('crm.customerDetail.stat.won'),
+      value: translate('crm.customerDetail.stat.wonValue', won),
+    },
+    { label: translate('crm.customerDetail.stat.openTickets'), value: count(summary.openTickets) },
+  ]
+}

@@ -1,0 +1,80 @@
+import type { Opportunity, OpportunityPayload, OpportunityRow } from '@/api/crm/opportunity'
+import { generateRowKey } from '@/composables/useLineItems'
+import { OpportunityStage } from '@/enums'
+import { OPEN_OPPORTUNITY_STAGES, pickFields, STAGE_PROBABILITY } from '@/utils/crm/crm'
+import { zonedDate } from '@/utils/date'
+import { numberOrNull, sumBy, toNumber } from '@/utils/number'
+import { calcLineAmount, materialText } from '@/utils/scm/lines'
+
+export interface LineFields {
+  key?: string
+  materialId?: number | null
+  materialLabel?: string
+  qty?: number | null
+  price?: number | null
+  taxRate?: number | null
+}
+
+type Head = Omit<OpportunityPayload, 'items' | 'customerId'> & { customerId: number | null }
+type Names = Partial<Pick<Opportunity, 'customerName' | 'contactName' | 'ownerName' | 'campaignName'>>
+
+export type OpportunityFields = Head & Names & { items: LineFields[] }
+
+export const isOpen = ({ stage }: Pick<OpportunityRow, 'stage'>): boolean =>
+  stage !== OpportunityStage.WON && stage !== OpportunityStage.LOST
+
+export function isPastExpected(
+  opportunity: Pick<OpportunityRow, 'stage' | 'expectedDate'>,
+  today = zonedDate().format('YYYY-MM-DD'),
+): boolean {
+  return isOpen(opportunity) && (opportunity.expectedDate || today) < today
+}
+
+export function suggestedStage(current: OpportunityStage): OpportunityStage {
+  const index = OPEN_OPPORTUNITY_STAGES.indexOf(current)
+  return (index >= 0 && OPEN_OPPORTUNITY_STAGES[index + 1]) || OpportunityStage.WON
+}
+
+export const weightedAmount = (rows: readonly Pick<OpportunityRow, 'amount' | 'probability'>[]): number =>
+  sumBy(rows, ({ amount, probability }) => (toNumber(amount) * toNumber(probability)) / 100)
+
+export const lineAmount = ({ qty, price }: LineFields): number => calcLineAmount(qty, price)
+
+/** What the amount field shows, and so what is saved. */
+export const expectedAmount = ({ items, amount }: OpportunityFields): number | null =>
+  items.length ? sumBy(items, lineAmount) : amount
+
+const blankHead = (): Head => ({
+  name: '',
+  customerId: null,
+  contactId: null,
+  amount: null,
+  stage: OpportunityStage.INITIAL,
+  probability: STAGE_PROBABILITY.INITIAL,
+  expectedDate: null,
+  source: null,
+  campaignId: null,
+  ownerId: null,
+  remark: '',
+})
+
+export const emptyOpportunity = (): OpportunityFields => ({ ...blankHead(), items: [] })
+
+export const opportunityFields = (opportunity: Opportunity): OpportunityFields => ({
+  ...opportunity,
+  items: (opportunity.items ?? []).map((item) => ({
+    key: generateRowKey(),
+    materialId: item.materialId,
+    materialLabel: materialText(item),
+    qty: numberOrNull(item.qty),
+    price: numberOrNull(item.price),
+    taxRate: numberOrNull(item.taxRate),
+  })),
+})
+
+/** For a form that has passed its rules. */
+export const opportunityPayload = (form: OpportunityFields) =>
+  ({
+    ...pickFields({ ...form, amount: expectedAmount(form) }, blankHead()),
+    items: form.items.map(({ materialId, qty, price, taxRate }) => ({ materialId, qty, price, taxRate })),
+  }) as OpportunityPayload

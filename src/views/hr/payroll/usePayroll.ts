@@ -1,0 +1,52 @@
+import { computed, ref, shallowRef } from 'vue'
+import { getPayroll, listPayrolls, type PayrollRun } from '@/api/hr/payroll'
+import { useLoader } from '@/composables/useLoader'
+import { zonedDate } from '@/utils/date'
+import { toPeriod } from '@/utils/fin/period'
+
+/** A year's runs and the selected one, whose items follow the keyword. */
+export function usePayroll() {
+  const year = ref(zonedDate().year())
+  const selectedId = ref<number>()
+  const keyword = ref('')
+  const lastLoaded = shallowRef<PayrollRun>()
+
+  const runs = useLoader(
+    async (of: number) => (await listPayrolls({ year: of, current: 1, size: 12 })).records,
+    year,
+    {
+      ifNull: [],
+      onLoaded(records) {
+        if (!records.some(({ id }) => id === selectedId.value)) selectedId.value = records[0]?.id
+      },
+    },
+  )
+  const run = useLoader(
+    (query: { id: number; keyword: string }) => getPayroll(query.id, query.keyword),
+    () => (selectedId.value ? { id: selectedId.value, keyword: keyword.value } : null),
+    { onLoaded: (loaded) => (lastLoaded.value = loaded), onFailed: () => (lastLoaded.value = undefined) },
+  )
+
+  /** The run's figures and buttons stay while its items are searched, but never for another run. */
+  const head = computed(() => (lastLoaded.value?.id === selectedId.value ? lastLoaded.value : undefined))
+
+  /** The list first, since the run may be gone. */
+  async function reload() {
+    await runs.reload()
+    await run.reload()
+  }
+
+  function showRun(id: number, period: number) {
+    year.value = Math.floor(period / 100)
+    selectedId.value = id
+    return reload()
+  }
+
+  return { year, selectedId, keyword, runs, run, head, reload, showRun }
+}
+
+/** Until the middle of a month, last month's wages are what is due. */
+export function defaultPayrollPeriod(): number {
+  const today = zonedDate()
+  return toPeriod(today.date() < 15 ? today.subtract(1, 'month') : today)
+}

@@ -1,0 +1,16 @@
+import type { Candidate } from '@/api/hr/candidate'
+import type { DictItem } from '@/api/system/dict'
+import { findDictItem } from '@/composables/useDict'
+import { CandidateStage } from '@/enums'
+import { formatMoney } from '@/utils/number'
+
+export const isUndecided = ({ stage }: Candidate) =>
+  stage !== CandidateStage.HIRED && stage !== CandidateStage.REJECTED
+
+export const isInterviewable = ({ stage }: Candidate) =>
+  stage === CandidateStage.NEW || stage === CandidateStage.INTERVIEW
+
+export const educationText = ({ education, school }: Candidate, levels: DictItem[]) =>
+  [findDictItem(levels, education)?.label, school].filter(Boolean).join(' ')
+
+export const expectedSalaryText = (amount: number | null) => formatMoney(Number(amount) || null)
