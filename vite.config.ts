@@ -34,6 +34,7 @@ export default defineConfig({
     alias: {
       '@': resolve(import.meta.dirname, 'src'),
       'ostrel/kit': resolve(import.meta.dirname, 'packages/ostrel/src/kit/index.ts'),
+      'ostrel/notice': resolve(import.meta.dirname, 'packages/ostrel/src/kit/notice.ts'),
       ostrel: resolve(import.meta.dirname, 'packages/ostrel/src/engine/index.ts'),
     },
   },

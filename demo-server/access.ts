@@ -227,7 +227,9 @@ const menuCatalogue = defineState((db) => {
       return buttonId
     })
     for (const role of page.roles ?? []) {
-      const own = buttonIds.filter((each) => page.buttonRoles?.[rows.get(each)!.perms]?.includes(role) ?? true)
+      const own = buttonIds.filter(
+        (each) => page.buttonRoles?.[rows.get(each)!.perms]?.includes(role) ?? true,
+      )
       granted.set(role, [...new Set([...(granted.get(role) ?? []), ...parents, id, ...own])])
     }
   }

@@ -84,7 +84,9 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
       options.sort ? rows.toSorted(options.sort) : rows.toSorted((a, b) => (b as Row).id - (a as Row).id)
 
     function listed(call: Call): Shown[] {
-      const all = table.rows.filter((row) => options.visible?.(row, call) ?? true).map((row) => show(row, call))
+      const all = table.rows
+        .filter((row) => options.visible?.(row, call) ?? true)
+        .map((row) => show(row, call))
       const tests = Object.entries({ ...options.defaults, ...call.query }).flatMap(([key, value]) => {
         if (value === undefined || value === '' || key === 'current' || key === 'size') return []
         const test = filterFor(key, value, all, options, call)

@@ -74,7 +74,6 @@ test('AI is switched on, reads a material, finds its duplicate, answers and repo
   await page.getByText('查询过程（1 步）').click()
   await page.getByRole('button', { name: '查看数据' }).first().click()
   await expect(page.getByRole('columnheader', { name: '物料编码' })).toBeVisible()
-  if (process.env.SHOT) await page.screenshot({ path: '/tmp/lead/chat.png' })
 
   await page.goto('/ai/report')
   await button(page, '生成报告').click()

@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test'
-import { hasPage } from '../demo-server/access.ts'
 import { chat, chatOffer } from '../demo-server/modules/system/chat.ts'
 import { instances } from '../demo-server/modules/workflow/engine.ts'
 import { people } from '../demo-server/people.ts'
@@ -8,13 +7,6 @@ import { expect, test } from './fixtures'
 const idOf = (username: string) => people.find((person) => person.username === username)!.id
 const chatButton = (page: Page) => page.getByRole('button', { name: '聊天' })
 const unread = (page: Page) => chatButton(page).locator('sup')
-
-test.beforeEach(({ demo }) => {
-  demo.server.db(chatOffer).open = true
-})
-test.afterEach(({ demo }) => {
-  demo.server.db(chatOffer).open = hasPage('chat/index')
-})
 
 test('nothing of the chat shows while the server offers none', async ({ page, demo }) => {
   demo.server.db(chatOffer).open = false
@@ -61,10 +53,12 @@ test('discusses a request with the people on it, and finds the discussion again'
   await colleagues.first().check()
   await page.getByRole('button', { name: '发起讨论' }).click()
   const discussion = page.getByRole('dialog', { name: '林晓彤的样品领用 · 讨论' })
-  await expect(discussion).toBeVisible()
+  await discussion.getByRole('button', { name: '发送单据链接' }).click()
+  const card = discussion.getByRole('link', { name: '打开单据 林晓彤的样品领用' })
+  await expect(card).toHaveAttribute('href', new RegExp(`chatId=${id}`))
 
   await page.reload()
   await page.getByRole('button', { name: '联系同事' }).click()
   await page.getByRole('button', { name: '进入已有讨论' }).click()
-  await expect(discussion).toBeVisible()
+  await expect(card).toBeVisible()
 })

@@ -223,6 +223,22 @@ test('an order is scheduled, changed, split and reworked, and a supplement withd
   await agree(page, '已撤回')
 })
 
+test('the storekeeper is offered the stock documents of an order, and nothing else', async ({
+  page,
+  demo,
+}) => {
+  const order = releasedOrder(demo.server.db)
+  await demo.signIn(page, 'warehouse')
+  await page.goto(`/mes/wo?id=${order.id}`)
+  await expect(top(page).locator('.actions').getByRole('button')).toHaveText([
+    loosely('退料'),
+    loosely('领料'),
+    '申请补料',
+    '报废入库',
+    '完工入库',
+  ])
+})
+
 test('a request that fails to load leaves nothing of the one before', async ({ page, demo }) => {
   const { rows } = demo.server.db(supplements)
   const [approved, other] = [rows.find(({ status }) => status === 'APPROVED')!, rows[0]!]

@@ -118,11 +118,20 @@ test('a dealer orders at a tier price with its rebate, and reports a month that 
 }) => {
   await demo.signIn(page, 'dealer')
   await page.goto('/')
+  await page.route('**/rebate/balance', (route) => route.fulfill({ status: 500 }), { times: 1 })
   await button(page, '我要订货').click()
+  await button(page, '重试').click()
+  await page.getByPlaceholder('物料编码或名称').fill('THA-100')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('spinbutton', { name: /订货数量/ })).toHaveCount(1)
   const line = page.getByRole('row', { name: /THA-100/ })
   const price = Number(/满 500 \S+：¥([\d.]+)/.exec(await line.innerText())![1])
   await line.getByRole('spinbutton').fill('500')
-  await page.getByRole('spinbutton', { name: '使用返利' }).fill('300')
+  const rebate = page.getByRole('spinbutton', { name: '使用返利' })
+  await rebate.fill('300')
+  await line.getByRole('spinbutton').fill('1')
+  expect(Number(await rebate.inputValue())).toBeLessThan(300)
+  await line.getByRole('spinbutton').fill('500')
   await expect(line).toContainText((price * 500).toLocaleString('en', { minimumFractionDigits: 2 }))
   const [request] = await Promise.all([
     page.waitForRequest((each) => each.method() === 'POST' && each.url().endsWith('/dealer/order')),

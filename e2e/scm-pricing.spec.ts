@@ -197,6 +197,21 @@ test('limits and promotions are entered, switched off and deleted', async ({ pag
   await expect(page.getByText('年终买赠')).toHaveCount(0)
 })
 
+test('a double click opens one portal account for a dealer and leaves a clean form', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'sales')
+  await page.goto('/scm/customer')
+  await button(page, '门户账号').click()
+  await dialog(page).getByLabel('用户名').fill('dealer-east')
+  await dialog(page).getByLabel('初始密码').fill('First-2-change')
+  await button(page, '开通').dblclick({ delay: 120 })
+  await expect(dialog(page).getByRole('row', { name: /dealer-east/ })).toHaveCount(1)
+  await expect(dialog(page).getByLabel('用户名')).toHaveValue('')
+  await expect(page.getByText('请填写用户名')).toHaveCount(0)
+})
+
 test("one customer's exported prices are imported for another", async ({ page, demo }, { outputDir }) => {
   const pricesOf = (id: number) =>
     demo.server.db(customerPrices).rows.flatMap(({ customerId, price }) => (customerId === id ? price : []))

@@ -1,7 +1,9 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
+import writeXlsxFile from 'write-excel-file/node'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { suppliers } from '../demo-server/modules/scm/partners.ts'
 import { supplierPrices } from '../demo-server/modules/scm/prices.ts'
+import { inquiries } from '../demo-server/modules/scm/sourcing/inquiries.ts'
 import { requisitions } from '../demo-server/modules/scm/sourcing/requisitions.ts'
 import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
@@ -226,4 +228,63 @@ test('what is no longer wanted is closed, cancelled or deleted', async ({ page, 
     await expect(page.locator('.ant-message').getByText(outcome)).toBeVisible()
     await expect(top(page).getByRole('button', { name: action })).toBeHidden()
   }
+})
+
+test('suppliers are imported or read from a text, and deleted while nothing refers to them', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  await demo.signIn(page, 'buyer')
+  await page.goto('/scm/supplier')
+  await button(page, '导 入').click()
+  const buffer = await writeXlsxFile([
+    ['供应商编码', '供应商名称', '等级', '账期（天）'],
+    ['A002', '常州精工模塑', 'B', 45],
+  ]).toBuffer()
+  await dialog(page)
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'list.xlsx', mimeType: 'application/zip', buffer })
+  await dialog(page)
+    .getByRole('button', { name: /^导\s?入$/ })
+    .click()
+  await expect
+    .poll(() => db(suppliers).rows.at(-1))
+    .toMatchObject({ code: 'A002', level: 'B', paymentDays: 45 })
+
+  await page.goto('/scm/supplier')
+  await page.getByRole('button', { name: /AI ?识别/ }).click()
+  await dialog(page).getByRole('textbox').fill('供应商名称：南通瑞丰电子\n联系人：周瑞\n税号：123')
+  await dialog(page)
+    .getByRole('button', { name: /开始识别/ })
+    .click()
+  await page.getByRole('button', { name: /^填入/ }).click()
+  await expect(page.getByText('税号的格式不对，请核对').last()).toBeVisible()
+  await expect(dialog(page).getByLabel('联系人')).toHaveValue('周瑞')
+  await dialog(page).getByLabel('供应商编码').fill('A001')
+  await confirm(page, '保 存')
+  expect(db(suppliers).rows.at(-1)).toMatchObject({ name: '南通瑞丰电子', paymentDays: 30 })
+
+  const row = page.getByRole('row', { name: '常州精工模塑' })
+  await row.getByRole('button', { name: '删除' }).click()
+  await confirm(page, '删 除')
+  await expect(row).toBeHidden()
+})
+
+test('a price agreement, a draft requisition and an open inquiry are deleted', async ({ page, demo }) => {
+  const { db } = demo.server
+  async function deleteFirst(table: { rows: readonly unknown[] }, scope: Page | Locator = page) {
+    const before = table.rows.length
+    await scope.getByRole('button', { name: '删除', exact: true }).first().click()
+    await confirm(page, '删 除')
+    await expect.poll(() => table.rows.length).toBe(before - 1)
+  }
+  await demo.signIn(page, 'buyer')
+  await page.goto('/scm/requisition')
+  await deleteFirst(db(requisitions))
+  await page.goto('/scm/inquiry')
+  await deleteFirst(db(inquiries))
+  await page.goto('/scm/supplier')
+  await page.getByRole('row', { name: '无锡恒芯电子' }).getByRole('button', { name: '供货价格' }).click()
+  await deleteFirst(db(supplierPrices), top(page))
 })

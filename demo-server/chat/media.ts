@@ -47,8 +47,7 @@ const escapeXml = (text: string): string => text.replace(/[<>&"]/g, (char) => `&
 /** A still for a video. The service can't decode videos, so it draws a title card. */
 export function videoStill(file: StoredFile): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 640 360" width="640" height="360">
-<rect width="640" height="360" fill="#1f2a37"/><circle cx="320" cy="160" r="44" fill="#fff" fill-opacity=".85"/>
-<path d="M306 136v48l40-24z" fill="#1f2a37"/>
-<text x="320" y="270" fill="#d5dbe3" font-size="22" text-anchor="middle" font-family="sans-serif">${escapeXml(file.name)}</text>
+<rect width="640" height="360" fill="#1f2a37"/>
+<text x="320" y="70" fill="#d5dbe3" font-size="30" text-anchor="middle" font-family="sans-serif">${escapeXml(file.name)}</text>
 </svg>`
 }

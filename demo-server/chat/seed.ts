@@ -1,12 +1,13 @@
 // What people have been talking about before a newcomer signs in.
 import { people } from '../people.ts'
 import { befriend } from './contacts.ts'
-import { type Draft, directConversation, post, viewOf } from './conversations.ts'
+import { type Draft, directConversation, post, revoke, viewOf } from './conversations.ts'
 import { createGroup, modifyGroup, setAdministrators } from './groups.ts'
 import { nextId } from './ids.ts'
 import { storeFile } from './media.ts'
-import { deliveryNotePicture, stockList } from './seedFiles.ts'
-import type { Chat, ChatState, Conversation, JsonObject } from './types.ts'
+import { addDealerStaff, dailyReports } from './seedCrowds.ts'
+import { deliveryNotePicture, lineVideo, stockList, testBeeps } from './seedFiles.ts'
+import type { Chat, ChatMessage, ChatState, Conversation, JsonObject } from './types.ts'
 import { chatUserId } from './users.ts'
 
 const MINUTE = 60_000
@@ -18,6 +19,9 @@ interface Said {
   type: string
   content: JsonObject
   mentions?: string[]
+  /** Quotes the message before it. */
+  quotes?: boolean
+  revoked?: boolean
 }
 
 /** [when, who, what]: "2d 09:12" is a clock time two days ago, "35m" so many minutes ago. */
@@ -27,10 +31,20 @@ interface Talk {
   /** Two people talk directly, more make a group, whose owner comes first. */
   between: string[]
   group?: { name: string; notice?: string; introduction?: string; administrators?: string[] }
+  /** The dealers' staff belong to the group too. */
+  withDealers?: boolean
   lines: Line[]
   /** How many of the last messages somebody hasn't read yet. */
   unread?: Record<string, number>
 }
+
+const idOf = (username: string) => chatUserId(people.find((person) => person.username === username)!.id)
+
+const forwarded = (senderName: string, text: string) => ({
+  senderName,
+  contentType: 'txt',
+  content: JSON.stringify({ text }),
+})
 
 const TALKS: Talk[] = [
   {
@@ -175,6 +189,74 @@ const TALKS: Talk[] = [
       ['1d 10:13', 'dealer', '好的，辛苦。'],
     ],
   },
+  {
+    between: ['admin', 'zhengkai'],
+    lines: [
+      ['2d 09:30', 'zhengkai', { type: 'call', content: { mediaType: 'voice', result: 'timeout' } }],
+      [
+        '2d 09:41',
+        'admin',
+        { type: 'call', content: { mediaType: 'video', result: 'hangup', duration: 204 } },
+      ],
+      ['2d 09:46', 'zhengkai', '二号线的报工终端一直报警，我录给你。'],
+      ['2d 09:47', 'zhengkai', { type: 'voice', content: { file: 'testBeeps' } }],
+      ['2d 09:48', 'zhengkai', { type: 'video', content: { file: 'lineVideo' } }],
+      ['2d 09:55', 'admin', { type: 'txt', content: { text: '是网线松了。' }, revoked: true }],
+      ['2d 09:56', 'admin', '看着像工位没绑定，我过来一趟。你在哪个车间？'],
+      ['2d 09:57', 'zhengkai', { type: 'txt', content: { text: '装配车间，从东门进。' }, quotes: true }],
+      [
+        '2d 09:57',
+        'zhengkai',
+        {
+          type: 'loc',
+          content: {
+            name: '装配车间东门',
+            address: '苏州工业园区星湖街',
+            latitude: 31.2989,
+            longitude: 120.7312,
+          },
+        },
+      ],
+      ['2d 11:10', 'admin', '已经好了。标签重打的事找仓库，这是上次的结论。'],
+      ['2d 11:10', 'admin', { type: 'x.vemla.card', content: { userId: idOf('warehouse'), name: '赵国强' } }],
+      [
+        '2d 11:11',
+        'admin',
+        {
+          type: 'forward',
+          content: {
+            title: '赵国强的聊天记录',
+            messages: [
+              forwarded('沈嘉禾', '标签破损的料，车间能自己重打吗？'),
+              forwarded('赵国强', '统一到仓库重打，批次号才不会乱。'),
+              forwarded('沈嘉禾', '好，我转告车间。'),
+            ],
+          },
+        },
+      ],
+      [
+        '2d 11:12',
+        'admin',
+        { type: 'x.vemla.agent', content: { text: '助手小结：二号线终端未绑定工位，重新绑定后恢复正常。' } },
+      ],
+      ['2d 11:20', 'zhengkai', '明白，谢谢！'],
+    ],
+  },
+  {
+    between: ['zhengkai', 'admin', 'planner', 'dengjun', 'panlei', 'caiwen'],
+    group: { name: '车间日报', introduction: '各车间每天下班前报产量。' },
+    lines: dailyReports(),
+  },
+  {
+    between: ['zhouming', 'sales', 'admin', 'dealer'],
+    group: { name: '全国经销商交流群', notice: '价格政策以门户公告为准。', administrators: ['sales'] },
+    withDealers: true,
+    lines: [
+      ['8d 10:00', 'zhouming', '欢迎各位伙伴，新品资料和培训安排都会发在这个群里。'],
+      ['8d 10:06', 'dealer', '收到，期待新款温控器。'],
+      ['7d 15:00', 'sales', '安装培训每周三下午线上进行，报名请找各自的业务员。'],
+    ],
+  },
 ]
 
 function momentOf(when: string, now: number): number {
@@ -196,15 +278,25 @@ function seedFiles(state: ChatState): Record<string, JsonObject> {
     data: Buffer.from(stockList),
   })
   const describe = ({ id, name, mime, data }: typeof note) => ({ ossId: id, name, mime, size: data.length })
-  return { deliveryNote: { ...describe(note), width: 960, height: 640 }, stockList: describe(list) }
+  const beeps = storeFile(state, { name: 'voice.wav', mime: 'audio/wav', data: testBeeps(4) })
+  const video = storeFile(state, { name: '二号线终端.webm', mime: 'video/webm', data: lineVideo })
+  return {
+    deliveryNote: { ...describe(note), width: 960, height: 640 },
+    stockList: describe(list),
+    testBeeps: { ...describe(beeps), duration: 4 },
+    lineVideo: { ...describe(video), width: 640, height: 360, duration: 3, coverUrl: '' },
+  }
+}
+
+function quoteOf({ clientMsgId, senderId, meta, type, content }: ChatMessage): JsonObject {
+  return { clientMsgId, senderId, senderName: meta.senderName, contentType: type, preview: content.text }
 }
 
 export function seedTalks(chat: Chat): void {
   const { state } = chat
   const files = seedFiles(state)
   const now = chat.now()
-  const idOf = (username: string) => chatUserId(people.find((person) => person.username === username)!.id)
-  for (const { between, group, lines, unread = {} } of TALKS) {
+  for (const { between, group, withDealers, lines, unread = {} } of TALKS) {
     const members = between.map(idOf)
     const past: Chat = { ...chat, now: () => momentOf(lines[0]![0], now) - 5 * MINUTE }
     let conversation: Conversation
@@ -222,6 +314,7 @@ export function seedTalks(chat: Chat): void {
       })
       const administrators = (group.administrators ?? []).map((username) => ({ userId: idOf(username) }))
       if (administrators.length) setAdministrators(past, members[0]!, created.id, administrators, true)
+      if (withDealers) addDealerStaff(state, created)
       conversation = state.conversations.get(`g_${created.id}`)!
     } else {
       // Business partners aren't everybody's friends, only of those who deal with them.
@@ -229,7 +322,7 @@ export function seedTalks(chat: Chat): void {
       conversation = directConversation(chat, members[0]!, members[1]!)
     }
     for (const [when, username, said] of lines) {
-      const { type, content, mentions }: Said =
+      const { type, content, mentions, quotes, revoked }: Said =
         typeof said === 'string' ? { type: 'txt', content: { text: said } } : said
       const senderId = idOf(username)
       const draft: Draft = {
@@ -239,9 +332,14 @@ export function seedTalks(chat: Chat): void {
         clientMsgId: `seed-${nextId(state)}`,
         type,
         content: files[String(content.file)] ?? content,
-        meta: mentions ? { mentions: mentions.map(idOf) } : {},
+        meta: {
+          ...(mentions && { mentions: mentions.map(idOf) }),
+          ...(quotes && { quote: quoteOf(conversation.messages.at(-1)!) }),
+        },
       }
-      post({ ...chat, now: () => momentOf(when, now) }, draft)
+      const then: Chat = { ...chat, now: () => momentOf(when, now) }
+      post(then, draft)
+      if (revoked) revoke(then, senderId, conversation.id, draft.clientMsgId)
     }
     for (const userId of members) {
       const { username } = state.users.get(userId)!

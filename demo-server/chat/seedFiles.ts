@@ -1,4 +1,6 @@
 // What people have attached to the seeded messages.
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import QRCode from 'qrcode'
 
 const GOODS = [
@@ -51,3 +53,28 @@ const STOCK = [
 
 /** The mark at the beginning tells spreadsheet programs that this is Unicode. */
 export const stockList = `\uFEFF${STOCK.map((row) => row.join(',')).join('\r\n')}\r\n`
+
+/** A terminal's alarm as a WAV file: one channel, 8 bits. */
+export function testBeeps(seconds: number): Buffer {
+  const rate = 8000
+  const samples = Uint8Array.from({ length: seconds * rate }, (_, index) => {
+    const time = index / rate
+    return 128 + (time % 1 < 0.3 ? 24 * Math.sin(2 * Math.PI * 880 * time) : 0)
+  })
+  const header = Buffer.alloc(44)
+  header.write('RIFF')
+  header.writeUInt32LE(36 + samples.length, 4)
+  header.write('WAVEfmt ', 8)
+  header.writeUInt32LE(16, 16)
+  header.writeUInt16LE(1, 20)
+  header.writeUInt16LE(1, 22)
+  header.writeUInt32LE(rate, 24)
+  header.writeUInt32LE(rate, 28)
+  header.writeUInt16LE(1, 32)
+  header.writeUInt16LE(8, 34)
+  header.write('data', 36)
+  header.writeUInt32LE(samples.length, 40)
+  return Buffer.concat([header, samples])
+}
+
+export const lineVideo = readFileSync(join(import.meta.dirname, 'lineVideo.webm'))

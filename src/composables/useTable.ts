@@ -135,26 +135,33 @@ export const retryOf = (rows: readonly object[] | undefined) => rows && unfilled
 const EXPORT_PAGES = 20
 const EXPORT_PAGE_SIZE = 500
 
+/** The rows of all pages, for an export; it warns when there are more than it takes. */
+export async function allPages<Row>(
+  fetchPage: (page: { current: number; size: number }) => Promise<PageResult<Row>>,
+  complete?: (rows: Row[]) => Promise<unknown>,
+): Promise<Row[]> {
+  const rows: Row[] = []
+  let total = 0
+  for (let current = 1; current <= EXPORT_PAGES; current++) {
+    const page = await fetchPage({ current, size: EXPORT_PAGE_SIZE })
+    total = page.total
+    if (!page.records?.length) break
+    await complete?.(page.records)
+    rows.push(...page.records)
+    if (rows.length >= total) break
+  }
+  if (rows.length < total) message.warning(translate('components.table.exportLimited', { n: rows.length }))
+  return rows
+}
+
 /** A paged list: its rows, pager, selection and density, and the export of everything it could show. */
 export function useTable<Row extends object, Request extends object, Query extends object, More = unknown>(
   fetchPage: (request: Request) => Promise<PageResult<Row> & More>,
   query: Query = {} as Query,
   options: TableOptions<Row, Query> = {},
 ): AnsweredTable<Row, PageResult<Row> & More, Query> {
-  async function allRows(fields: object): Promise<Row[]> {
-    const rows: Row[] = []
-    let total = 0
-    for (let current = 1; current <= EXPORT_PAGES; current++) {
-      const page = await fetchPage({ ...fields, current, size: EXPORT_PAGE_SIZE } as Request)
-      total = page.total
-      if (!page.records?.length) break
-      await options.complete?.(page.records)
-      rows.push(...page.records)
-      if (rows.length >= total) break
-    }
-    if (rows.length < total) message.warning(translate('components.table.exportLimited', { n: rows.length }))
-    return rows
-  }
+  const allRows = (fields: object) =>
+    allPages((page) => fetchPage({ ...fields, ...page } as Request), options.complete)
 
   return useRows(query, options, {
     fetch: (fields, page) => fetchPage({ ...page, ...fields } as Request),

@@ -147,7 +147,13 @@ export default defineModule({
       const contract = kind === 'sales' && db(salesContracts).rows.find(({ orderId }) => orderId === order.id)
       if (contract) Object.assign(contract, { orderId: null, orderNo: null })
     }),
-    customerRemoving.listen(({ db }, { id }) => refuseIfNamed(db, ({ customerId }) => customerId === id)),
+    customerRemoving.listen(({ db }, { id, name }) => {
+      if (!db(salesContracts).rows.some(({ customerId }) => customerId === id)) return
+      throw new Refusal(
+        `「${name}」已有销售合同，只能停用`,
+        `"${name}" has sales contracts and can only be disabled`,
+      )
+    }),
     opportunityRemoving.listen(({ db }, { id }) => refuseIfNamed(db, (row) => row.opportunityId === id)),
     workHandedOver.listen(({ db }, { fromUserId, toUserId }) => {
       for (const row of db(salesContracts).rows) if (row.ownerId === fromUserId) row.ownerId = toUserId

@@ -66,7 +66,10 @@ export default defineModule({
     }),
     customerRemoving.listen(({ db }, { id, name }) => {
       if (!db(tickets).rows.some(({ customerId }) => customerId === id)) return
-      throw new Refusal(`「${name}」已有服务工单`, `"${name}" has service tickets`)
+      throw new Refusal(
+        `「${name}」已有服务工单，只能停用`,
+        `"${name}" has service tickets and can only be disabled`,
+      )
     }),
     workHandedOver.listen(({ db }, { fromUserId, toUserId }) => {
       for (const ticket of db(tickets).rows.filter(isUnresolved)) {

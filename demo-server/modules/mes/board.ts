@@ -155,7 +155,7 @@ function showLine(db: Database, center: WorkCenter, active: Order[], reports: St
   }
 }
 
-function boardOf(db: Database, workCenterId?: number): Board {
+export function boardOf(db: Database, workCenterId?: number): Board {
   const today = day()
   const isChosen = (id: number) => !workCenterId || id === workCenterId
   const passes = ({ ops }: { ops: { workCenterId: number }[] }) =>

@@ -49,6 +49,9 @@ function datesOf(from: string, to: string): string[] {
   return dates
 }
 
+const firstWorkingDay = (db: Database, center: WorkCenter, from: string): string =>
+  datesOf(from, addDays(from, 14)).find((date) => capacityOn(db, center, date)) ?? from
+
 /** What is left of an operation lies on its scheduled days, else on the working days planned for it or its order. */
 function loadOf(db: Database, order: StoredWorkOrder, op: StoredWoOp): DayHours[] {
   const start = notBeforeToday(op.planStart ?? order.planStart ?? day())
@@ -60,7 +63,7 @@ function loadOf(db: Database, order: StoredWorkOrder, op: StoredWoOp): DayHours[
       capacityOn(db, center, date),
     ])
   const ahead = planned.filter(([date, hours]) => date >= start && hours)
-  const days: DayHours[] = ahead.length ? ahead : [[start, 1]]
+  const days: DayHours[] = ahead.length ? ahead : [[firstWorkingDay(db, center, start), 1]]
   const shares = spread(
     remainingHours(order, op),
     days.map(([, weight]) => weight),

@@ -33,7 +33,7 @@ const closes = defineTable<Close>()
 
 /** A close whose voucher has been deleted has not happened. */
 const stands = (db: Database, close?: Close) => Boolean(close && voucherOf(db, close).voucherId)
-const closesOf = (db: Database, projectId: number) =>
+export const closesOf = (db: Database, projectId: number) =>
   ofProject(db(closes), projectId).filter((close) => stands(db, close))
 export const isPosted = (db: Database, { closeId }: { closeId?: number }) =>
   stands(db, db(closes).find(closeId))

@@ -1,5 +1,4 @@
 import type { ChatSessionGrant } from '../../../src/api/system/chat.ts'
-import { hasPage } from '../../access.ts'
 import { Forbidden } from '../../answers.ts'
 import { chatService } from '../../chat/index.ts'
 import { defineModule } from '../../module.ts'
@@ -8,8 +7,8 @@ import { defineState } from '../../state.ts'
 export const CHAT_PREFIX = '/im'
 export const chat = defineState(() => chatService(), { lasting: true })
 
-/** Whether the client may show the chat at all. It does so once it has the page. */
-export const chatOffer = defineState(() => ({ open: hasPage('chat/index') }))
+/** Whether the client may show the chat at all. */
+export const chatOffer = defineState(() => ({ open: true }))
 
 export default defineModule({
   name: 'system',

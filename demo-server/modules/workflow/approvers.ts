@@ -23,13 +23,14 @@ export function resolveAssignee(db: Database, assignee: Assignee | undefined, in
   }
 }
 
-export const administrators = (db: Database): User[] =>
+/** Those of the initiator's own tenant. */
+export const administrators = (db: Database, initiatorId: number): User[] =>
   withRoles(
     db,
     db(roles)
       .rows.filter(({ code }) => code === ADMIN_ROLE)
       .map(({ id }) => id),
-  )
+  ).filter(({ tenantId }) => tenantId === db(users).get(initiatorId).tenantId)
 
 function withRoles(db: Database, roleIds: number[]): User[] {
   const active = db(roles).rows.filter(({ id, status }) => status === 1 && roleIds.includes(id))

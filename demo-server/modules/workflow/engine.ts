@@ -291,7 +291,8 @@ function leaveBranch(run: Run, { branch, node }: Place): void {
 function askApprovers(run: Run, node: FlowNode): void {
   const { db, instance } = run
   const found = resolveAssignee(db, node.assignee, instance.startUserId)
-  const asked = found.length || node.emptyAction !== 'TO_ADMIN' ? found : administrators(db)
+  const asked =
+    found.length || node.emptyAction !== 'TO_ADMIN' ? found : administrators(db, instance.startUserId)
   if (!asked.length) {
     note(run, 'APPROVE', node.name, null, '没有审批人，自动通过')
     leave(run, node)

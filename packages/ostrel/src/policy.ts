@@ -42,6 +42,8 @@ export interface KitPolicyConfig {
 export interface KitAction<Context = unknown> {
   id: string
   label: string
+  /** One of the kit's icons, shown in place of the label where space is short. */
+  icon?: string
   run: (context: Context) => unknown
   disabled?: boolean
   availability?: FeatureAvailability

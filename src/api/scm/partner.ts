@@ -1,6 +1,6 @@
 import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
 import type { CustomerChannel } from '@/enums'
-import type { ImportResult, ImportRow } from '@/utils/importRows'
+import type { Importer, ImportResult } from '@/utils/importRows'
 
 /** What a user writes about a customer or a supplier. */
 interface PartnerPayload {
@@ -99,8 +99,8 @@ export const deletePartners = (kind: PartnerKind, ids: number | number[]) =>
 export const listPartnerOptions = (kind: PartnerKind, keyword?: string) =>
   apiClient.get<PartnerOption[]>(`/scm/${kind}/options`, { params: { keyword: keyword || undefined } })
 
-export const importPartners = (kind: PartnerKind, body: { rows: ImportRow[] }) =>
-  apiClient.post<ImportResult>(`/scm/${kind}/import`, body)
+export const importPartners = (kind: PartnerKind, ...[body, settings]: Parameters<Importer>) =>
+  apiClient.post<ImportResult>(`/scm/${kind}/import`, body, settings)
 
 export const getCustomerCredit = (id: number) => apiClient.get<CustomerCredit>(`/scm/customer/${id}/credit`)
 

@@ -1,7 +1,7 @@
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { PriceLevelField } from '@/api/wms/material'
 import type { PriceSource } from '@/enums'
-import type { ImportResult, ImportRow } from '@/utils/importRows'
+import type { Importer, ImportResult } from '@/utils/importRows'
 
 /** Prices are per base unit, in the base currency and with tax; tax rates are percentages. */
 export interface DefaultPrice {
@@ -148,8 +148,8 @@ export const updateCustomerPrices = (customerId: number, prices: CustomerPricePa
 export const exportCustomerPrices = (query: { customerId?: number; keyword?: string }) =>
   apiClient.get<CustomerPriceExportRow[]>('/scm/customer-price/export', { params: query })
 
-export const importCustomerPrices = (body: { rows: ImportRow[] }) =>
-  apiClient.post<ImportResult>('/scm/customer-price/import', body)
+export const importCustomerPrices: Importer = (body, settings) =>
+  apiClient.post<ImportResult>('/scm/customer-price/import', body, settings)
 
 /** One of the nine sales prices of every material, under the name that the company gives it. */
 export interface PriceLevel {

@@ -1,6 +1,6 @@
 import type { TableColumn } from '@/composables/useTable'
-import { formatMoney } from '@/utils/number'
-import { markNegative } from './ledgerCells'
+import { formatDecimal, formatMoney } from '@/utils/number'
+import { joinWords, markNegative } from './ledgerCells'
 
 export const formatYuan = (amount: unknown) => `¥${formatMoney(amount)}`
 
@@ -13,3 +13,10 @@ export const moneyColumn = <Row extends object>(
   width: number,
   render: TableColumn<Row>['render'] = (amount) => formatMoney(amount),
 ): TableColumn<Row> => ({ title, dataIndex, width, align: 'right', render })
+
+/** A quantity with its row's unit. */
+export const quantityColumn = <Row extends { unit?: string | null }>(
+  title: string,
+  dataIndex: string,
+  width: number,
+) => moneyColumn<Row>(title, dataIndex, width, (qty, { unit }) => joinWords(formatDecimal(qty), unit))

@@ -1,10 +1,8 @@
 import { h } from 'vue'
-import type { LineMaterial } from '@/api/scm/records'
 import TextButton from '@/components/common/TextButton'
 import { formatYuan, moneyColumn } from '@/components/fin/moneyColumns'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
-import { materialText } from '@/utils/scm/lines'
 import { formatQty } from '@/utils/wms/helpers'
 
 /** The column whose text opens the row. */
@@ -41,20 +39,5 @@ export const qtyColumn = <Row extends object>(title: string, field: string): Tab
 
 export const qtyWithUnit = (qty: number | null, unit: string) => `${formatQty(qty)} ${unit ?? ''}`
 
-export const lineQtyColumn = <Line extends { qty: number; unit: string }>(
-  title: string,
-): TableColumn<Line> => ({
-  title,
-  key: 'qty',
-  width: 120,
-  align: 'right',
-  render: (_, { qty, unit }) => qtyWithUnit(qty, unit),
-})
-
-export const materialColumn = <Line extends LineMaterial>(title: string): TableColumn<Line> => ({
-  title,
-  key: 'material',
-  width: 220,
-  render: (_, line) => materialText(line),
-  below: ({ spec }) => spec,
-})
+export const keyed = <Line extends { id: number }>(lines: Line[]) =>
+  lines.map((line) => ({ ...line, key: line.id }))

@@ -70,8 +70,10 @@ export function actionColumn<Row extends object>(actions: RowAction<Row>[]): Tab
       allowed.map(
         ({ text, icon, tip, when, disabled, danger, run }, key) =>
           (!when || Boolean(when(row))) &&
-          h(TextButton, { key, danger, title: tip, disabled: disabled?.(row), onClick: () => run(row) }, () =>
-            icon ? [h(icon, { 'aria-hidden': true }), ' ', text] : text,
+          h(
+            TextButton,
+            { key, danger, title: tip, disabled: disabled?.(row), onClick: () => run(row) },
+            () => (icon ? [h(icon, { 'aria-hidden': true }), ' ', text] : text),
           ),
       ),
   }

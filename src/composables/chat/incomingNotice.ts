@@ -1,31 +1,13 @@
-import type { ImConversation, ImMessage, ImWebClient } from 'ostrel'
+import type { ImWebClient } from 'ostrel'
 import type { useNotifier } from '@/composables/layout/useNotifier'
 
 export type ChatNotifier = Pick<ReturnType<typeof useNotifier>, 'ring' | 'showBanner'>
 
-interface IncomingNotice {
-  notify: (message: ImMessage) => unknown
-  updateConversations: (conversations: ImConversation[]) => void
-  dispose: () => void
-}
-
-type CreateNotice = (options: {
-  client: ImWebClient
-  getContext: () => { foreground: boolean; activeConversationId: string }
-  getPreferences: () => Promise<{ messageNotify: unknown; appNotificationVoice: unknown }>
-  publish: () => void
-  play: () => boolean
-}) => IncomingNotice
-
-const kit = import.meta.glob<CreateNotice | undefined>('/packages/ostrel/src/kit/index.ts', {
-  import: 'createIncomingMessageNotice',
-})
-
-/** The messaging kit decides which messages the user hears of; without the kit there is no notice. */
+/** The messaging library decides which messages the user hears of. Its screens aren't loaded for that. */
 export async function loadIncomingNotice() {
-  const create = await Object.values(kit)[0]?.()
+  const { createIncomingMessageNotice } = await import('ostrel/notice')
   return (client: ImWebClient, isCurrent: () => boolean, { ring, showBanner }: ChatNotifier) =>
-    create?.({
+    createIncomingMessageNotice({
       client,
       // The shell shows no conversation itself.
       getContext: () => ({ foreground: true, activeConversationId: '' }),

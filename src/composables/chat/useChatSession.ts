@@ -33,8 +33,8 @@ export const CHAT_RETRY_DELAYS = [1000, 2000, 4000, 8000]
 /** How long a tab that gave the database away leaves it alone. */
 const HOLD_OFF = 2000
 
-/** Keeps the signed-in user connected to the chat, in one browser tab at a time. */
-export function useChatSession(notifier: ChatNotifier): ChatSession {
+/** Keeps the signed-in user connected to the chat, in one browser tab at a time, from `pause` ms after the start. */
+export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   const route = useRoute()
   const user = useUserStore()
   const client = shallowRef<ImWebClient | null>(null)
@@ -54,7 +54,7 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
   /** A new client waits until the one before has let go of the database. */
   let disposal = Promise.resolve()
   let retries = 0
-  let retryDelay = 0
+  let retryDelay = pause
   const retryTimer = useTimeoutFn(connect, () => retryDelay, { immediate: false })
   let restUntil = 0
   /** The tab that had the database has left it, and nobody has told of having it since. */
@@ -128,13 +128,10 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
       source.on('connectionState', ({ state }) => {
         if (state === 'authenticationRequired' && isCurrent()) void startOver('authentication_required')
       }),
-    ]
-    if (!notice) return
-    subscriptions.push(
       source.on('incomingMessage', (message) => isCurrent() && notice.notify(message)),
       source.on('conversationsChanged', notice.updateConversations),
       notice.dispose,
-    )
+    ]
   }
 
   async function startOver(code: string): Promise<void> {
@@ -229,6 +226,7 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
   useEventListener('storage', followIdentity)
   useEventListener(document, 'visibilitychange', () => document.visibilityState === 'visible' && retry())
   useEventListener('pageshow', () => {
+    if (active) return
     active = true
     retry()
   })
@@ -244,7 +242,7 @@ export function useChatSession(notifier: ChatNotifier): ChatSession {
       if (name === 'Chat') retry()
     },
   )
-  onMounted(() => void connect())
+  onMounted(() => (pause ? retryTimer.start() : void connect()))
   onScopeDispose(() => {
     active = false
     release()

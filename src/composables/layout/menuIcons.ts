@@ -19,6 +19,7 @@ export {
   CarOutlined,
   CheckCircleOutlined,
   CheckSquareOutlined,
+  ClearOutlined,
   ClockCircleOutlined,
   CloudOutlined,
   ClusterOutlined,

@@ -3,7 +3,7 @@ import { FIELD_WORK_ROOT } from './menus'
 import { PHONE_TAB_PATHS } from './phoneTabs'
 
 /** What covers the page and goes away with the Escape key. */
-const LAYERS = '.ant-modal-wrap, .ant-drawer-open, #osl-chat-drawer'
+const LAYERS = '.ant-modal-wrap, .ant-drawer-open, #osl-chat-drawer, [class*=osl-][aria-modal=true]'
 /** What a click on itself closes or leaves. */
 const BACK_BUTTONS = 'header [aria-haspopup][aria-expanded=true], #subpage-host .back-btn, .osl-mobile-back'
 

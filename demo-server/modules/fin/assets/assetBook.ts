@@ -37,9 +37,11 @@ export const assetMoves = defineTable<Readonly<AssetMove & { assetId: number }>>
 const stands = (db: Database, { voucherId }: { voucherId: number }) =>
   db(vouchers).find(voucherId)?.reversed === 0
 
-export const chargesOf = (db: Database, asset: StoredAsset) => asset.charges.filter((each) => stands(db, each))
+export const chargesOf = (db: Database, asset: StoredAsset) =>
+  asset.charges.filter((each) => stands(db, each))
 
-export const isDisposed = (db: Database, { disposal }: StoredAsset) => Boolean(disposal && stands(db, disposal))
+export const isDisposed = (db: Database, { disposal }: StoredAsset) =>
+  Boolean(disposal && stands(db, disposal))
 
 const depreciable = ({ originalValue, residualRate }: Pick<StoredAsset, 'originalValue' | 'residualRate'>) =>
   round2(originalValue * (1 - (residualRate ?? 0) / 100))
@@ -92,7 +94,10 @@ export function editAsset({ db }: Actor, asset: StoredAsset, input: AssetPayload
   const card = { ...values, openingMonths: asset.openingMonths, openingAccumulated: asset.openingAccumulated }
   expectHeld(db, asset)
   checkCard(db, card, asset)
-  if (figuresOf(db, asset).depreciatedMonths && LOCKED.some((key) => (card[key] ?? 0) !== (asset[key] ?? 0))) {
+  if (
+    figuresOf(db, asset).depreciatedMonths &&
+    LOCKED.some((key) => (card[key] ?? 0) !== (asset[key] ?? 0))
+  ) {
     throw new Refusal(
       '已计提折旧的资产不能修改原值、残值率、期限和开始使用日期',
       'The value, residual rate, life and start date of a depreciated asset cannot be changed',

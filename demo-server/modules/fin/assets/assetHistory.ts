@@ -34,8 +34,18 @@ export function assetHistory({ db, on, monthly }: Story): void {
 
   on(db(booksBegin).date, 'open', 'accountant', openCards)
   on(-260, 'buy', 'accountant', buy(15, ['自动锁螺丝机', 'SC-4', 'MACHINE', 36_000, 120, 8, 12, '装配车间']))
-  on(-140, 'buy', 'accountant', buy(18, ['数字示波器', '200 MHz', 'ELECTRONIC', 12_800, 60, 14, 23, '实验室']))
-  on(0, 'buy', 'accountant', buy(15, ['图形工作站', '64 GB', 'ELECTRONIC', 15_600, 36, 14, 24, '办公楼 4 层']))
+  on(
+    -140,
+    'buy',
+    'accountant',
+    buy(18, ['数字示波器', '200 MHz', 'ELECTRONIC', 12_800, 60, 14, 23, '实验室']),
+  )
+  on(
+    0,
+    'buy',
+    'accountant',
+    buy(15, ['图形工作站', '64 GB', 'ELECTRONIC', 15_600, 36, 14, 24, '办公楼 4 层']),
+  )
   on(-90, 'book', 'accountant', (by) => {
     const to = { deptId: 4, userId: 6, location: '华南办事处', remark: '随岗位调整' }
     moveAsset(by, named('笔记本电脑'), { moveType: 'TRANSFER', moveDate: day(), ...to })

@@ -4,6 +4,7 @@ import type {
   AssetMove,
   AssetMovePayload,
   AssetPayload,
+  FixedAsset,
 } from '../../../../src/api/fin/asset.ts'
 import { Refusal } from '../../../answers.ts'
 import { bills, cancelBill } from '../../../books/bills.ts'
@@ -25,6 +26,7 @@ import {
   runDepreciation,
   showAsset,
   undoDepreciation,
+  type StoredAsset,
 } from './assetBook.ts'
 import { assetHistory } from './assetHistory.ts'
 import { assetMenu } from './menu.ts'
@@ -50,7 +52,7 @@ export default defineModule({
   history: assetHistory,
 
   routes({ db, get, post, put, del, resource }) {
-    resource('/fin/asset', assets, {
+    resource<StoredAsset, FixedAsset>('/fin/asset', assets, {
       only: ['list', 'get', 'remove'],
       perms: 'fin:asset',
       search: ['code', 'name', 'custodianName', 'location'],
@@ -87,7 +89,11 @@ export default defineModule({
           .toReversed(),
       needs('list'),
     )
-    get('/fin/asset/depreciation', ({ query }) => toPage(linesOf(db, Number(query.period)), query), needs('list'))
+    get(
+      '/fin/asset/depreciation',
+      ({ query }) => toPage(linesOf(db, Number(query.period)), query),
+      needs('list'),
+    )
     const run = '/fin/asset/depreciation/:period'
     post<number>(run, (call) => runDepreciation(call, Number(call.params.period)), needs('depreciate'))
     del(run, (call) => undoDepreciation(call, Number(call.params.period)), needs('depreciate'))

@@ -62,7 +62,13 @@ export default defineModule({
         useDate: day(),
         warehouseId: goods[0]!.defaultWarehouseId!,
         expenseAccountId: accountByCode(db, code).id,
-        items: goods.map(({ id }) => ({ materialId: id, locationId: null, batchNo: null, qty: 6, remark: null })),
+        items: goods.map(({ id }) => ({
+          materialId: id,
+          locationId: null,
+          batchNo: null,
+          qty: 6,
+          remark: null,
+        })),
       })
     }
     on(-45, 'make', 'warehouse', (by) => confirm(by, issue(by, 9, 13, '510104', '贴片车间更换防静电用品')))

@@ -69,7 +69,9 @@ export default defineModule({
     put<void, AssetCheckFinding>(
       '/fin/asset-check/:id/items/:itemId',
       (call) => {
-        const item = open(call.id).items.find(({ id, assetId }) => assetId && id === Number(call.params.itemId))
+        const item = open(call.id).items.find(
+          ({ id, assetId }) => assetId && id === Number(call.params.itemId),
+        )
         if (!item) throw new NotFound()
         mark(call, item, call.body)
       },
@@ -149,7 +151,8 @@ function start(by: Actor, scope: AssetCheckPayload): StoredCheck {
 
 function mark({ db, user }: Actor, item: AssetCheckItem, finding: AssetCheckFinding): void {
   const { result, actualDeptId = null, actualUserId = null, actualLocation = null, remark = null } = finding
-  if (!['NORMAL', 'MOVED', 'LOSS'].includes(result)) throw new Refusal('盘点结果无效', 'The result is not valid')
+  if (!['NORMAL', 'MOVED', 'LOSS'].includes(result))
+    throw new Refusal('盘点结果无效', 'The result is not valid')
   Object.assign(item, {
     result,
     actualDeptId,
@@ -162,10 +165,21 @@ function mark({ db, user }: Actor, item: AssetCheckItem, finding: AssetCheckFind
   })
 }
 
-function addGain({ user }: Actor, { items }: StoredCheck, { name, location, remark }: AssetGainPayload): void {
+function addGain(
+  { user }: Actor,
+  { items }: StoredCheck,
+  { name, location, remark }: AssetGainPayload,
+): void {
   if (!name?.trim()) throw new Refusal('请填写资产名称', 'Enter the name of the asset')
   const id = (items.at(-1)?.id ?? 0) + 1
-  items.push({ id, gainName: name, result: 'GAIN', actualLocation: location, remark, checkByName: user.nickname })
+  items.push({
+    id,
+    gainName: name,
+    result: 'GAIN',
+    actualLocation: location,
+    remark,
+    checkByName: user.nickname,
+  })
 }
 
 /** Moves what was found elsewhere and disposes of what is lost; answers the number of the latter. */

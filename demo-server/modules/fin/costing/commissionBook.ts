@@ -22,7 +22,7 @@ type StoredLine = Omit<CommissionLine, 'finalAmount'> & { period: number; salesm
 interface Credit {
   salesmanId?: number | null
   basis: CommissionBasis
-  category?: string
+  category?: string | null
   amount: number
 }
 
@@ -71,7 +71,11 @@ export function calculateSheet(db: Database, period: number): void {
   for (const salesmanId of new Set([...credits, ...adjusted].flatMap((each) => each.salesmanId ?? []))) {
     const own = credits.filter((credit) => credit.salesmanId === salesmanId)
     const total = (basis: CommissionBasis, category?: string | null) =>
-      round2(sumOf(own, (each) => (each.basis === basis && (!category || each.category === category) ? each.amount : 0)))
+      round2(
+        sumOf(own, (each) =>
+          each.basis === basis && (!category || each.category === category) ? each.amount : 0,
+        ),
+      )
     const detail = db(commissionRules).rows.flatMap((each): CommissionLineDetail[] => {
       const { basis, materialCategory: category, name: ruleName, rate, threshold } = each
       const base = total(basis, category)
@@ -121,4 +125,8 @@ function salesCredits(db: Database, period: number): Credit[] {
 const receiptCredits = (db: Database, period: number): Credit[] =>
   db(writeOffs)
     .rows.filter(({ kind, type, date }) => kind === 'AR' && type !== 'BAD_DEBT' && periodOf(date) === period)
-    .map(({ partnerId, amount }) => ({ salesmanId: db(customers).find(partnerId)?.ownerId, basis: 'RECEIPT', amount }))
+    .map(({ partnerId, amount }) => ({
+      salesmanId: db(customers).find(partnerId)?.ownerId,
+      basis: 'RECEIPT',
+      amount,
+    }))

@@ -60,15 +60,26 @@ export default defineModule({
       only: ['list', 'create', 'update', 'remove'],
       perms: { read: reading.perm, write: 'fin:commission:rule' },
       paged: false,
-      labels: { name: ['规则名称', 'The name'], basis: ['提成依据', 'The basis'], rate: ['比例', 'The rate'] },
+      labels: {
+        name: ['规则名称', 'The name'],
+        basis: ['提成依据', 'The basis'],
+        rate: ['比例', 'The rate'],
+      },
       required: ['name', 'basis', 'rate'],
       sort: (a, b) => a.id - b.id,
       show: (rule) => ({ ...rule, salesmanName: userName(db, rule.salesmanId) || null }),
     })
     get<CommissionSheet | null>('/fin/commission/:period', (call) => sheetOf(db, periodIn(call)), reading)
     post('/fin/commission/:period/generate', (call) => calculateSheet(db, periodIn(call)), editing)
-    for (const [step, status] of [['confirm', 'CONFIRMED'], ['unconfirm', 'DRAFT']] as const) {
-      post(`/fin/commission/:period/${step}`, (call) => void db(commissionSheets).update(periodIn(call), { status }), editing)
+    for (const [step, status] of [
+      ['confirm', 'CONFIRMED'],
+      ['unconfirm', 'DRAFT'],
+    ] as const) {
+      post(
+        `/fin/commission/:period/${step}`,
+        (call) => void db(commissionSheets).update(periodIn(call), { status }),
+        editing,
+      )
     }
     put<void, CommissionAdjustment>(
       '/fin/commission/line/:id',

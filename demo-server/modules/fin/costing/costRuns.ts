@@ -62,7 +62,10 @@ export default defineModule({
     get(
       '/fin/cost',
       ({ query }) => {
-        const { records, total } = toPage(db(costRuns).rows.toSorted((a, b) => b.id - a.id), query)
+        const { records, total } = toPage(
+          db(costRuns).rows.toSorted((a, b) => b.id - a.id),
+          query,
+        )
         return { records: records.map((each) => show(db, each)), total }
       },
       reading,
@@ -71,7 +74,10 @@ export default defineModule({
       '/fin/cost/:period/materials',
       (call) => {
         const rows = ofRun(call, materialCosts)
-        return toPage(rows.filter(({ id }) => matches(db(materials).get(id), call.query.keyword)), call.query)
+        return toPage(
+          rows.filter(({ id }) => matches(db(materials).get(id), call.query.keyword)),
+          call.query,
+        )
       },
       reading,
     )

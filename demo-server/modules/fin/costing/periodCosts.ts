@@ -60,7 +60,9 @@ export function materialCosts(db: Database, { period, lastMovementId }: Cutoff):
     const qty = sumOf(steps, (step) => row[`${step}Qty`])
     row.unitCost = qty ? round4(sumOf(steps, (step) => row[`${step}Amount`]) / qty) : 0
   }
-  return [...rows.values()].filter((row) => STEPS.some((step) => row[`${step}Qty`])).toSorted((a, b) => a.id - b.id)
+  return [...rows.values()]
+    .filter((row) => STEPS.some((step) => row[`${step}Qty`]))
+    .toSorted((a, b) => a.id - b.id)
 }
 
 function blankRow(db: Database, id: number): CostMaterialRow {
@@ -72,16 +74,25 @@ function blankRow(db: Database, id: number): CostMaterialRow {
 export const hasEnded = ({ status }: StoredWorkOrder) => status === 'COMPLETED' || status === 'CLOSED'
 
 /** What the order was charged and what it delivered in the months that count. */
-export function activityOf(db: Database, { id }: StoredWorkOrder, counts: (month: number) => boolean, cutoff?: Cutoff) {
+export function activityOf(
+  db: Database,
+  { id }: StoredWorkOrder,
+  counts: (month: number) => boolean,
+  cutoff?: Cutoff,
+) {
   const { lastDocId = Infinity, lastReportId = Infinity } = cutoff ?? {}
-  const docs = db(woDocs).rows.filter((doc) => doc.woId === id && doc.id <= lastDocId && counts(periodOf(doc.bizDate)))
+  const docs = db(woDocs).rows.filter(
+    (doc) => doc.woId === id && doc.id <= lastDocId && counts(periodOf(doc.bizDate)),
+  )
   const reports = db(woReports).rows.filter(
     (report) => report.woId === id && report.id <= lastReportId && counts(periodOf(report.reportDate)),
   )
   const receipts = docs.filter(({ kind }) => kind === 'FINISH' || kind === 'SCRAP')
   const issues = docs.filter((doc) => !receipts.includes(doc))
   const charged = {
-    materialCost: sumOf(issues, ({ kind, materialCost }) => (kind === 'RETURN' ? -materialCost : materialCost)),
+    materialCost: sumOf(issues, ({ kind, materialCost }) =>
+      kind === 'RETURN' ? -materialCost : materialCost,
+    ),
     laborCost: sumOf(reports, ({ laborCost }) => laborCost),
     overheadCost: sumOf(reports, ({ overheadCost }) => overheadCost),
   }

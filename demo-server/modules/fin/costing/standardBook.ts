@@ -32,7 +32,8 @@ export const unitStandard = ({ materialCost, laborCost, overheadCost }: Standard
 
 export const standardHours = ({ recipe }: Standard) => sumOf(recipe?.ops ?? [], ({ stdHours }) => stdHours)
 
-export const standardOf = ({ items }: StoredVersion, id: number) => items.find((item) => item.materialId === id)
+export const standardOf = ({ items }: StoredVersion, id: number) =>
+  items.find((item) => item.materialId === id)
 
 export const versionFor = (db: Database, period: number): StoredVersion | undefined =>
   db(stdCostVersions)
@@ -59,7 +60,9 @@ export function draftVersion(by: Actor, input: StdCostVersionPayload): StoredVer
   const copied = input.copyFromId ? db(stdCostVersions).get(input.copyFromId).items : []
   const partIds = db(boms).rows.flatMap(({ items }) => items.map(({ materialId }) => materialId))
   const parts = new Map(
-    [...new Set(partIds)].filter((id) => !defaultBomOf(db, id)).map((id) => [id, bought(id, unitCostOf(db, id))]),
+    [...new Set(partIds)]
+      .filter((id) => !defaultBomOf(db, id))
+      .map((id) => [id, bought(id, unitCostOf(db, id))]),
   )
   for (const item of copied) if (!item.recipe) parts.set(item.materialId, item)
   return db(stdCostVersions).insert({
@@ -73,7 +76,12 @@ export function draftVersion(by: Actor, input: StdCostVersionPayload): StoredVer
 }
 
 /** Null takes the part out. */
-export function setPrice(db: Database, version: StoredVersion, materialId: number, price: number | null): void {
+export function setPrice(
+  db: Database,
+  version: StoredVersion,
+  materialId: number,
+  price: number | null,
+): void {
   if (defaultBomOf(db, materialId)) {
     throw new Refusal('自制件的标准成本由卷算得出', 'The standard cost of a made part is rolled up')
   }

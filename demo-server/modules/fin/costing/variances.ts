@@ -1,5 +1,9 @@
 // Actual against standard costs of the work orders that ended in a month, each over its whole life.
-import type { ComponentVarianceRow, CostVariance, WorkOrderVarianceRow } from '../../../../src/api/fin/cost.ts'
+import type {
+  ComponentVarianceRow,
+  CostVariance,
+  WorkOrderVarianceRow,
+} from '../../../../src/api/fin/cost.ts'
 import { movements } from '../../../books/stockTables.ts'
 import { round2, round4, sumOf } from '../../../money.ts'
 import type { Database } from '../../../state.ts'
@@ -8,7 +12,11 @@ import { materialNames } from '../names.ts'
 import { activityOf, hasEnded } from './periodCosts.ts'
 import { standardHours, standardOf, unitStandard, type StoredVersion } from './standardBook.ts'
 
-export function componentVariances(db: Database, version: StoredVersion, order: StoredWorkOrder): ComponentVarianceRow[] {
+export function componentVariances(
+  db: Database,
+  version: StoredVersion,
+  order: StoredWorkOrder,
+): ComponentVarianceRow[] {
   const used = db(movements).rows.filter(
     ({ sourceNo, bizType, docBizType }) =>
       sourceNo === order.woNo && (bizType === 'OUT' || docBizType === 'PRODUCTION_RETURN'),
@@ -38,7 +46,11 @@ export function componentVariances(db: Database, version: StoredVersion, order: 
   })
 }
 
-export const orderVariances = (db: Database, version: StoredVersion, period: number): WorkOrderVarianceRow[] =>
+export const orderVariances = (
+  db: Database,
+  version: StoredVersion,
+  period: number,
+): WorkOrderVarianceRow[] =>
   db(workOrders)
     .rows.filter(hasEnded)
     .filter((order) => activityOf(db, order, (month) => month === period).count)
@@ -69,7 +81,10 @@ function orderVariance(db: Database, version: StoredVersion, order: StoredWorkOr
   const split = (element: 'laborCost' | 'overheadCost') => {
     const unitCost = standard?.[element] ?? 0
     const atStandardRate = unitHours ? round2((actual.hours * unitCost) / unitHours) : 0
-    return [round2(actual[element] - atStandardRate), round2(atStandardRate - unitCost * finishedQty)] as const
+    return [
+      round2(actual[element] - atStandardRate),
+      round2(atStandardRate - unitCost * finishedQty),
+    ] as const
   }
   const [laborRate, laborEfficiency] = split('laborCost')
   const [overheadSpending, overheadEfficiency] = split('overheadCost')

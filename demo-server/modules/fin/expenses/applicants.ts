@@ -19,7 +19,11 @@ export function visible<T extends { userId: number }>(call: Caller, record: T): 
   return record
 }
 
-export function ownDraft<T extends { userId: number; status: string }>(call: Caller, kind: Kind, record: T): T {
+export function ownDraft<T extends { userId: number; status: string }>(
+  call: Caller,
+  kind: Kind,
+  record: T,
+): T {
   if (record.userId !== call.user.id && !call.can(`fin:${kind}:pay`)) throw new Forbidden()
   expectStatus(record, 'DRAFT')
   return record

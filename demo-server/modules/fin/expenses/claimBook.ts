@@ -82,7 +82,11 @@ export function payClaim(by: Actor, claim: StoredClaim, { accountId, date }: Pay
     attachmentCount: claim.items.length,
     entries: [
       ...claim.items.map(({ projectId, ...item }) =>
-        debit(item.accountId, item.amount, { deptId, projectId, projectName: db(projects).find(projectId)?.name }),
+        debit(item.accountId, item.amount, {
+          deptId,
+          projectId,
+          projectName: db(projects).find(projectId)?.name,
+        }),
       ),
       credit('EMPLOYEE_LOAN', loanOffset),
       ...(rest ? [credit(moneyAccount(db, accountId).id, rest)] : []),
@@ -91,7 +95,13 @@ export function payClaim(by: Actor, claim: StoredClaim, { accountId, date }: Pay
   if (loan && loanOffset) {
     recordRepayment(loan, { method: 'CLAIM', repayDate: date, amount: loanOffset, claimNo, voucherId })
   }
-  Object.assign(claim, { status: 'PAID', loanOffset, payDate: date, payByName: by.user.nickname, payTime: now() })
+  Object.assign(claim, {
+    status: 'PAID',
+    loanOffset,
+    payDate: date,
+    payByName: by.user.nickname,
+    payTime: now(),
+  })
 }
 
 /** Against the claim's month; unposted vouchers and claims on their way count as spent. */
@@ -102,7 +112,8 @@ function overrunOf(db: Database, budget: StoredBudget, claim: StoredClaim): Text
   if (budget.budgetYear !== Math.floor(period / 100) || !shareOf(claim)) return false
   const month = period % 100
   const underWay = db(expenseClaims).rows.filter(
-    ({ status, claimDate }) => (status === 'APPROVING' || status === 'APPROVED') && periodOf(claimDate) === period,
+    ({ status, claimDate }) =>
+      (status === 'APPROVING' || status === 'APPROVED') && periodOf(claimDate) === period,
   )
   const booked = actualsOf(db, budget, (voucher) => voucher.period === period)[month - 1]!
   const planned = budget.months[month - 1]!

@@ -1,4 +1,8 @@
-import type { ClaimSubmission, ExpenseClaimDetail, ExpenseClaimPayload } from '../../../../src/api/fin/claim.ts'
+import type {
+  ClaimSubmission,
+  ExpenseClaimDetail,
+  ExpenseClaimPayload,
+} from '../../../../src/api/fin/claim.ts'
 import { accounts } from '../../../books/accounts.ts'
 import { defineModule, type Call } from '../../../module.ts'
 import { codeRule } from '../../../numbers.ts'
@@ -31,7 +35,9 @@ export default defineModule({
       {
         module: say('财务', 'Finance'),
         title: say('待付款的报销单', 'Expense claims to pay'),
-        count: can(paying.perm) ? db(expenseClaims).rows.filter(({ status }) => status === 'APPROVED').length : 0,
+        count: can(paying.perm)
+          ? db(expenseClaims).rows.filter(({ status }) => status === 'APPROVED').length
+          : 0,
         level: 'normal',
         link: '/fin/claim',
       },
@@ -62,7 +68,11 @@ export default defineModule({
       },
       { perm: 'fin:claim:list' },
     )
-    post<number, ExpenseClaimPayload>('/fin/claim', (call) => draftClaim(call, asAllowed(call, 'claim')).id, adding)
+    post<number, ExpenseClaimPayload>(
+      '/fin/claim',
+      (call) => draftClaim(call, asAllowed(call, 'claim')).id,
+      adding,
+    )
     put<void, ExpenseClaimPayload>(
       '/fin/claim/:id',
       (call) => editClaim(call, draft(call), asAllowed(call, 'claim')),

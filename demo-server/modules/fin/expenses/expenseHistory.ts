@@ -55,7 +55,12 @@ export function expenseHistory({ db, on, after }: Story): void {
   }
 
   on(-75, 'plan', 'weiran', borrow(3000, '成都项目现场调试备用金', settleTrip))
-  on(-25, 'plan', 'sales', borrow(5000, '行业展会备用金', (loan) => repay(14, loan, 2000)))
+  on(
+    -25,
+    'plan',
+    'sales',
+    borrow(5000, '行业展会备用金', (loan) => repay(14, loan, 2000)),
+  )
   on(-2, 'plan', 'buyer', borrow(1500, '零星采购备用金'))
   on(-130, 'plan', 'huangzt', claim('南宁客户拜访差旅费', trip('南宁', 640, 2)))
   on(-52, 'plan', 'sales', claim('杭州客户拜访差旅费', trip('杭州', 242, 1)))

@@ -36,7 +36,8 @@ export function draftLoan(by: Actor, input: LoanPayload): StoredLoan {
   const { db } = by
   const { loanDate, purpose } = input
   const amount = round2(input.amount)
-  if (!isDate(loanDate) || !(amount > 0)) throw new Refusal('请填写日期和金额', 'Enter the date and the amount')
+  if (!isDate(loanDate) || !(amount > 0))
+    throw new Refusal('请填写日期和金额', 'Enter the date and the amount')
   const { userId, deptId } = applicantOf(by, input)
   return db(loans).insert({
     loanNo: nextNo(db, 'fin_loan'),

@@ -19,7 +19,10 @@ export default defineModule({
     icon: 'PayCircleOutlined',
     perms: 'fin:loan:list',
     roles: ['staff', 'accountant', 'cashier'],
-    buttons: { [adding.perm]: ['申请借款', 'Ask for loans'], [paying.perm]: ['付款和还款', 'Pay and collect'] },
+    buttons: {
+      [adding.perm]: ['申请借款', 'Ask for loans'],
+      [paying.perm]: ['付款和还款', 'Pay and collect'],
+    },
     buttonRoles: { [paying.perm]: ['accountant', 'cashier'] },
   }),
   codeRules: { fin_loan: codeRule(['借款单', 'Employee loan'], 'LN') },
@@ -57,7 +60,11 @@ export default defineModule({
     post<number, LoanPayload>('/fin/loan', (call) => draftLoan(call, asAllowed(call, 'loan')).id, adding)
     del('/fin/loan/:id', (call) => db(loans).remove([draft(call).id]), adding)
     post<boolean>('/fin/loan/:id/submit', (call) => submitLoan(call, draft(call)), adding)
-    post<void, Payment>('/fin/loan/:id/pay', (call) => payLoan(call, db(loans).get(call.id), call.body), paying)
+    post<void, Payment>(
+      '/fin/loan/:id/pay',
+      (call) => payLoan(call, db(loans).get(call.id), call.body),
+      paying,
+    )
     post<void, Payment & { amount: number }>(
       '/fin/loan/:id/repay',
       (call) => repayLoan(call, db(loans).get(call.id), call.body),

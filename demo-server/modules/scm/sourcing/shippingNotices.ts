@@ -7,6 +7,7 @@ import { defineModule } from '../../../module.ts'
 import { round4, sumOf } from '../../../money.ts'
 import { codeRule, nextNo } from '../../../numbers.ts'
 import { defineTable, type Database } from '../../../state.ts'
+import { materials } from '../../wms/catalogue.ts'
 import { warehouseIds } from '../../wms/places.ts'
 import { approveFully } from '../../workflow/start.ts'
 import {
@@ -91,13 +92,27 @@ export function cancelNotice(notice: StoredNotice): void {
   notice.status = 'CANCELLED'
 }
 
+const MOST_PIECES = 9999
+
+/** Neither the notice nor its receipt names serial numbers, so the pieces are numbered after the notice's line. */
+const numberPieces = (prefix: string, qty: number): string =>
+  Array.from({ length: qty }, (_, index) => `${prefix}-${String(index + 1).padStart(4, '0')}`).join()
+
 export function receiveNotice(by: Actor, notice: StoredNotice, receipt: AsnReceipt): void {
   expectStatus(notice, 'SUBMITTED')
-  const items = notice.items.flatMap(({ id, orderItemId, batchNo }) => {
+  const items = notice.items.flatMap(({ id, orderItemId, materialId, batchNo }, index) => {
     const line = receipt.lines?.find(({ asnItemId }) => asnItemId === id)
     if (!line?.qty) return []
     const { qty, locationId } = line
-    return { orderItemId, qty, locationId, batchNo: batchNo?.trim() || line.batchNo, serialNos: null }
+    const { serialEnabled, code } = by.db(materials).get(materialId)
+    if (serialEnabled && !(Number.isInteger(qty) && qty <= MOST_PIECES)) {
+      throw new Refusal(
+        `${code} 按序列号管理，实收数量须为不超过 ${MOST_PIECES} 的整数`,
+        `${code} has serial numbers and takes a whole quantity up to ${MOST_PIECES}`,
+      )
+    }
+    const serialNos = serialEnabled ? numberPieces(`${notice.asnNo}-${index + 1}`, qty) : null
+    return { orderItemId, qty, locationId, batchNo: batchNo?.trim() || line.batchNo, serialNos }
   })
   if (!items.length) throw new Refusal('实收数量不能全部为 0', 'Receive at least one line')
   const { warehouseId, bizDate } = receipt

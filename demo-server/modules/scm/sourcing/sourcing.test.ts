@@ -6,8 +6,11 @@ import { actor } from '../../../access.ts'
 import { auditBooks } from '../../../books/audit.ts'
 import { day, setClock } from '../../../clock.ts'
 import { startServer } from '../../../testing.ts'
+import { materials } from '../../wms/catalogue.ts'
 import { warehouseIds } from '../../wms/places.ts'
-import { orders } from '../orderBook.ts'
+import { approveFully } from '../../workflow/start.ts'
+import { orders, placeOrder, submitOrder } from '../orderBook.ts'
+import { tradeDocs } from '../tradeBook.ts'
 import { requisitions } from './requisitions.ts'
 import { sendNotice, shippingNotices, unannouncedQty } from './shippingNotices.ts'
 import { placeBid, tenders } from './tenderBook.ts'
@@ -68,6 +71,31 @@ it('receives a shipping notice once, and lets the supplier announce what was sho
   await receive()
   expect(unannouncedQty(db, line!)).toBe(5)
   expect(await receive()).toMatchObject({ code: 400 })
+  expect(auditBooks(db)).toEqual([])
+})
+
+it('numbers the pieces of serial-numbered goods that come by a notice', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const buyer = actor(db, 'buyer')
+  const materialId = db(materials).rows.find(({ code }) => code === 'GTW-300')!.id
+  const head = { partnerId: 1, warehouseId: warehouseIds.raw }
+  const order = placeOrder(buyer, 'purchase', { ...head, items: [{ materialId, qty: 3, price: 260 }] })
+  submitOrder(buyer, 'purchase', order)
+  approveFully(db, order)
+  const items = [{ orderItemId: order.items[0]!.id, qty: 3 }]
+  const { id, asnNo, items: lines } = sendNotice(actor(db, 'supplier'), { orderId: order.id, items })
+
+  await signIn('warehouse')
+  const receive = (qty: number) =>
+    call(`POST /scm/asn/${id}/receive`, {
+      warehouseId: warehouseIds.raw,
+      bizDate: day(),
+      lines: [{ asnItemId: lines[0]!.id, qty }],
+    })
+  expect(await receive(1.5)).toMatchObject({ code: 400 })
+  expect(await receive(2)).toMatchObject({ code: 200 })
+  expect(db(tradeDocs).rows.at(-1)!.items).toMatchObject([{ serialNos: `${asnNo}-1-0001,${asnNo}-1-0002` }])
   expect(auditBooks(db)).toEqual([])
 })
 

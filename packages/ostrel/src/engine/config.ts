@@ -10,19 +10,20 @@ export const AUTHENTICATION_FAILURE_CODES: readonly number[] = [401, 40101, 4010
 export const ENVELOPE_SUCCESS_CODES: readonly number[] = [0, 200, 10000]
 export const ATTACHMENT_SIZE_LIMIT = 100 * 1024 * 1024
 
-export interface ImSession {
+/** What listeners and `refreshSession` see of a session. */
+export interface ImSessionSnapshot {
   userId: string
-  accessToken: string
   deviceCode: string
   platform: ImPlatform
-  /** Milliseconds since 1970; a session without it is never refreshed ahead of time. */
-  expiresAt?: number
   avatar?: string
   [field: string]: unknown
 }
 
-/** What listeners and `refreshSession` see of a session. */
-export type ImSessionSnapshot = Omit<ImSession, 'accessToken' | 'expiresAt'>
+export interface ImSession extends ImSessionSnapshot {
+  accessToken: string
+  /** Milliseconds since 1970; a session without it is never refreshed ahead of time. */
+  expiresAt?: number
+}
 
 export interface ImClientConfig {
   apiBaseUrl: string

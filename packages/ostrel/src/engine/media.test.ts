@@ -155,10 +155,18 @@ it('works without a cache store', async () => {
   expect(alive.size).toBe(0)
 })
 
-it('never lets a document that somebody sent run as a page', async () => {
-  network.mockResolvedValue(
-    new Response('<script>', { headers: { 'content-type': 'text/html; charset=utf-8' } }),
-  )
+it.each(['text/html; charset=utf-8', 'application/rss+xml', 'image/x+xml', 'multipart/x-mixed-replace'])(
+  'never lets a document of type %s run as a page',
+  async (type) => {
+    network.mockResolvedValue(new Response('<script>', { headers: { 'content-type': type } }))
+    const { url } = await newResolver().resolve(request())
+    expect(alive.get(url)?.type).toBe('text/plain')
+  },
+)
+
+it('gives an SVG picture an address without our origin', async () => {
+  network.mockResolvedValue(new Response('<svg/>', { headers: { 'content-type': 'image/svg+xml' } }))
   const { url } = await newResolver().resolve(request())
-  expect(alive.get(url)?.type).toBe('text/plain')
+  expect(url).toBe(`data:image/svg+xml;base64,${btoa('<svg/>')}`)
+  expect(alive.size).toBe(0)
 })

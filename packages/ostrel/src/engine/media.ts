@@ -18,7 +18,7 @@ export interface ImMediaRequest {
 
 export interface ImMedia {
   key: string
-  /** An object URL; it works until the object is forgotten. */
+  /** An object URL, which works until the object is forgotten; for an SVG picture a data URL. */
   url: string
 }
 
@@ -27,6 +27,9 @@ export type NetworkFetch = (url: string, init: RequestInit) => Promise<Response>
 const CACHE_NAME = 'ostrel-media-v1'
 /** Entries of the cache store need a URL; this one can never be fetched. */
 const CACHE_ORIGIN = 'https://media.ostrel.invalid/'
+const SVG_TYPE = 'image/svg+xml'
+/** One type, and none that ends in "+xml": browsers run those as documents. */
+const HARMLESS_TYPE = /^(?:(?:image|video|audio)\/[\w.-]+|application\/(?:pdf|octet-stream))(?:;[^,]*)?$/
 const SNAPSHOT_PROCESS = 'video/snapshot,t_1000,f_jpg,m_fast,ar_auto'
 
 /**
@@ -92,7 +95,8 @@ export class BrowserMediaResolver {
     if (!cached && isWanted()) {
       await this.withCache((cache) => cache.put(cacheUrl(key), new Response(body)))
     }
-    if (isWanted()) return this.materialize(key, body)
+    const dataUrl = body.type.startsWith(SVG_TYPE) ? await svgDataUrl(body) : undefined
+    if (isWanted()) return this.materialize(key, body, dataUrl)
     // Cleared meanwhile, perhaps because the user has signed out: nothing of it may stay.
     await this.withCache((cache) => cache.delete(cacheUrl(key)))
     throw new OstrelError('request_cancelled', undefined, true)
@@ -159,10 +163,10 @@ export class BrowserMediaResolver {
     return { key, url }
   }
 
-  private materialize(key: string, body: Blob): ImMedia {
+  private materialize(key: string, body: Blob, dataUrl?: string): ImMedia {
     const known = this.remembered(key)
     if (known) return known
-    const url = URL.createObjectURL(inert(body))
+    const url = dataUrl ?? URL.createObjectURL(inert(body))
     this.memory.set(key, url)
     for (const oldest of this.memory.keys()) {
       if (this.memory.size <= this.memoryLimit) break
@@ -247,9 +251,17 @@ function isDenied(response: Response): boolean {
 
 /** An object URL has this page's origin: a document that somebody sent must not run as a page of ours. */
 function inert(body: Blob): Blob {
-  return /^(?:text\/html|application\/xhtml|(?:text|application)\/xml)/i.test(body.type)
-    ? body.slice(0, body.size, 'text/plain')
-    : body
+  return HARMLESS_TYPE.test(body.type) ? body : body.slice(0, body.size, 'text/plain')
+}
+
+/** An SVG picture needs its type to show. As a data URL it has no origin, also when opened in a tab of its own. */
+async function svgDataUrl(body: Blob): Promise<string> {
+  const bytes = new Uint8Array(await body.arrayBuffer())
+  let binary = ''
+  for (let start = 0; start < bytes.length; start += 0x2000) {
+    binary += String.fromCharCode(...bytes.subarray(start, start + 0x2000))
+  }
+  return `data:${SVG_TYPE};base64,${btoa(binary)}`
 }
 
 function networkFailure(failure: unknown): never {

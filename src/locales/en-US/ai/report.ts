@@ -47,4 +47,11 @@ export default {
   disclaimer: 'AI wrote this report from business data. Use it as a guide only.',
   snapshot: 'Data Snapshot',
   snapshotTip: 'The data that AI was given for this report, for checking it.',
+  alertAnalyze: 'AI analysis',
+  alertTitle: 'AI analysis: {name}',
+  alertLoading: 'Analyzing. This may take a minute or two…',
+  alertSources: 'Data used: {sources}',
+  alertNoSources: 'No business data was consulted',
+  reanalyze: 'Analyze again',
+  alertDisclaimer: 'Written by AI and for reference only. Check it before you decide.',
 }

@@ -47,4 +47,11 @@ export default {
   disclaimer: '本报告由 AI 根据业务数据撰写，仅供参考。',
   snapshot: '数据快照',
   snapshotTip: '生成报告时提供给 AI 的数据，可用于核对。',
+  alertAnalyze: 'AI 分析',
+  alertTitle: 'AI 分析：{name}',
+  alertLoading: '正在分析，可能需要一两分钟…',
+  alertSources: '参考数据：{sources}',
+  alertNoSources: '本次分析没有查询业务数据',
+  reanalyze: '重新分析',
+  alertDisclaimer: '分析由 AI 生成，仅供参考，请核对后再做决定。',
 }

@@ -1,0 +1,83 @@
+import { expect, it } from 'vitest'
+import type { CockpitData } from '../../../src/api/bi/cockpit.ts'
+import type {
+  JxcAssetsResult,
+  JxcBusinessResult,
+  JxcDetailExport,
+  JxcReportResult,
+} from '../../../src/api/bi/jxc.ts'
+import type { PivotResult } from '../../../src/api/bi/olap.ts'
+import { stockValues } from '../../books/stockTables.ts'
+import { day, monthDay } from '../../clock.ts'
+import { sumOf } from '../../money.ts'
+import { startServer } from '../../testing.ts'
+import { tradeDocs } from '../scm/tradeBook.ts'
+
+it('agrees with the documents and with itself, to the cent', async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('admin')
+  const range = `begin=${monthDay(-11, 1)}&end=${day()}`
+  const signs: Record<string, number> = { salesOut: 1, salesReturn: -1 }
+  const net = sumOf(
+    server.db(tradeDocs).rows.filter(({ bizDate }) => bizDate >= monthDay(-11, 1)),
+    ({ kind, totalAmount, taxAmount }) => (signs[kind] ?? 0) * (totalAmount - taxAmount),
+  )
+
+  for (const dim of ['BRAND', 'SALESMAN', 'MONTH']) {
+    const { rows, total } = (await call<JxcReportResult>(`GET /bi/jxc/sales?${range}&groupBy=${dim}`)).data
+    expect([total.netAmount, sumOf(rows, ({ netAmount }) => netAmount)]).toEqual([net, net])
+    const { groupKey, netAmount, profit } = rows.at(-1)!
+    const lines = (
+      await call<JxcDetailExport>(
+        `GET /bi/jxc/sales/export?${range}&dim=${dim}${groupKey ? `&key=${groupKey}` : ''}`,
+      )
+    ).data.rows
+    expect([sumOf(lines, ({ amount }) => amount), sumOf(lines, (line) => line.profit!)]).toEqual([
+      netAmount,
+      profit,
+    ])
+  }
+
+  await call('POST /bi/etl/run')
+  const { total, rowTotals, cells } = (
+    await call<PivotResult>('POST /bi/olap/pivot', {
+      cube: 'SALES',
+      row: 'partner',
+      col: 'quarter',
+      range: 'LAST_12M',
+    })
+  ).data
+  expect([
+    total!.amount,
+    sumOf(rowTotals, ({ amount }) => Number(amount)),
+    sumOf(cells!, ({ amount }) => Number(amount)),
+  ]).toEqual([net, net, net])
+  expect(total!.margin).toBeCloseTo((100 * Number(total!.profit)) / net, 1)
+
+  const { kpi, inventory } = (await call<CockpitData>('GET /bi/cockpit')).data
+  const assets = (await call<JxcAssetsResult>(`GET /bi/jxc/assets?asOf=${day()}`)).data
+  const worth = sumOf(server.db(stockValues).rows, ({ amount }) => amount)
+  expect(assets.inventoryAmount).toBeCloseTo(worth, 2)
+  expect(sumOf(inventory, ({ amount }) => amount)).toBeCloseTo(worth, 2)
+  expect(assets.balances).toMatchObject({ arBalance: kpi.arBalance, apBalance: kpi.apBalance })
+
+  await signIn('sales')
+  const scoped = (await call<JxcBusinessResult>(`GET /bi/jxc/business?${range}`)).data
+  expect(scoped.cash).toBeNull()
+  expect(scoped.total.netAmount).toBeGreaterThan(0)
+  expect(scoped.total.netAmount).toBeLessThan(net)
+})
+
+it("lets nobody change another's report or read a private one", async () => {
+  const { call, signIn } = await startServer()
+  const report = { name: '我的', shared: 0, remark: null, config: { cube: 'SALES', row: 'year' } }
+  await signIn('admin')
+  const { data: id } = await call<number>('POST /bi/report', report)
+  await signIn('accountant')
+  const answers = [
+    await call(`GET /bi/report/${id}`),
+    await call('PUT /bi/report/1', report),
+    await call('DELETE /bi/board/1'),
+  ]
+  expect(answers.map(({ code }) => code)).toEqual([404, 403, 403])
+})

@@ -1,0 +1,122 @@
+// Purchases, sales and stock, summed from the documents as they stand.
+import type {
+  JxcAssetsResult,
+  JxcBusinessResult,
+  JxcDetailExport,
+  JxcDetailLine,
+  JxcGoodsRow,
+  JxcReportResult,
+  JxcRfmResult,
+} from '../../../src/api/bi/jxc.ts'
+import type { PageResult } from '../../../src/api/client.ts'
+import type { Text } from '../../answers.ts'
+import { addMonths, periodOf } from '../../clock.ts'
+import { defineModule, type Call, type PageMenu } from '../../module.ts'
+import { round2 } from '../../money.ts'
+import { toPage } from '../../resource.ts'
+import { goods, rfm } from './goods.ts'
+import { assetsOn, cashMoves, receivedAndPaid } from './position.ts'
+import { figuresOf } from './tradeLines.ts'
+import { askedLines, groupLines, rangeOf, seesAllData } from './tradeQueries.ts'
+
+const MOST_GROUPS = 2000
+const MOST_EXPORTED = 20_000
+
+function business(call: Call): JxcBusinessResult {
+  const [begin, end] = rangeOf(call)
+  const lines = askedLines(call, 'sales')
+  const months: number[] = []
+  for (
+    let first = `${begin.slice(0, 7)}-01`;
+    first <= end && months.length < 240;
+    first = addMonths(first, 1)
+  )
+    months.push(periodOf(first))
+
+  const customers = groupLines(lines, 'CUSTOMER')
+  const leading = customers.slice(0, 10)
+  const others = lines.filter(({ partnerId }) => !leading.some(({ groupKey }) => groupKey === partnerId))
+  const moves = cashMoves(call.db).filter(({ date }) => date >= begin && date <= end)
+  const cashIn = (period: number) => {
+    const { receipt, payment } = receivedAndPaid(moves.filter(({ date }) => periodOf(date) === period))
+    return { period, receipt, payment, net: round2(receipt - payment) }
+  }
+  return {
+    total: figuresOf(lines),
+    trend: months.map((groupKey) => ({
+      groupKey,
+      ...figuresOf(lines.filter(({ bizDate }) => periodOf(bizDate) === groupKey)),
+    })),
+    cash: seesAllData(call) ? months.map(cashIn) : null,
+    salesmen: groupLines(lines, 'SALESMAN'),
+    customers: others.length ? [...leading, { groupKey: null, ...figuresOf(others) }] : leading,
+    customerCount: customers.length,
+  }
+}
+
+const page = (id: number, path: string, name: Text, icon: string, ...roles: string[]): PageMenu => ({
+  id,
+  name,
+  path,
+  icon,
+  component: `jxc/${path}/index`,
+  perms: `bi:jxc:${path}`,
+  roles: ['gm', ...roles],
+})
+
+export default defineModule({
+  name: 'jxc',
+  menus: {
+    '/jxc': [
+      page(13001, 'business', ['经营状况', 'Trading Overview'], 'FundOutlined', 'sales'),
+      page(13002, 'sales', ['销售报表', 'Sales Report'], 'RiseOutlined', 'sales'),
+      page(13003, 'purchase', ['进货报表', 'Purchase Report'], 'ShoppingCartOutlined', 'purchaser'),
+      page(13004, 'goods', ['商品分析', 'Product Analysis'], 'ProductOutlined', 'sales'),
+      page(13005, 'rfm', ['客户价值分析', 'Customer Value (RFM)'], 'TeamOutlined', 'sales'),
+      page(13006, 'assets', ['资产状况', 'Assets Position'], 'BankOutlined', 'accountant'),
+    ],
+  },
+
+  routes({ get }) {
+    for (const report of ['sales', 'purchase'] as const) {
+      const reading = { perm: `bi:jxc:${report}` }
+      const newestFirst = (call: Call) =>
+        askedLines(call, report).toSorted((a, b) => b.bizDate.localeCompare(a.bizDate) || b.docId - a.docId)
+      get<JxcReportResult>(
+        `/bi/jxc/${report}`,
+        (call) => {
+          const lines = askedLines(call, report)
+          const rows = groupLines(lines, call.query.groupBy)
+          const truncated = rows.length > MOST_GROUPS
+          return {
+            rows: truncated ? rows.toSorted((a, b) => b.netAmount - a.netAmount).slice(0, MOST_GROUPS) : rows,
+            total: figuresOf(lines),
+            truncated,
+          }
+        },
+        reading,
+      )
+      get<PageResult<JxcDetailLine>>(
+        `/bi/jxc/${report}/detail`,
+        (call) => toPage(newestFirst(call), call.query),
+        reading,
+      )
+      get<JxcDetailExport>(
+        `/bi/jxc/${report}/export`,
+        (call) => {
+          const lines = newestFirst(call)
+          return { rows: lines.slice(0, MOST_EXPORTED), truncated: lines.length > MOST_EXPORTED }
+        },
+        reading,
+      )
+    }
+    for (const view of ['top', 'slow', 'overstock', 'shortage', 'turnover'] as const) {
+      get<PageResult<JxcGoodsRow>>(`/bi/jxc/goods/${view}`, (call) => toPage(goods(call, view), call.query), {
+        perm: 'bi:jxc:goods',
+      })
+    }
+    get<JxcBusinessResult>('/bi/jxc/business', business, { perm: 'bi:jxc:business' })
+    get<JxcAssetsResult>('/bi/jxc/assets', assetsOn, { perm: 'bi:jxc:assets' })
+    get<JxcRfmResult>('/bi/jxc/rfm', rfm, { perm: 'bi:jxc:rfm' })
+  },
+})

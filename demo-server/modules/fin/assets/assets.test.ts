@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { actor } from '../../../access.ts'
+import { balanceOf, removeVoucher } from '../../../books/vouchers.ts'
+import { day, monthDay, period, periodOf } from '../../../clock.ts'
+import { sumOf } from '../../../money.ts'
+import { startServer } from '../../../testing.ts'
+import { addAsset, assets, disposeAsset, runDepreciation, showAsset } from './assetBook.ts'
+
+it('keeps cards that agree with the ledger, take the remainder last and come back with their voucher', async () => {
+  const { server, call, signIn } = await startServer({ now: '2026-06-20' })
+  const { db } = server
+  const by = actor(db, 'accountant')
+  const held = db(assets)
+    .rows.map((asset) => showAsset(db, asset))
+    .filter(({ status, useDate }) => status !== 'DISPOSED' && periodOf(useDate) < period())
+  expect(sumOf(held, ({ netValue }) => netValue)).toBeCloseTo(balanceOf(db, '1601') + balanceOf(db, '1602'))
+
+  const values = { code: 'T', originalValue: 100, residualRate: 0, usefulMonths: 3, useDate: monthDay(-3, 1) }
+  const opening = { openingMonths: 2, openingAccumulated: 66.66, supplierId: null, taxAmount: null }
+  const { id: _id, ...card } = { ...held[0]!, ...values, ...opening }
+  const { id } = addAsset(by, card)
+  const shown = () => showAsset(db, db(assets).get(id))
+  runDepreciation(by, period())
+  expect(runDepreciation(by, period())).toBe(0)
+  expect(shown()).toMatchObject({ depreciatedMonths: 3, netValue: 0 })
+
+  await signIn('accountant')
+  expect((await call(`PUT /fin/asset/${id}`, { ...card, originalValue: 200 })).code).toBe(400)
+  expect((await call(`DELETE /fin/asset/${id}`)).code).toBe(400)
+  disposeAsset(by, db(assets).get(id), { date: day(), remark: '' })
+  expect(shown().status).toBe('DISPOSED')
+  removeVoucher(by, db(assets).get(id).disposal!.voucherId)
+  expect(shown().status).toBe('IN_USE')
+})

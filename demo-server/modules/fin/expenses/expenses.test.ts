@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import type { ExpenseClaim } from '../../../../src/api/fin/claim.ts'
+import { accountByCode } from '../../../books/accounts.ts'
+import { day } from '../../../clock.ts'
+import { startServer } from '../../../testing.ts'
+import { loans, outstanding } from './loanBook.ts'
+
+it("keeps employees to their own claims, within blocking budgets, and repayments within what's owed", async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const items = [{ accountId: accountByCode(db, '660204').id, amount: 2000.01 }]
+  const payment = { accountId: accountByCode(db, '1001').id, date: day() }
+
+  await signIn('wuqian')
+  const { data: id } = await call('POST /fin/claim', { userId: 2, deptId: 1, claimDate: day(), items })
+  const { data: own } = await call<{ records: ExpenseClaim[] }>('GET /fin/claim')
+  expect(own.records).toMatchObject([{ id, userName: '吴倩', deptName: '华南销售组' }])
+  expect((await call(`POST /fin/claim/${id}/submit`)).msg).toContain('超出')
+  expect((await call(`POST /fin/claim/${id}/pay`, payment)).code).toBe(403)
+
+  await signIn('sales')
+  for (const line of [`GET /fin/claim/${id}`, `DELETE /fin/claim/${id}`, `POST /fin/claim/${id}/submit`]) {
+    expect((await call(line)).code).toBe(403)
+  }
+
+  await signIn('shixin')
+  const loan = db(loans).rows.find(({ status }) => status === 'PAID')!
+  const owed = outstanding(loan)
+  const repay = (amount: number) => call(`POST /fin/loan/${loan.id}/repay`, { ...payment, amount })
+  expect([(await repay(owed + 0.01)).code, (await repay(owed)).code]).toEqual([400, 200])
+  expect(db(loans).get(loan.id).status).toBe('CLEARED')
+})

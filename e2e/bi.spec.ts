@@ -1,0 +1,151 @@
+import type { Locator, Page } from '@playwright/test'
+import { actor } from '../demo-server/access.ts'
+import { outgoing } from '../demo-server/books/opening.ts'
+import { day } from '../demo-server/clock.ts'
+import { alertRules } from '../demo-server/modules/bi/decisions.ts'
+import { customers } from '../demo-server/modules/scm/partners.ts'
+import { postTradeDoc } from '../demo-server/modules/scm/tradeBook.ts'
+import { materials } from '../demo-server/modules/wms/catalogue.ts'
+import type { Database } from '../demo-server/state.ts'
+import { expect, test } from './fixtures.ts'
+
+/** The kit puts a blank between the two characters of a short label. */
+const button = (scope: Page | Locator, name: string) =>
+  scope.getByRole('button', { name: new RegExp(`^${[...name].join(' ?')}$`) }).last()
+
+async function choose(page: Page, label: string, option: string) {
+  await page.getByLabel(label, { exact: true }).last().click()
+  await page
+    .locator('.ant-select-dropdown:visible .ant-select-item-option', { hasText: option })
+    .first()
+    .click()
+}
+
+async function exported(page: Page, name: string): Promise<string> {
+  const download = page.waitForEvent('download')
+  await button(page, name).click()
+  return (await download).suggestedFilename()
+}
+
+function shipLargeSale(db: Database) {
+  const by = actor(db, 'admin')
+  const { id: partnerId } = db(customers).insert({
+    ...db(customers).get(2),
+    id: undefined,
+    code: 'BIG',
+    name: '远洋机器人',
+    creditLimit: null,
+  } as never)
+  const { id: materialId } = db(materials).rows.find(({ code }) => code === 'MOT-001')!
+  const [{ warehouseId, locationId, batchNo }] = outgoing(by, materialId, 1) as [
+    ReturnType<typeof outgoing>[number],
+  ]
+  const items = [{ materialId, locationId, batchNo, qty: 1, price: 113_000_000, taxRate: 13 }]
+  return postTradeDoc(by, 'salesOut', { partnerId, warehouseId, bizDate: day(), items } as never)
+}
+
+test('a sale shows in the trade report at once, and in the cockpit after a sync', async ({ page, demo }) => {
+  const { docNo } = shipLargeSale(demo.server.db)
+  await demo.signIn(page, 'admin')
+  await page.goto('/jxc/sales')
+  const row = page.getByRole('row', { name: /远洋机器人/ })
+  await expect(row).toContainText('100,000,000.00')
+  expect(await exported(page, '导出汇总')).toBe(`销售报表_客户_${day().slice(0, 8)}01_${day()}.xlsx`)
+
+  await page.route('**/api/bi/jxc/sales?*groupBy=BRAND*', (route) => route.fulfill({ status: 500 }))
+  await page.locator('.ant-radio-button-wrapper', { hasText: '品牌' }).click()
+  await expect(button(page, '导出汇总')).toBeDisabled()
+  await expect(row).toBeHidden()
+  await page.locator('.ant-radio-button-wrapper', { hasText: '客户' }).click()
+
+  await button(row, '远洋机器人').click()
+  expect(await exported(page, '导出明细')).toMatch(/^销售明细_远洋机器人_\d{12}\.xlsx$/)
+  await button(page, docNo).click()
+  await expect(page.locator('.sub-page:not([inert])')).toContainText('113,000,000.00')
+
+  await page.goto('/bi/cockpit')
+  const sales = page.locator('.figure-card', { hasText: '本月销售额' })
+  await expect(sales).toContainText('¥')
+  await expect(sales).not.toContainText('亿')
+  await button(page, '立即同步').dblclick()
+  await expect(sales).toContainText('¥ 1.00 亿')
+  await page.goto('/bi/etl')
+  await expect(page.getByRole('row', { name: /手动/ })).toHaveCount(1)
+})
+
+test('an analysis is drilled, saved and put on a board, which a colleague can only read', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/bi/olap')
+  await expect(page.getByText('销售额 · 按月份')).toBeVisible()
+  await choose(page, '行维度', '年度')
+  await button(page, '查询').click()
+  await expect(page.getByText('销售额 · 按年度')).toBeVisible()
+  await choose(page, '点击行分组的值，查看下一级', '季度')
+  await page.locator('.pivot tbody').getByRole('button').first().dblclick()
+  await expect(page.getByText(/^年度：\d{4} 年/)).toBeVisible()
+  await button(page, '保存为报表').click()
+  await page.getByLabel('报表名称').fill('分季度销售')
+  await page.getByRole('switch').click()
+  await button(page.getByRole('dialog'), '保存').click()
+  await expect(page.getByText('报表：分季度销售')).toBeVisible()
+
+  await page.goto('/bi/board')
+  await button(page, '新建仪表盘').click()
+  await page.getByLabel('名称').fill('季度会')
+  await page.getByRole('switch').click()
+  await button(page, '添加组件').click()
+  await button(page, '保存').click()
+  await expect(page.getByText('请为每个组件选择报表')).toBeVisible()
+  await choose(page, '选择报表', '分季度销售')
+  await button(page, '保存').click()
+  await expect(page.locator('.ant-card', { hasText: '分季度销售' }).locator('canvas')).toBeVisible()
+
+  await demo.signIn(page, 'accountant')
+  await page.goto('/bi/board')
+  await choose(page, '选择仪表盘', '季度会')
+  await expect(page.getByText('沈嘉禾 共享')).toBeVisible()
+  await expect(page.getByRole('button', { name: /编 ?辑|删 ?除/ })).toHaveCount(0)
+  await page.getByRole('link', { name: '分析', exact: true }).click()
+  await expect(page.getByText('报表：分季度销售')).toBeVisible()
+  await expect(button(page, '更新报表')).toBeHidden()
+  await page.goto('/bi/report')
+  await expect(
+    page.getByRole('row', { name: /分季度销售/ }).getByRole('button', { name: /^(预览|分析|编辑|删除)$/ }),
+  ).toHaveText(['预览', '分析'])
+})
+
+test('a new rule raises an alert, which is analysed once; a failed load claims nothing', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/bi/decision')
+  await page.getByRole('tab', { name: '预警', exact: true }).click()
+  await button(page, '新增规则').click()
+  await page.getByLabel('规则名称').fill('有应付')
+  await choose(page, '监控指标', '应付余额')
+  await button(page, '保存').click()
+  const card = page.getByRole('region', { name: '有应付' })
+  await expect(card).toContainText('警告')
+  expect(demo.server.db(alertRules).rows.at(-1)).toMatchObject({ threshold: 0, enabled: 1, remark: null })
+
+  let asked = 0
+  page.on('request', (request) => void (request.url().endsWith('/analysis') && asked++))
+  for (let time = 0; time < 2; time++) {
+    await button(card, 'AI 分析').click()
+    await expect(page.getByRole('dialog')).toContainText('已触发预警')
+    await page.keyboard.press('Escape')
+    await expect(page.getByRole('dialog')).toBeHidden()
+  }
+  expect(asked).toBe(1)
+
+  await page.route(/api\/bi\/(cockpit|etl\/status)/, (route) => route.fulfill({ status: 500 }))
+  for (const address of ['/bi/cockpit', '/bi/etl']) {
+    await page.goto(address)
+    await expect(page.locator('.load-failed')).toBeVisible()
+    await expect(page.getByText(/¥ 0|尚未同步/)).toHaveCount(0)
+  }
+})

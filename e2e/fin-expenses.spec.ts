@@ -1,0 +1,128 @@
+import type { Locator, Page } from '@playwright/test'
+import { auditBooks } from '../demo-server/books/audit.ts'
+import { vouchers } from '../demo-server/books/vouchers.ts'
+import { expenseClaims } from '../demo-server/modules/fin/expenses/claimBook.ts'
+import { loans } from '../demo-server/modules/fin/expenses/loanBook.ts'
+import { approveFully } from '../demo-server/modules/workflow/start.ts'
+import { choose, confirm, press, row, sees, type, write } from './fin/steps.ts'
+import { expect, test } from './fixtures.ts'
+
+async function pay(page: Page, document: Locator): Promise<void> {
+  await press(document, '付款')
+  await choose(page, '付款账户', '100201')
+  await press(page, '确定')
+}
+
+test('a loan is cleared by a claim over its budget, which the execution then shows', async ({
+  page,
+  browser,
+  demo,
+}) => {
+  test.slow()
+  const { db } = demo.server
+  const employee = await browser.newPage({ baseURL: demo.url })
+  await demo.signIn(employee, 'tangli')
+  await demo.signIn(page, 'accountant')
+
+  await page.goto('/fin/budget')
+  await press(page, '编制预算')
+  await page.getByRole('dialog').getByRole('combobox', { name: '部门' }).fill('质量部')
+  await page.getByRole('treeitem', { name: '质量部' }).click()
+  await choose(page, '科目', '660203')
+  await type(page, '全年金额', '12000')
+  await press(page, '平均分摊')
+  await sees(page, '合计 ¥12,000.00')
+  await page.getByRole('combobox', { name: '预算控制' }).click()
+  await page.locator('.ant-select-item-option:visible', { hasText: '提醒' }).click()
+  await press(page, '保存')
+  await expect(row(page, '质量部')).toContainText('¥0.00')
+
+  await employee.goto('/fin/loan')
+  await press(employee, '新增借款单')
+  await type(employee, '金额', '1000')
+  await press(employee, '保存')
+  await press(row(employee, '唐莉'), '提交')
+  await sees(employee, '已提交审批')
+  await expect(employee.locator('.ant-table-row')).toHaveCount(1)
+  const loan = db(loans).rows.at(-1)!
+  approveFully(db, loan)
+  await employee.reload()
+  await expect(row(employee, '待付款').getByRole('button', { name: '付款' })).toHaveCount(0)
+  await page.goto('/fin/loan')
+  await pay(page, row(page, loan.loanNo))
+  await expect(row(page, loan.loanNo)).toContainText('未还 1,000.00')
+
+  await page.goto('/fin/claim')
+  await press(page, '新增报销单')
+  await page.getByRole('combobox', { name: '报销人' }).fill('唐莉')
+  await page.locator('.ant-select-item-option:visible', { hasText: '唐莉' }).last().click()
+  await offset(page)
+  await choose(page, '报销人', '蔡文')
+  await sees(page, '不冲抵借款')
+
+  await employee.goto('/fin/claim')
+  await press(employee, '新增报销单')
+  await offset(employee)
+  await choose(employee, '费用科目', '660203')
+  await type(employee, '金额', '1500')
+  await press(employee, '保存草稿')
+  await press(row(employee, '唐莉'), '编辑')
+  await write(employee, '报销事由', '供应商现场审核')
+  const saving = employee.waitForRequest((request) => request.method() === 'PUT')
+  await press(employee, '保存草稿')
+  expect((await saving).postDataJSON()).toMatchObject({ userId: null, deptId: null, loanId: loan.id })
+  await press(row(employee, '唐莉'), '提交')
+  await expect(employee.getByRole('dialog').getByRole('listitem')).toContainText('超出 500.00')
+  await expect(employee.locator('.ant-message', { hasText: '已提交' })).toHaveCount(0)
+  await employee.close()
+
+  const claim = db(expenseClaims).rows.at(-1)!
+  approveFully(db, claim)
+  page.on('dialog', (leaving) => leaving.accept())
+  await page.goto('/fin/claim')
+  await pay(page, row(page, claim.claimNo))
+  await expect(row(page, claim.claimNo)).toContainText('冲抵 ¥1,000.00')
+  await press(row(page, claim.claimNo), db(vouchers).get(claim.voucherId!).voucherNo)
+  await expect(row(page, '工商银行基本户')).toContainText('500.00')
+  await page.getByRole('button', { name: /^审\s?核$/ }).click()
+  await page.getByRole('button', { name: /^记\s?账$/ }).click()
+  await expect.poll(() => db(vouchers).get(claim.voucherId!).status).toBe('POSTED')
+
+  await page.goto('/fin/budget')
+  await expect(row(page, '质量部')).toContainText('¥1,500.00')
+  await page.getByText('预算编制').click()
+  await press(row(page, '质量部'), '删除')
+  await confirm(page)
+  await expect(row(page, '质量部')).toHaveCount(0)
+
+  await page.goto('/fin/loan')
+  await press(row(page, '行业展会备用金'), '还款')
+  await choose(page, '收款账户', '1001')
+  await type(page, '还款金额', '9000')
+  await press(page, '确定')
+  await expect(row(page, '行业展会备用金')).not.toContainText('未还')
+  await expect(row(page, loan.loanNo)).toContainText('已还清')
+  await press(page, loan.loanNo)
+  await expect(row(page, '报销冲抵')).toContainText(claim.claimNo)
+  expect(auditBooks(db)).toEqual([])
+})
+
+async function offset(page: Page): Promise<void> {
+  await page.getByRole('combobox', { name: '冲抵借款' }).click()
+  await page.locator('.ant-select-item-option:visible', { hasText: '未还 ¥1,000.00' }).click()
+}
+
+test('what AI has read opens as a claim and shows the account that it could not match', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'sales')
+  await page.goto('/fin/claim')
+  await press(page, 'AI 识别录入')
+  await page.getByRole('dialog').getByRole('textbox').fill('事由：拜访客户\n费用类型：打车\n金额：86.5')
+  await press(page, '开始识别')
+  await press(page, '填入表单')
+  await sees(page, '合计 ¥86.50')
+  await expect(page.locator('.ai-warn .ai-warn-text')).toContainText('打车')
+  await expect(page.getByRole('textbox', { name: '报销事由' })).toHaveValue('拜访客户')
+})

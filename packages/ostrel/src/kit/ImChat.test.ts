@@ -1,0 +1,121 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, expect, it, vi } from 'vitest'
+import { normalizeConversation, normalizeMessage } from '../engine/codecs'
+import { deferred } from '../engine/promises'
+import ImChatComposer from './composer/ImChatComposer.vue'
+import { createKitTextTranslator } from './english'
+import ImChat from './ImChat.vue'
+import ImMessageList from './messages/ImMessageList.vue'
+import type { UIKitConfig } from './services/config'
+import { fakeKitClient } from './services/testing'
+
+const chatWith = (peer: number) =>
+  normalizeConversation({ conversationId: `si_1_${peer}`, targetId: `${peer}`, name: `同事${peer}` })
+const message = (text: string) =>
+  normalizeMessage({
+    conversationId: 'si_1_2',
+    clientMsgId: text,
+    senderId: '2',
+    seq: '5',
+    sendTime: '1800000000000',
+    contentType: 'txt',
+    content: JSON.stringify({ text }),
+  })
+
+async function setUp(answers: Parameters<typeof fakeKitClient>[0] = {}, config?: UIKitConfig) {
+  const fake = fakeKitClient({ 'conversations.list': () => [chatWith(2), chatWith(3)], ...answers })
+  const chat = mount(ImChat, {
+    props: { client: fake.client, config },
+    attachTo: document.body,
+    global: { stubs: { ImMessageList: true, ImChatComposer: true } },
+  })
+  await flushPromises()
+  async function press(text: string, event = 'click') {
+    await chat
+      .findAll('button')
+      .findLast((button) => button.text().includes(text))!
+      .trigger(event)
+    await flushPromises()
+  }
+  return { ...fake, chat, press }
+}
+
+afterEach(() => vi.useRealTimers())
+
+it('shows a long list by pages and fetches an unknown group once', async () => {
+  const list = Array.from({ length: 130 }, (_, index) => ({ ...chatWith(index + 2), groupId: '7' }))
+  const { chat, press, sent } = await setUp({
+    'conversations.list': () => list,
+    'groups.get': () => ({ groupId: '7' }),
+  })
+  await press('剩余 70')
+  expect(chat.findAll('.osl-conversation')).toHaveLength(120)
+  expect(sent('groups.get')).toHaveLength(1)
+  await press('未读')
+  expect(chat.text()).toContain('没有未读会话')
+})
+
+it('keeps a list that arrived while the profiles were loading', async () => {
+  const contacts = deferred<unknown[]>()
+  const { chat, emit } = await setUp({ 'contacts.refresh': () => contacts.promise })
+  emit('conversationsChanged', [chatWith(9)])
+  contacts.resolve([{ userId: '9', remark: '老王' }])
+  await flushPromises()
+  expect(chat.findAll('.osl-conversation-title').map((title) => title.text())).toEqual(['老王'])
+})
+
+it('asks in English before deleting, then closes the conversation', async () => {
+  const { chat, press, sent, listeners } = await setUp({}, { formatText: createKitTextTranslator('en-US') })
+  await press('同事2')
+  await press('同事2', 'contextmenu')
+  await press('Delete chat')
+  expect(chat.get('.osl-confirm-cancel').text()).toBe('Cancel')
+  expect(sent('conversations.delete')).toEqual([])
+  await press('Delete')
+  expect(chat.text()).not.toContain('同事2')
+  chat.unmount()
+  expect(listeners.size).toBe(0)
+})
+
+it('keeps a quote with its conversation until the message is revoked', async () => {
+  const { chat, press, emit } = await setUp()
+  const quote = () => chat.getComponent(ImChatComposer).props('quote')?.clientMsgId
+  await press('同事2')
+  chat.getComponent(ImMessageList).vm.$emit('quote', message('hello'))
+  await press('同事3')
+  expect(quote()).toBeUndefined()
+  await press('同事2')
+  expect(quote()).toBe('hello')
+  emit('messageChanged', { ...message('hello'), sdkStatus: 'revoked' })
+  await press('同事3')
+  await press('同事2')
+  expect(quote()).toBeUndefined()
+})
+
+it('searches after the composition, drops an overtaken answer and jumps to a hit', async () => {
+  const slow = deferred<unknown>()
+  const { chat, press, sent } = await setUp({
+    'messages.search': ({ query }) => (query === 'old' ? slow.promise : [message('A <b>New</b> plan')]),
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const input = chat.get<HTMLInputElement>('.osl-search input')
+  for (const [text, isComposing] of [
+    ['ol', true],
+    ['old', false],
+    ['new', false],
+  ] as const) {
+    input.element.value = text
+    await input.trigger('input', { isComposing })
+    await vi.advanceTimersByTimeAsync(250)
+  }
+  slow.resolve([])
+  await flushPromises()
+  expect(sent('messages.search').map((args) => args?.query)).toEqual(['old', 'new'])
+  await press('1 条相关聊天记录')
+  expect(chat.get('mark').text()).toBe('New')
+  await press('A <b>New</b> plan')
+  expect(chat.getComponent(ImMessageList).props()).toMatchObject({
+    conversationId: 'si_1_2',
+    focusMessage: { seq: '5' },
+  })
+})

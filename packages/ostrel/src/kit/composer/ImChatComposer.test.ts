@@ -1,0 +1,130 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { describe, expect, it } from 'vitest'
+import type { ImMessage } from '../../engine/records'
+import { chatWith, fakeClient, ME, message } from '../messages/testing'
+import type { RecorderCallbacks } from '../services/config'
+import { uploadQueueFor } from '../services/uploadQueue'
+import { DRAFTS_KEY, DraftStore } from './drafts'
+import ImChatComposer from './ImChatComposer.vue'
+
+const GROUP = chatWith('9', { conversationId: 'g_9', groupId: '9' })
+
+async function openComposer(props = {}, own = {}) {
+  const fake = fakeClient()
+  fake.answers['groups.get'] = () => ({ groupId: '9' })
+  fake.answers['groups.members'] = () => [
+    { userId: ME, memberRole: 0, ...own },
+    { userId: '1934567890123456789', nickname: '甲' },
+  ]
+  const composer = mount(ImChatComposer, {
+    props: { client: fake.client, conversation: chatWith('2'), ...props },
+    global: { provide: { [DRAFTS_KEY]: new DraftStore(() => ME) } },
+    attachTo: document.body,
+  })
+  await flushPromises()
+  const field = () => composer.get('textarea')
+  return {
+    ...fake,
+    composer,
+    field,
+    messages: () => fake.sent('sendMessage').map((args) => args?.message as ImMessage),
+    async enter(init = {}) {
+      await field().trigger('keydown', { key: 'Enter', ...init })
+      await flushPromises()
+    },
+    async press(text: string) {
+      await expect.poll(() => composer.text(), { timeout: 20_000 }).toContain(text)
+      await composer
+        .findAll('button')
+        .findLast((button) => button.text().endsWith(text))!
+        .trigger('click')
+      await flushPromises()
+    },
+  }
+}
+
+describe('the composer', () => {
+  it('sends once on Enter, and not on the Enter of an input method or with Shift', async () => {
+    const { field, enter, messages, hold } = await openComposer()
+    await field().setValue(' 你好 ')
+    for (const init of [{ isComposing: true }, { keyCode: 229 }, { shiftKey: true }]) await enter(init)
+    expect(messages()).toEqual([])
+
+    const release = hold('sendMessage')
+    await enter()
+    await enter()
+    release()
+    await flushPromises()
+    expect(messages()).toMatchObject([{ receiverId: '2', content: '{"text":"你好"}', ex: null, quote: null }])
+    expect(field().element.value).toBe('')
+  })
+
+  it('keeps the text when the send fails, and when more is typed meanwhile', async () => {
+    const { field, enter, answers, hold } = await openComposer()
+    answers.sendMessage = () => Promise.reject(new Error('失败'))
+    await field().setValue('一')
+    await enter()
+    expect(field().element.value).toBe('一')
+
+    answers.sendMessage = () => null
+    const release = hold('sendMessage')
+    await enter()
+    await field().setValue('一二')
+    release()
+    await flushPromises()
+    expect(field().element.value).toBe('一二')
+  })
+
+  it('keeps text and mentions with their conversation', async () => {
+    const { composer, field, enter, messages } = await openComposer({ conversation: GROUP })
+    await field().setValue('hi@')
+    await flushPromises()
+    await composer.get('.osl-mention-picker input').setValue(true)
+    await composer.setProps({ conversation: chatWith('2') })
+    expect(field().element.value).toBe('')
+
+    await composer.setProps({ conversation: GROUP })
+    await flushPromises()
+    await enter()
+    expect(messages()).toMatchObject([
+      { groupId: '9', content: '{"text":"hi @甲"}', ex: '{"mentions":["1934567890123456789"]}' },
+    ])
+  })
+
+  it('sends a card without erasing the typed text', async () => {
+    const config = { hostDirectory: { list: () => [{ userId: '4' }, { userId: '5', nickname: '乙' }] } }
+    const { field, press, messages } = await openComposer({ config })
+    await field().setValue('还没写完')
+    for (const button of ['添加附件', '名片', '乙']) await press(button)
+    expect(messages()).toMatchObject([
+      { contentType: 'x.vemla.card', content: '{"userId":"5","name":"乙","avatar":""}' },
+    ])
+    expect(field().element.value).toBe('还没写完')
+  })
+
+  it('lets neither a late recording nor a late file land in another conversation', async () => {
+    let recorder!: RecorderCallbacks
+    let pick!: (file: File) => void
+    const mediaCapture = {
+      voice: (callbacks: RecorderCallbacks) => ((recorder = callbacks), { start() {}, stop() {} }),
+      pickFile: () => new Promise((resolve) => (pick = resolve)),
+    }
+    const { composer, press, client } = await openComposer({ config: { mediaCapture } })
+    for (const button of ['录音', '添加附件', '文件']) await press(button)
+    await composer.setProps({ conversation: chatWith('3') })
+    recorder.recorded(new File(['x'], 'voice.m4a'), 2)
+    pick(new File(['x'], 'a.txt'))
+    await flushPromises()
+    expect(['si_1_2', 'si_1_3'].flatMap((id) => uploadQueueFor(client).list(id))).toEqual([])
+  })
+
+  it('drops the quote of a message that is gone', async () => {
+    const { composer } = await openComposer({ quote: message(1) })
+    expect(composer.emitted('clearQuote')).toHaveLength(1)
+  })
+
+  it('tells a muted member how long it lasts', async () => {
+    const { composer } = await openComposer({ conversation: GROUP }, { muteUntil: Date.now() + 150_000 })
+    expect(composer.text()).toBe('你已被禁言，剩余 3 分钟')
+  })
+})

@@ -1,0 +1,54 @@
+import { describe, expect, it } from 'vitest'
+import { DraftStore, type PersistedDraft } from './drafts'
+
+const draft = (text: string, caret = 0) => ({
+  text,
+  mentions: [],
+  selectionStart: caret,
+  selectionEnd: caret,
+})
+
+function storeOver(saved = new Map<string, PersistedDraft>(), user = { id: '1' }) {
+  const persistence = {
+    load: (id: string) => saved.get(id),
+    save: (id: string, stored: PersistedDraft) => void saved.set(id, stored),
+    remove: (id: string) => void saved.delete(id),
+    clear: () => saved.clear(),
+  }
+  return new DraftStore(
+    () => user.id,
+    () => persistence,
+  )
+}
+
+describe('drafts', () => {
+  it('are deleted after a send only when nothing but the caret has changed', () => {
+    const store = storeOver()
+    store.set('a', draft('一'))
+    const first = store.version('a')
+    store.set('a', draft('一二'))
+    expect(store.deleteIfVersion('a', first, '1')).toBe(false)
+
+    const second = store.version('a')
+    store.set('a', draft('一二', 1))
+    expect(store.deleteIfVersion('a', second, '1')).toBe(true)
+    expect(store.get('a')).toBeUndefined()
+  })
+
+  it('are never shown to the next user', () => {
+    const [saved, user] = [new Map(), { id: '1' }]
+    const store = storeOver(saved, user)
+    store.set('a', draft('机密'))
+    user.id = '2'
+    expect([store.get('a'), saved.size]).toEqual([undefined, 0])
+  })
+
+  it('are checked when read back, and keep a quote that is not loaded yet', () => {
+    const mentions = [{ id: '2', name: '甲', start: 0, end: 2 }]
+    const store = storeOver(new Map([['a', { ...draft('@乙', 99), mentions, quoteId: 'm1' }]]))
+    expect(store.get('a')).toMatchObject({ mentions: [], selectionEnd: 2 })
+    store.set('a', draft(''))
+    store.invalidateQuote('a', ['m2'])
+    expect(store.get('a')?.quoteId).toBe('m1')
+  })
+})

@@ -1,0 +1,70 @@
+import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
+import type { PlainObject } from '../../engine/values'
+import { currentMemberRole, flagSet, memberUserId } from '../presentation/people'
+import { muteRemainingText } from '../services/mute'
+import type { Composer } from './composerContext'
+import { mentionCandidates } from './mentionCandidates'
+
+export type GroupStanding = ReturnType<typeof useGroupStanding>
+
+const CLOCK_MS = 30_000
+const ENDINGS: Record<string, string> = {
+  left: '你已退出群聊',
+  removed: '你已被移出群聊',
+  dissolved: '本群已解散',
+}
+const UNAVAILABLE = '当前群聊暂不可发送消息'
+
+/** The group behind the composer, and whether it lets the user write. */
+export function useGroupStanding(composer: Composer) {
+  const group = shallowRef<PlainObject>()
+  const members = shallowRef<PlainObject[]>([])
+  const now = ref(Date.now())
+  const clock = setInterval(() => (now.value = Date.now()), CLOCK_MS)
+  let loads = 0
+
+  /** Unknown until the group is loaded. */
+  const candidates = computed(
+    () => group.value && mentionCandidates(group.value, members.value, composer.userId(), composer.t),
+  )
+  const blockedReason = computed(() => {
+    const state = composer.conversation().groupLifecycle?.state
+    if (state && state !== 'active') return ENDINGS[state] ?? UNAVAILABLE
+    const me = composer.userId()
+    const own = members.value.find((member) => memberUserId(member) === me)
+    const remaining = muteRemainingText(own, now.value)
+    if (remaining) return `你已被禁言，剩余 ${remaining}`
+    if (flagSet(group.value, 'allPersonProhibitMsg') && currentMemberRole(group.value, members.value, me) < 1)
+      return '本群已开启全员禁言，管理员和群主可继续发言'
+    return composer.enabled('showComposer') ? '' : UNAVAILABLE
+  })
+
+  onBeforeUnmount(() => clearInterval(clock))
+  return { candidates, blockedReason, load, refresh, reset }
+
+  async function load() {
+    const { groupId } = composer.conversation()
+    if (!groupId) return
+    const isCurrent = composer.current()
+    const started = ++loads
+    const [record, list] = await Promise.all([
+      composer.request<PlainObject>('groups.get', { groupId }),
+      composer.request<PlainObject[]>('groups.members', { groupId }),
+    ])
+    if (!isCurrent() || (started !== loads && group.value)) return
+    group.value = record
+    members.value = Array.isArray(list) ? list : []
+    now.value = Date.now()
+  }
+
+  /** The service refuses a muted member all the same. */
+  function refresh() {
+    load().catch(() => {})
+  }
+
+  function reset() {
+    group.value = undefined
+    members.value = []
+    refresh()
+  }
+}

@@ -1,0 +1,45 @@
+import { onBeforeUnmount, ref, watch } from 'vue'
+import { pauseActiveVoice } from '../media/activeVoice'
+import type { RecorderCallbacks, RecorderState } from '../services/config'
+import { VoiceRecorder } from '../services/voiceRecorder'
+import { reporting, type Composer } from './composerContext'
+import type { Sending } from './useSending'
+
+export function useVoiceRecording(composer: Composer, { sendFile }: Sending) {
+  const state = ref<RecorderState>('idle')
+  const seconds = ref(0)
+  /** Holds while the recording may still go where it was begun. */
+  let isWanted = () => false
+
+  const callbacks: RecorderCallbacks = {
+    state(next, elapsed) {
+      state.value = next
+      seconds.value = elapsed
+    },
+    recorded(file, duration) {
+      if (isWanted()) sendFile(file, { metadata: { duration } })
+    },
+    error(text) {
+      if (isWanted()) composer.toast(text)
+    },
+  }
+  const recorder = composer.config.value.mediaCapture?.voice?.(callbacks) ?? new VoiceRecorder(callbacks)
+  const isAllowed = () => composer.enabled('recordVoice') && !composer.isBlocked()
+
+  watch(isAllowed, (allowed) => allowed || cancel())
+  onBeforeUnmount(cancel)
+  return { state, seconds, start, finish: () => recorder.stop(false), cancel }
+
+  async function start() {
+    if (!isAllowed() || composer.sending.value || state.value !== 'idle') return
+    isWanted = composer.current()
+    composer.panel.value = ''
+    pauseActiveVoice()
+    await reporting(composer, () => recorder.start())
+  }
+
+  function cancel() {
+    isWanted = () => false
+    recorder.stop(true)
+  }
+}

@@ -1,0 +1,81 @@
+import { onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import type { ImConversation } from '../../engine/records'
+import { isGroupInfoNotice, isGroupInfoSignal, signalGroupId } from '../presentation/signals'
+import { useClientEvents, type Kit } from '../services/context'
+import { firstFilled } from '../services/firstFilled'
+import { useProfiles } from './useProfiles'
+
+/** The client's conversations in its own order, kept current by its events. */
+export function useConversations(kit: Kit) {
+  const conversations = shallowRef<ImConversation[]>([])
+  const state = ref<'loading' | 'loaded' | 'failed'>('loading')
+  const profiles = useProfiles(kit)
+  const fetchedGroups = new Set<string>()
+  let loads = 0
+  let deliveries = 0
+
+  async function load() {
+    const started = ++loads
+    const delivered = deliveries
+    state.value = 'loading'
+    fetchedGroups.clear()
+    const [list] = await Promise.allSettled([
+      kit.request<ImConversation[]>('conversations.list'),
+      profiles.loadContacts(),
+      profiles.loadGroups(),
+    ])
+    if (started !== loads) return
+    state.value = list.status === 'fulfilled' ? 'loaded' : 'failed'
+    if (list.status === 'rejected') return kit.toastError(list.reason)
+    // A list that was delivered while the profiles loaded is the newer one.
+    if (delivered === deliveries) conversations.value = list.value
+    fetchMissingGroups()
+  }
+
+  function fetchMissingGroups() {
+    if (state.value === 'loading') return
+    for (const conversation of conversations.value) {
+      const groupId = firstFilled(conversation.groupId)
+      if (!profiles.groups.value.has(groupId) && !fetchedGroups.has(groupId)) void fetchGroup(groupId)
+    }
+  }
+
+  async function fetchGroup(groupId: string | null) {
+    if (!groupId) return
+    fetchedGroups.add(groupId)
+    if (!(await profiles.loadGroup(groupId))) fetchedGroups.delete(groupId)
+  }
+
+  async function togglePinned({ conversationId, isPinned }: ImConversation) {
+    await kit.request('conversations.update', { conversationId, pinned: isPinned !== 1 })
+    conversations.value = conversations.value.map((entry) =>
+      entry.conversationId === conversationId ? { ...entry, isPinned: isPinned === 1 ? 0 : 1 } : entry,
+    )
+  }
+
+  async function remove(conversationId: string, how: 'hide' | 'delete') {
+    await kit.request(`conversations.${how}`, { conversationId })
+    conversations.value = conversations.value.filter((entry) => entry.conversationId !== conversationId)
+  }
+
+  useClientEvents(() => kit.client.value, {
+    conversationsChanged(list) {
+      deliveries++
+      conversations.value = list
+      fetchMissingGroups()
+    },
+    groupsChanged: fetchMissingGroups,
+    groupLifecycle: (event) => event.state === 'active' && fetchGroup(event.groupId),
+    messageChanged: (message) => isGroupInfoNotice(message) && fetchGroup(message.groupId),
+    controlSignal(signal) {
+      if (!isGroupInfoSignal(signal)) return
+      const groupId = signalGroupId(signal)
+      void (groupId ? fetchGroup(groupId) : profiles.loadGroups())
+    },
+    connectionState: load,
+  })
+  watch(kit.client, load, { immediate: true })
+  onBeforeUnmount(() => loads++)
+
+  return { conversations, state, withProfiles: profiles.withProfiles, load, togglePinned, remove }
+}

@@ -1,0 +1,135 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { describe, expect, it } from 'vitest'
+import { OstrelError } from '../../engine/errors'
+import { chatWith, fakeClient, ME } from '../messages/testing'
+import ImGroupPanel from './ImGroupPanel.vue'
+
+async function openPanel(myRole: number, props = {}) {
+  const fake = fakeClient()
+  const group = { groupId: '9', groupName: '交付', groupIntroduction: '旧简介', groupNotice: '旧公告' }
+  const members = [
+    { userId: ME, nickname: '我', memberRole: myRole },
+    { userId: '2', nickname: '甲', memberRole: 1 },
+    { userId: '3', nickname: '乙', memberRole: 0 },
+  ]
+  fake.answers['groups.get'] = () => ({ ...group })
+  fake.answers['groups.members'] = () => structuredClone(members)
+  fake.answers['contacts.refresh'] = () => [{ userId: '3' }, { userId: '4', nickname: '丙' }]
+  const conversation = chatWith('9', { conversationId: 'g_9', groupId: '9' })
+  const panel = mount(ImGroupPanel, {
+    props: { client: fake.client, conversation, ...props },
+    attachTo: document.body,
+  })
+  await flushPromises()
+  return {
+    ...fake,
+    panel,
+    group,
+    members,
+    async press(...labels: string[]) {
+      for (const label of labels) {
+        await panel
+          .findAll('button')
+          .findLast((button) => button.text().startsWith(label))!
+          .trigger('click')
+        await flushPromises()
+      }
+    },
+    async reload() {
+      fake.emit('groupsChanged', [])
+      await flushPromises()
+    },
+  }
+}
+
+describe('the group panel', () => {
+  it('keeps what is being typed through a reload, and saves only that', async () => {
+    const { panel, group, press, reload, sent } = await openPanel(1)
+    await press('群资料')
+    await panel.get('input').setValue('新群名')
+    group.groupIntroduction = '别人改的简介'
+    await reload()
+    expect(panel.get('textarea').element.value).toBe('别人改的简介')
+    await panel.get('form').trigger('submit')
+    expect(sent('groups.update')).toEqual([{ groupId: '9', name: '新群名' }])
+  })
+
+  it('shows a cancelled announcement nowhere, and announces a saved one once', async () => {
+    const { panel, press, sent } = await openPanel(2)
+    await press('群公告', '编辑群公告')
+    await panel.get('textarea').setValue('草稿')
+    await press('取消')
+    expect(panel.text()).toContain('旧公告')
+    expect(panel.text()).not.toContain('草稿')
+    await press('编辑群公告', '保存')
+    expect(sent('sendMessage')).toMatchObject([{ contentType: 'ntf.group', content: '{"text":"草稿"}' }])
+  })
+
+  it.each([
+    [2, '甲', ['取消管理员', '转让群主', '移出群聊']],
+    [2, '乙', ['设为管理员', '设置禁言', '转让群主', '移出群聊']],
+    [1, '乙', ['设置禁言', '移出群聊']],
+    [1, '甲', []],
+    [0, '乙', []],
+  ])('offers role %i these actions on %s: %j', async (role, name, actions) => {
+    const { panel, press } = await openPanel(role)
+    await press('群成员')
+    if (panel.text().includes(`管理${name}`)) await press(`管理${name}`)
+    expect(panel.findAll('[role=menuitem]').map((item) => item.text())).toEqual(actions)
+  })
+
+  it('mutes nobody who has become an administrator meanwhile', async () => {
+    const { members, press, reload, sent } = await openPanel(2)
+    await press('群成员', '管理乙', '设置禁言')
+    members[2].memberRole = 1
+    await reload()
+    await press('确认禁言')
+    expect(sent('groups.setMembersMuted')).toEqual([])
+  })
+
+  it('lists candidates although the group reloads meanwhile, and asks for the reason that the server wants', async () => {
+    const { panel, answers, hold, press, reload, sent } = await openPanel(0)
+    const release = hold('contacts.refresh')
+    await press('群成员', '邀请成员')
+    await reload()
+    release()
+    await flushPromises()
+    await panel.get('[type=checkbox]').setValue(true)
+    answers['groups.invite'] = ({ applicationReason }) => {
+      if (!applicationReason) throw new OstrelError('server_400', undefined, false, '请填写邀请理由')
+    }
+    await press('邀请成员')
+    await panel.get('textarea').setValue(' 新同事 ')
+    await press('邀请成员')
+    expect(sent('groups.invite').at(-1)).toMatchObject({ memberUserIds: ['4'], applicationReason: '新同事' })
+    expect(panel.attributes('data-page')).toBe('members')
+  })
+
+  it('ends once when the lifecycle event arrives during the leave', async () => {
+    const { panel, answers, emit, press } = await openPanel(0)
+    answers['groups.leave'] = () => {
+      emit('groupLifecycle', { groupId: '8', state: 'removed' })
+      emit('groupLifecycle', { groupId: '9', state: 'left' })
+    }
+    await press('退出群聊', '退出')
+    expect(panel.emitted('terminal')).toEqual([['left']])
+  })
+
+  it.each([
+    [1, [['g_9']]],
+    [20, undefined],
+  ])(
+    'reports the applications as resolved only when none can be left (%i decided)',
+    async (count, emitted) => {
+      const { panel, answers, emit, press } = await openPanel(1, { initialPage: 'applications' })
+      answers['groupApplications.list'] = () => [{ applicantUid: '4' }]
+      emit('groupLifecycle', { groupId: '9', state: 'active' })
+      await flushPromises()
+      answers['groupApplications.list'] = () => ({
+        rows: Array.from({ length: count }, (_, id) => ({ id, applyStatus: 1 })),
+      })
+      await press('同意')
+      expect(panel.emitted('applicationsResolved')).toEqual(emitted)
+    },
+  )
+})

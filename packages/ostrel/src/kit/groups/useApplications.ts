@@ -1,0 +1,61 @@
+import { ref, shallowRef } from 'vue'
+import type { Kit } from '../services/context'
+import { readApplications, type JoinApplication } from './groupRecords'
+import type { Group } from './useGroup'
+
+const PAGE_SIZE = 20
+
+/** Those who wait to be let into the group. */
+export function useApplications(kit: Kit, group: Group, onResolved: () => void) {
+  const rows = shallowRef<JoinApplication[]>([])
+  const hasMore = ref(false)
+  const status = ref<'loading' | 'loaded' | 'failed'>('loading')
+  let lastPage = 1
+  let loads = 0
+
+  return { rows, hasMore, status, reload, loadMore: () => load(lastPage + 1), decide, clear }
+
+  function reload() {
+    return load(1)
+  }
+
+  async function load(page: number): Promise<boolean> {
+    if (!group.allowed('applications')) {
+      status.value = 'loaded'
+      return false
+    }
+    const own = ++loads
+    const isStanding = group.stillCurrent()
+    const isCurrent = () => own === loads && isStanding()
+    status.value = 'loading'
+    try {
+      const found = readApplications(await group.ask('groupApplications.list', { page, pageSize: PAGE_SIZE }))
+      if (!isCurrent()) return false
+      rows.value = page === 1 ? found : [...rows.value, ...found]
+      lastPage = page
+      hasMore.value = found.length === PAGE_SIZE
+      status.value = 'loaded'
+      return true
+    } catch (failure) {
+      if (isCurrent()) {
+        status.value = 'failed'
+        kit.toastError(failure)
+      }
+      return false
+    }
+  }
+
+  async function decide({ userId, name }: JoinApplication, decision: 'approve' | 'reject') {
+    const applicant = { applicantUserId: userId, applicantName: name }
+    if (!(await group.run('applications', `groupApplications.${decision}`, applicant))) return
+    const reloaded = await reload()
+    // The conversation carries the number of pending applications.
+    await kit.request('conversations.refresh').catch(() => {})
+    if (reloaded && !hasMore.value && rows.value.every((row) => row.status !== 0)) onResolved()
+  }
+
+  function clear() {
+    rows.value = []
+    hasMore.value = false
+  }
+}

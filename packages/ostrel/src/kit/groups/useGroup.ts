@@ -1,0 +1,126 @@
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import type { ImConversation } from '../../engine/records'
+import { listOf, plainObject, type PlainObject } from '../../engine/values'
+import { contactDisplayName, contactUserId, currentMemberRole, groupPermission } from '../presentation/people'
+import type { Kit } from '../services/context'
+import { GROUP_ACTIONS, readGroup, type GroupAction } from './groupRecords'
+
+export type Group = ReturnType<typeof useGroup>
+
+/** One group as the server tells it, what the user may do in it, and the way to do it. */
+export function useGroup(kit: Kit, conversation: () => ImConversation, onEnded: (how: string) => void) {
+  const groupId = conversation().groupId ?? ''
+  const me = kit.userId()
+  const record = shallowRef<PlainObject>({})
+  const members = shallowRef<PlainObject[]>([])
+  const status = ref<'loading' | 'loaded' | 'failed'>('loading')
+  const busy = ref(false)
+  const profile = computed(() => readGroup(record.value))
+  const role = computed(() => currentMemberRole(record.value, members.value, me))
+  const myNickname = computed(() =>
+    String(members.value.find((member) => contactUserId(member) === me)?.nicknameInGroup ?? ''),
+  )
+  const administrators = computed(() => members.value.filter((member) => roleOf(member) === 1))
+  let loads = 0
+  let standing = 0
+
+  onScopeDispose(dropAnswers)
+
+  return {
+    groupId,
+    me,
+    record,
+    members,
+    status,
+    busy,
+    profile,
+    role,
+    myNickname,
+    administrators,
+    roleOf,
+    allowed,
+    load,
+    ask,
+    whileBusy,
+    run,
+    stillCurrent,
+    dropAnswers,
+  }
+
+  function roleOf(member: PlainObject): number {
+    return contactUserId(member) === profile.value.ownerId ? 2 : Number(member.memberRole ?? -1)
+  }
+
+  function allowed(action: GroupAction, member?: PlainObject): boolean {
+    return (
+      kit.enabled(GROUP_ACTIONS[action].feature) &&
+      (conversation().groupLifecycle?.state ?? 'active') === 'active' &&
+      groupPermission(action, role.value, me, member)
+    )
+  }
+
+  function ask<T = unknown>(name: string, args?: PlainObject): Promise<T> {
+    return kit.request<T>(name, { groupId, ...args })
+  }
+
+  async function load(): Promise<void> {
+    const own = ++loads
+    try {
+      const [list, group] = await Promise.all([ask('groups.members'), ask('groups.get')])
+      if (own !== loads) return
+      members.value = listOf(list).map(plainObject)
+      record.value = plainObject(group)
+      status.value = 'loaded'
+    } catch (failure) {
+      if (own !== loads) return
+      if (status.value === 'loading') status.value = 'failed'
+      kit.toastError(failure)
+    }
+  }
+
+  /** Lets one change run at a time, and tells its failure. */
+  async function whileBusy(work: (isCurrent: () => boolean) => Promise<unknown>): Promise<boolean> {
+    if (busy.value) return false
+    const isCurrent = stillCurrent()
+    busy.value = true
+    try {
+      await work(isCurrent)
+      return true
+    } catch (failure) {
+      if (isCurrent()) kit.toastError(failure)
+      return false
+    } finally {
+      busy.value = false
+    }
+  }
+
+  async function run(action: GroupAction, name: string, args?: PlainObject, member?: PlainObject) {
+    if (!allowed(action, member)) return false
+    return whileBusy(async (isCurrent) => {
+      await ask(name, args)
+      if (!isCurrent()) return
+      if (action === 'leave' || action === 'disband') return onEnded(action)
+      await load()
+      if (isCurrent()) kit.toast(GROUP_ACTIONS[action].done)
+    })
+  }
+
+  /** The test holds until the panel closes or the user's standing in the group changes. */
+  function stillCurrent(): () => boolean {
+    const own = standing
+    return () => own === standing
+  }
+
+  function dropAnswers() {
+    loads++
+    standing++
+  }
+}
+
+/** How requests name people. */
+export function memberArguments(people: PlainObject[]) {
+  return {
+    memberUserIds: people.map(contactUserId),
+    memberNicknames: Object.fromEntries(people.map((one) => [contactUserId(one), contactDisplayName(one)])),
+  }
+}

@@ -1,0 +1,28 @@
+import type { Ref, ShallowRef } from 'vue'
+import type { ImConversation, ImMessage } from '../../engine/records'
+import type { Kit } from '../services/context'
+
+export interface FocusedMessage {
+  clientMsgId: string
+  seq?: string | null
+}
+
+/** A client may offer answers that are still being written and are not stored. */
+export interface AgentStreams {
+  onChange(listener: () => void): () => void
+  messagesForConversation(conversationId: string): ImMessage[]
+}
+
+/** What the parts of one message list share. */
+export interface ListContext extends Kit {
+  conversationId: () => string
+  conversation: () => ImConversation | null | undefined
+  agentStreams?: AgentStreams
+  /** The window, in display order. */
+  messages: ShallowRef<ImMessage[]>
+  /** The last failure, already translated. */
+  notice: Ref<string>
+  isOwn: (message: ImMessage) => boolean
+  /** Gives a check that holds until the conversation changes, the session ends or the list goes. */
+  current: () => () => boolean
+}

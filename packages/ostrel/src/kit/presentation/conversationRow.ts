@@ -1,0 +1,119 @@
+import type { ImConversation } from '../../engine/records'
+import { formatTimeOfDay, wallClock } from '../services/clock'
+import { asText, contentTypeName, finiteNumber, firstPresent, parseObject, trimmedText } from './content'
+import { dateOf } from './formats'
+import { avatarUrlOf, contactDisplayName, contactUserId } from './people'
+import { isGroupRecord, messageConversationPreview } from './preview'
+import { type Translate, untranslated } from './wording'
+
+export interface ConversationRow extends ImConversation {
+  initial: string
+  preview: string
+  /** The preview stands for something other than text. */
+  previewHighlighted: boolean
+  attention: string
+  time: string
+  muted: boolean
+  hasUnread: boolean
+  badge: string
+}
+
+const LIFECYCLE_TEXTS = new Map<unknown, string>([
+  ['left', '你已退出群聊'],
+  ['removed', '你已被移出群聊'],
+  ['dissolved', '群聊已解散'],
+])
+const PLAIN_TYPES = ['txt', 'ntf.system', 'cmd.delete']
+
+export function lifecycleText(state: unknown): string | undefined {
+  return LIFECYCLE_TEXTS.get(state)
+}
+
+/** With `utcOffsetMinutes` the time is that of a fixed zone instead of the device's. */
+export function conversationRow(
+  conversation: ImConversation,
+  now: number | Date = Date.now(),
+  me = '',
+  uses24Hour?: boolean,
+  locale = 'zh-CN',
+  t: Translate = untranslated,
+  utcOffsetMinutes?: number,
+): ConversationRow {
+  const lifecycle = parseObject(conversation.groupLifecycle)
+  const inactive = !!lifecycle && lifecycle.state !== 'active'
+  const unread = inactive ? 0n : sequence(conversation.maxSeq) - sequence(conversation.readSeq)
+  const muted = !!finiteNumber(conversation.receiveMsgOpt)
+  const type = contentTypeName(firstPresent(conversation, ['lastMessageType', 'contentType']))
+  const active = dateOf(conversation.lastMessageTime ?? conversation.activityTime)
+  const shown = (instant: number | Date) => wallClock(Number(instant), { utcOffsetMinutes })
+  return {
+    ...conversation,
+    initial: initialOf(conversation.name || conversation.targetId),
+    preview: inactive
+      ? t(lifecycleText(lifecycle.state) ?? '')
+      : messageConversationPreview({ ...conversation, isConversation: true }, me, t),
+    previewHighlighted: !inactive && !PLAIN_TYPES.includes(type),
+    attention:
+      (conversation.groupAtType > 0 ? t('[@消息] ') : '') +
+      (conversation.applyGroup > 0 ? t('[入群申请] ') : ''),
+    time: active
+      ? (dayText(shown(active), shown(now), t) ?? formatTimeOfDay(shown(active), uses24Hour, locale))
+      : '',
+    muted,
+    hasUnread: unread > 0n,
+    badge: muted ? '' : String(Math.min(99, Math.max(0, Number(unread)))),
+  }
+}
+
+/** The first whole character: half of an emoji can't be drawn. */
+export function initialOf(name: string | null | undefined): string {
+  const [initial = '?'] = name ?? ''
+  return initial
+}
+
+function sequence(value: unknown): bigint {
+  const text = trimmedText(value)
+  return /^\d+$/.test(text) ? BigInt(text) : 0n
+}
+
+/** Names a day before today; today needs no name. */
+export function dayText(date: Date, now: Date, t: Translate): string | undefined {
+  const midnight = (daysAgo: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo)
+  if (date >= midnight(0)) return undefined
+  if (date >= midnight(1)) return t('昨天')
+  const day = `${date.getMonth() + 1}/${date.getDate()}`
+  return date.getFullYear() === now.getFullYear() ? day : `${date.getFullYear()}/${day}`
+}
+
+export function singlePeerId(conversation: ImConversation, me: string): string {
+  if (isGroupRecord(conversation)) return ''
+  const targetId = asText(conversation.targetId)
+  if (targetId && targetId !== conversation.conversationId) return targetId
+  const [, a, b] = /^si_([^_]+)_([^_]+)$/.exec(conversation.conversationId) ?? []
+  if (b === me) return a
+  return a === me ? b : targetId
+}
+
+export function withContactProfile<C extends ImConversation>(
+  conversation: C,
+  contacts: readonly object[],
+  me: string,
+): C {
+  const peer = singlePeerId(conversation, me)
+  const contact = peer ? contacts.find((candidate) => contactUserId(candidate) === peer) : undefined
+  if (!contact) return conversation
+  const avatar = avatarUrlOf(contact) || conversation.avatar
+  return { ...conversation, targetId: peer, name: contactDisplayName(contact), avatar }
+}
+
+export function withGroupProfile<C extends ImConversation>(conversation: C, groups: readonly object[]): C {
+  const field = (group: object, ...keys: string[]) => trimmedText(firstPresent(group, keys))
+  const id = trimmedText(conversation.groupId)
+  const group = id ? groups.find((candidate) => field(candidate, 'groupId', 'id') === id) : undefined
+  if (!group) return conversation
+  return {
+    ...conversation,
+    name: field(group, 'groupName', 'name') || conversation.name,
+    avatar: field(group, 'groupAvatar', 'avatar') || conversation.avatar,
+  }
+}

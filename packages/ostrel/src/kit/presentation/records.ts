@@ -1,0 +1,41 @@
+import { normalizeConversation, parseTimeMillis } from '../../engine/codecs'
+import { compare, integerOrZero } from '../../engine/integers'
+import type { ImConversation, ImMessage } from '../../engine/records'
+import { compareCodeUnits, plainObject } from '../../engine/values'
+import { isCustomContentType } from './content'
+
+export { normalizeGroupLifecycle } from '../../engine/codecs'
+export { singleConversationId } from '../../engine/config'
+
+/** Like the engine's record, but a plug-in's content type stays the last message's type. */
+export function normalizeKitConversation(raw: unknown): ImConversation {
+  const source = plainObject(raw)
+  const type = source.lastMessageType ?? (Object.hasOwn(source, 'lastMessage') ? source.lastMsgType : null)
+  const conversation = normalizeConversation(source)
+  return isCustomContentType(type) ? { ...conversation, lastMessageType: String(type) } : conversation
+}
+
+export function timestampMillis(value: unknown, now: number | string = Date.now()): string {
+  return parseTimeMillis(value, String(now))
+}
+
+type Ordered = Pick<ImMessage, 'seq' | 'sdkStatus' | 'sendTime' | 'clientMsgId'>
+
+export function compareMessages(a: Ordered, b: Ordered): number {
+  if (a.seq != null && b.seq != null) return compare(a.seq, b.seq)
+  return (
+    Number(isLocalPending(a)) - Number(isLocalPending(b)) ||
+    compare(integerOrZero(a.sendTime), integerOrZero(b.sendTime)) ||
+    Number(a.seq == null) - Number(b.seq == null) ||
+    compareCodeUnits(a.clientMsgId, b.clientMsgId)
+  )
+}
+
+function isLocalPending({ seq, sdkStatus }: Ordered): boolean {
+  return seq == null && (sdkStatus === 'pending' || sdkStatus === 'sending')
+}
+
+export function isInactiveGroup(conversation: Partial<ImConversation> | null | undefined): boolean {
+  const lifecycle = conversation?.groupLifecycle
+  return !!conversation?.groupId && !!lifecycle && lifecycle.state !== 'active'
+}

@@ -1,0 +1,16 @@
+export default {
+  无法生成截图图片: 'The screenshot couldn’t be created',
+  选择截图范围: 'Select the screenshot area',
+  待裁剪的屏幕画面: 'Screen image to crop',
+  '复制失败，请检查剪贴板权限后重试': 'Copying failed. Check the clipboard permission and try again',
+  '复制全屏，或拖动鼠标框选区域 · Esc 取消': 'Copy the whole screen or drag to select an area · Esc cancels',
+  复制全屏: 'Copy whole screen',
+  复制选区: 'Copy selection',
+  无法读取截图选项: 'Screenshot options couldn’t be read',
+  无法设置截图选项: 'Screenshot options couldn’t be saved',
+  截图选项: 'Screenshot options',
+  隐藏当前窗口: 'Hide this window',
+  '截图失败，请检查屏幕录制权限': 'The screenshot failed. Check the screen recording permission',
+  '截图已复制到剪贴板，可粘贴使用': 'Screenshot copied to the clipboard, ready to paste',
+  截图: 'Screenshot',
+}

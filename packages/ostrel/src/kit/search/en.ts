@@ -1,0 +1,17 @@
+export default {
+  搜索消息: 'Search messages',
+  清除搜索: 'Clear search',
+  消息搜索: 'Message search',
+  消息搜索结果: 'Message search results',
+  '消息搜索 · {p0} 条': 'Message search · {p0} found',
+  输入关键词搜索聊天记录: 'Type a keyword to search your chats',
+  '正在搜索…': 'Searching…',
+  '没有匹配的消息，试试其他关键词': 'No matching messages. Try another keyword',
+  重试搜索: 'Search again',
+  '1 条相关聊天记录': '1 matching message',
+  '{p0} 条相关聊天记录': '{p0} matching messages',
+  消息详情: 'Matching messages',
+  关闭消息详情: 'Close matching messages',
+  我: 'Me',
+  成员: 'Member',
+}

@@ -1,0 +1,86 @@
+import { flushPromises } from '@vue/test-utils'
+import { describe, expect, it } from 'vitest'
+import { normalizeConversation } from '../../engine/codecs'
+import { OstrelError } from '../../engine/errors'
+import { deferred } from '../../engine/promises'
+import { attachmentContent, fileMimeType } from './attachments'
+import { fakeKitClient } from './testing'
+import { uploadQueueFor } from './uploadQueue'
+
+const chat = normalizeConversation({ conversationId: 'si_1_2', targetId: '2' })
+const uploaded = { ossId: '9223372036854775807', url: 'https://files.example/a' }
+const file = (name = 'a.pdf', size = 3) =>
+  Object.defineProperty(new File(['abc'], name), 'size', { value: size })
+
+describe('the upload queue', () => {
+  it.each([
+    [[], { sendMessage: 2, 'messages.retry': 0 }],
+    [[{ sdkStatus: 'failed' }], { sendMessage: 1, 'messages.retry': 1 }],
+    [[{ sdkStatus: 'sent' }], { sendMessage: 1, 'messages.retry': 0 }],
+  ])('retries without a second upload or message when the store has %j', async (stored, counts) => {
+    let isRetry = false
+    const { client, sent } = fakeKitClient({
+      'attachments.upload': () => uploaded,
+      'messages.getMany': () => (isRetry ? stored : []),
+      sendMessage: () => isRetry || Promise.reject(new OstrelError('not_connected')),
+    })
+    const queue = uploadQueueFor(client)
+    const id = queue.start(file(), chat)
+    await flushPromises()
+    expect(queue.list('si_1_2')).toMatchObject([
+      { state: 'failed', errorCode: 'not_connected', canReplace: false },
+    ])
+    isRetry = true
+    queue.retry(id)
+    await flushPromises()
+    expect(queue.list('si_1_2')).toEqual([])
+    expect(sent('attachments.upload')).toHaveLength(1)
+    for (const [name, count] of Object.entries(counts)) expect(sent(name)).toHaveLength(count)
+    expect(sent('sendMessage')[0]).toMatchObject({
+      message: { clientMsgId: id, receiverId: '2', content: expect.stringContaining(uploaded.ossId) },
+    })
+  })
+
+  it('sends nothing for a cancelled upload and goes on with the next', async () => {
+    const slow = deferred<unknown>()
+    const answers = [slow.promise, uploaded]
+    const { client, sent } = fakeKitClient({ 'attachments.upload': () => answers.shift() })
+    const queue = uploadQueueFor(client)
+    const [first, second] = [queue.start(file(), chat), queue.start(file(), chat)]
+    await flushPromises()
+    expect(queue.list('si_1_2').map(({ state }) => state)).toEqual(['uploading', 'queued'])
+    queue.cancel(first)
+    slow.resolve(uploaded)
+    await flushPromises()
+    expect(sent('sendMessage')).toMatchObject([{ message: { clientMsgId: second } }])
+  })
+
+  it('refuses what is empty, too large or too much, and ends with the session', () => {
+    const { client, emit } = fakeKitClient({ 'attachments.upload': () => deferred().promise })
+    const queue = uploadQueueFor(client)
+    const start = (size: number) => () => queue.start(file('a.pdf', size), chat)
+    expect(start(0)).toThrow('附件大小')
+    expect(start(100 * 2 ** 20 + 1)).toThrow('附件大小')
+    start(100 * 2 ** 20)()
+    expect(start(29 * 2 ** 20)).toThrow('过多')
+    for (let count = 1; count < 8; count++) start(1)()
+    expect(start(1)).toThrow('过多')
+    emit('connectionState', { state: 'disconnected', reconnectAttempt: 0 })
+    expect(queue.list('si_1_2')).toEqual([])
+  })
+})
+
+it('finds a file’s type and a video’s cover', () => {
+  expect(fileMimeType({ name: 'Photo.JPG', type: 'application/octet-stream' })).toBe('image/jpeg')
+  expect(fileMimeType({ name: 'a.constructor', type: '' })).toBe('application/octet-stream')
+  const video = (url: string, width = 4) =>
+    attachmentContent(
+      'video',
+      { ossId: '1', url },
+      { name: 'v', size: 1, mimeType: 'video/mp4' },
+      { width, height: 3, duration: 2 },
+    )
+  expect(video('https://f.example/v?a=1').coverUrl).toContain('v?a=1&x-oss-process=')
+  expect(video('https://f.example/v?').coverUrl).toContain('v?x-oss-process=')
+  expect(() => video('https://f.example/v', 16_385)).toThrow('invalid_attachment_content')
+})

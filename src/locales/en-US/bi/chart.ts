@@ -1,0 +1,6 @@
+export default {
+  bar: 'Bar',
+  line: 'Line',
+  pie: 'Pie',
+  table: 'Table',
+}

@@ -1,0 +1,16 @@
+export default {
+  yuanUnit: 'CNY',
+  empty: '(Blank)',
+  yearValue: '{year}',
+  summary: 'Summary',
+  drill: 'View next level',
+  cube: 'Dataset',
+  defaultChart: 'Default Chart',
+  shareAll: 'Share with Everyone',
+  shared: 'Shared',
+  private: 'Private',
+  me: 'Me',
+  noDataHint: 'No data. Sync the data warehouse first or adjust the date range.',
+  withOwner: '{name} ({owner})',
+  sharedBy: 'Shared by {name}',
+}

@@ -1,0 +1,40 @@
+export default {
+  top: 'Best sellers',
+  slow: 'Slow movers',
+  overstock: 'Overstock',
+  shortage: 'Shortage',
+  turnover: 'Turnover',
+  topTip:
+    'Products with net sales above 0 in the period, sorted by the selected measure; sales are net amounts excluding tax.',
+  slowTip:
+    'Products in stock whose net sales in the period do not exceed the threshold (0 by default, i.e. no sales), sorted by stock value.',
+  shortageTip:
+    'Current available stock (excluding defect and consignment warehouses and frozen qty) is below the safety stock or cannot cover open sales orders; gap = safety stock + to ship − available. Check open purchase orders before replenishing. Not affected by the date range.',
+  turnoverTip:
+    'By quantity: turnover = net sales ÷ average stock ((opening + closing) ÷ 2); turnover days = days in period ÷ turnover. Stock is derived from document dates, excluding supplier consignment warehouses. The slowest come first.',
+  rankBy: 'Sort',
+  rankQty: 'By qty',
+  rankAmount: 'By sales',
+  rankProfit: 'By profit',
+  slowQty: 'Sales up to',
+  overstockDays: 'Days of cover over',
+  days: 'days',
+  salesQty: 'Net sales qty',
+  salesAmount: 'Sales',
+  stockQty: 'Stock',
+  stockAmount: 'Stock value',
+  lastSaleDate: 'Last sale',
+  never: 'Never sold',
+  availableQty: 'Available',
+  safetyStock: 'Safety stock',
+  soOpen: 'To ship',
+  poOpen: 'On order',
+  gapQty: 'Gap',
+  coverDays: 'Days of cover',
+  openQty: 'Opening stock',
+  closeQty: 'Closing stock',
+  turnoverTimes: 'Turnover',
+  turnoverDays: 'Turnover days',
+  overstockTip:
+    'Products in stock with sales in the period whose days of cover (stock ÷ average daily sales) exceed the threshold; products without sales are under "Slow movers".',
+}

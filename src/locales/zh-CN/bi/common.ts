@@ -1,0 +1,16 @@
+export default {
+  yuanUnit: '元',
+  empty: '(空)',
+  yearValue: '{year} 年',
+  summary: '汇总',
+  drill: '查看下一级',
+  cube: '数据集',
+  defaultChart: '默认图表',
+  shareAll: '共享给所有人',
+  shared: '已共享',
+  private: '仅自己',
+  me: '我',
+  noDataHint: '没有数据，请先同步分析数据或调整日期范围',
+  withOwner: '{name}（{owner}）',
+  sharedBy: '{name} 共享',
+}

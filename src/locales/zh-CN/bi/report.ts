@@ -1,0 +1,16 @@
+export default {
+  reportName: '报表名称',
+  report: '报表',
+  createInOlap: '在自助数据分析中新建',
+  hint: '可以查看本人创建的和他人共享的报表；报表可组合到「自定义仪表盘」',
+  config: '分析配置',
+  share: '共享',
+  empty: '还没有报表',
+  goCreate: '去自助数据分析创建',
+  edit: '编辑报表',
+  byRowCol: '按{row} × {col}',
+  byRow: '按{row}',
+  filtersN: '{n} 个筛选',
+  confirmDelete: '确定删除报表「{name}」？',
+  unreadable: '报表配置无法读取，不能编辑；请在自助数据分析中重新保存',
+}

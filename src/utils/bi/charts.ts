@@ -1,0 +1,99 @@
+import type { BarSeriesOption, LineSeriesOption } from 'echarts/charts'
+import { formatCompactNumber, type ChartOption } from '../chart'
+
+export type Series = BarSeriesOption | LineSeriesOption
+type Format = (value: unknown) => string
+
+export const compactMoney: Format = (amount) => `¥ ${formatCompactNumber(amount)}`
+
+const orDash =
+  (format: Format): Format =>
+  (value) =>
+    value == null || value === '-' ? '-' : format(value)
+
+export const bars = (name: string, data: (number | null)[], more?: BarSeriesOption): Series => ({
+  type: 'bar',
+  name,
+  data,
+  barMaxWidth: 28,
+  ...more,
+})
+
+export const line = (name: string, data: (number | null)[], more?: LineSeriesOption): Series => ({
+  type: 'line',
+  name,
+  data,
+  smooth: true,
+  ...more,
+})
+
+interface Looks {
+  /** Of the values in the tooltip, and of the value axis. */
+  format?: Format
+  tick?: Format
+}
+
+function frame(series: Series[], { format = compactMoney, tick = formatCompactNumber }: Looks) {
+  const hasLegend = series.length > 1
+  const option: ChartOption = {
+    tooltip: { trigger: 'axis', axisPointer: { type: 'shadow' }, valueFormatter: orDash(format) },
+    legend: { show: hasLegend, type: 'scroll', top: 0 },
+    grid: { left: 16, right: 16, bottom: 8, top: hasLegend ? 36 : 16, outerBoundsMode: 'same' },
+    series,
+  }
+  return {
+    option,
+    values: {
+      type: 'value' as const,
+      axisLabel: { formatter: (value: number) => tick(value), hideOverlap: true },
+    },
+  }
+}
+
+/** Bars and lines over a row of categories, such as months. */
+export function axisChart(categories: string[], series: Series[], looks: Looks = {}): ChartOption {
+  const { option, values } = frame(series, looks)
+  return {
+    ...option,
+    xAxis: { type: 'category', data: categories, axisLabel: { hideOverlap: true } },
+    yAxis: values,
+  }
+}
+
+const shortName = (name: string) => (name.length > 10 ? `${name.slice(0, 10)}…` : name)
+
+/** Lying bars, the first at the top. */
+export function rankingChart(names: string[], series: Series[]): ChartOption {
+  const { option, values } = frame(series, {})
+  return {
+    ...option,
+    xAxis: { ...values, splitNumber: 3 },
+    yAxis: { type: 'category', data: names, inverse: true, axisLabel: { formatter: shortName } },
+  }
+}
+
+export function ringChart(
+  data: { name: string; value?: number }[],
+  {
+    name,
+    format = compactMoney,
+    legendBeside,
+  }: Pick<Looks, 'format'> & { name?: string; legendBeside?: boolean } = {},
+): ChartOption {
+  return {
+    tooltip: { trigger: 'item', valueFormatter: orDash(format) },
+    legend: legendBeside
+      ? { type: 'scroll', orient: 'vertical', right: 0, top: 'middle', formatter: shortName }
+      : { type: 'scroll', bottom: 0 },
+    series: [
+      {
+        type: 'pie',
+        name,
+        data,
+        radius: ['40%', '68%'],
+        center: legendBeside ? ['28%', '50%'] : ['50%', '45%'],
+        label: { show: !legendBeside },
+      },
+    ],
+  }
+}

@@ -1,0 +1,150 @@
+import {
+  compare,
+  normalizeConversation,
+  singleConversationId,
+  type ImConversation,
+  type ImWebClient,
+} from 'ostrel'
+import type { ChatContact } from '@/api/system/chat'
+import type { RecentDirectChat } from '@/stores/businessChat'
+import { peopleById, safeHttpUrl } from '../directory/people'
+import { sessionChanged, wrapClient, type DirectoryContext } from './wrapClient'
+
+/** Direct chats that were opened but never written in. */
+export interface Recents {
+  get: () => readonly RecentDirectChat[]
+  remember: (userId: string) => void
+  forget: (userIds: string[]) => void
+  subscribe: (changed: () => void) => () => void
+}
+
+export interface DirectoryOverlay {
+  client: ImWebClient
+  /** Keeps a chat that the service doesn't know yet in the list. */
+  opened: (conversationId: string) => Promise<void>
+}
+
+type People = ReadonlyMap<string, ChatContact>
+type Fields = Record<string, unknown>
+
+const AVATAR_FIELDS = ['avatar', 'avatarUrl', 'profileAvatar', 'userAvatar', 'targetAvatar', 'senderAvatar']
+
+/** Gives single chats and contacts the names and avatars of the employee directory, and lists the recents. */
+export function withDirectoryOverlay(
+  client: ImWebClient,
+  { getContacts, isCurrent, recents }: DirectoryContext & { recents: Recents },
+): DirectoryOverlay {
+  const me = client.getSessionSnapshot()?.userId ?? ''
+  const chatIdOf = (userId: string) => singleConversationId(me, userId)
+  const loadPeople = async () => peopleById(await getContacts().catch(() => []))
+  const list = () => client.request<ImConversation[]>('conversations.list')
+  const isListed = async (id: unknown) => (await list()).some(({ conversationId }) => conversationId === id)
+
+  async function checked<T>(step: Promise<T>): Promise<T> {
+    const result = await step
+    if (!isCurrent()) throw sessionChanged()
+    return result
+  }
+
+  function peerOf(conversationId: string, people: People): ChatContact | undefined {
+    const userId = conversationId.split('_').find((part) => chatIdOf(part) === conversationId)
+    return userId === undefined ? undefined : people.get(userId)
+  }
+
+  function merge(listed: ImConversation[], people: People): ImConversation[] {
+    const ids = new Set(listed.map(({ conversationId }) => conversationId))
+    const begun = recents.get().filter(({ userId }) => ids.has(chatIdOf(userId)))
+    if (begun.length) recents.forget(begun.map(({ userId }) => userId))
+    const waiting = recents.get().flatMap(({ userId, openedAt }) => {
+      if (!people.has(userId)) return []
+      return normalizeConversation({ conversationId: chatIdOf(userId), activityTime: String(openedAt) })
+    })
+    return [...listed, ...waiting].map((each) => named(each, people)).sort(byPinAndActivity)
+  }
+
+  function named(conversation: ImConversation, people: People): ImConversation {
+    const isGroup = conversation.groupId || conversation.conversationType === 2
+    const peer = !isGroup && peerOf(conversation.conversationId, people)
+    if (!peer) return conversation
+    return { ...conversation, targetId: peer.userId, name: peer.name, avatar: safeHttpUrl(peer.avatar) }
+  }
+
+  async function request(name: string, args: Fields = {}): Promise<unknown> {
+    if (!isCurrent()) throw sessionChanged()
+    if (name === 'conversations.hide' || name === 'conversations.delete') {
+      const recent = recents.get().find(({ userId }) => chatIdOf(userId) === args.conversationId)
+      if (recent && !(await checked(isListed(args.conversationId)))) {
+        recents.forget([recent.userId])
+        return null
+      }
+    }
+    if (name === 'conversations.list' || name === 'conversations.refresh') {
+      if (name === 'conversations.refresh') await checked(client.request(name, args))
+      const people = await checked(loadPeople())
+      return merge(await checked(list()), people)
+    }
+    const answer = await checked(client.request(name, args))
+    return name === 'contacts.refresh' ? withDirectoryFields(answer, await checked(loadPeople())) : answer
+  }
+
+  function follow(event: 'conversationsChanged' | 'contactsChanged', listener: (payload: unknown) => void) {
+    let newest = 0
+
+    async function deliver(payload?: unknown[]): Promise<void> {
+      const turn = ++newest
+      const counts = () => turn === newest && isCurrent()
+      const people = await loadPeople()
+      if (!counts()) return
+      if (event === 'contactsChanged') return listener(withDirectoryFields(payload, people))
+      const listed = (payload as ImConversation[] | undefined) ?? (await list())
+      if (counts()) listener(merge(listed, people))
+    }
+
+    const hear = (payload?: unknown[]) => void deliver(payload).catch(() => undefined)
+    const stops = [client.on(event, hear)]
+    if (event === 'conversationsChanged') stops.push(recents.subscribe(() => hear()))
+    return () => {
+      newest += 1
+      for (const stop of stops) stop()
+    }
+  }
+
+  return {
+    client: wrapClient(client, {
+      request,
+      on: (event, listener) =>
+        event === 'conversationsChanged' || event === 'contactsChanged'
+          ? follow(event, listener)
+          : client.on(event, listener),
+    }),
+
+    async opened(conversationId) {
+      if (!me || !conversationId || !isCurrent()) return
+      const peer = peerOf(conversationId, await loadPeople())
+      if (peer && !(await isListed(conversationId)) && isCurrent()) recents.remember(peer.userId)
+    },
+  }
+}
+
+function byPinAndActivity(a: ImConversation, b: ImConversation): number {
+  const activity = ({ activityTime, lastMessageTime }: ImConversation) =>
+    activityTime ?? lastMessageTime ?? '0'
+  return b.isPinned - a.isPinned || compare(activity(b), activity(a))
+}
+
+function withDirectoryFields(contacts: unknown, people: People): unknown {
+  if (!Array.isArray(contacts)) return contacts
+  return contacts.map((contact: Fields) => {
+    const person = people.get(
+      String(contact.userId ?? contact.userUid ?? contact.friendUserUid ?? contact.id),
+    )
+    if (!person) return contact
+    const avatar = safeHttpUrl(person.avatar)
+    const shown: Fields = { ...contact, remark: person.name, nickname: person.name }
+    for (const field of AVATAR_FIELDS) shown[field] = avatar
+    for (const field of ['contact', 'user']) {
+      if (contact[field] && typeof contact[field] === 'object') shown[field] = { ...contact[field], avatar }
+    }
+    return shown
+  })
+}

@@ -1,0 +1,101 @@
+import { flushPromises } from '@vue/test-utils'
+import { normalizeConversation, type ImConversation, type ImWebClient } from 'ostrel'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { shallowRef } from 'vue'
+import { useBusinessChatStore } from '@/stores/businessChat'
+import { pageChatOf } from './pageChat'
+
+const [ME, LIN, ZHAO] = ['1900000000000000001', '1900000000000000002', '1900000000000000003']
+const chatWith = (userId: string) => `si_${ME}_${userId}`
+const LEGACY = 'a'.repeat(48)
+
+function setUp(answers: Record<string, () => unknown> = {}) {
+  const listed = [normalizeConversation({ conversationId: chatWith(LIN), name: 'lin01', activityTime: '5' })]
+  const listeners = new Map<string, (payload: unknown) => void>()
+  const request = vi.fn(async (name: string) =>
+    name === 'conversations.list' ? [...listed] : (answers[name]?.() ?? null),
+  )
+  const session = shallowRef({
+    request,
+    getSessionSnapshot: () => ({ userId: ME }),
+    on: (event: string, listener: () => void) => (
+      listeners.set(event, listener),
+      () => listeners.delete(event)
+    ),
+  } as unknown as ImWebClient | null)
+  vi.spyOn(useBusinessChatStore(), 'loadContacts').mockResolvedValue([
+    { userId: LIN, erpUserId: '2', name: '林晓彤', avatar: 'javascript:alert(1)' },
+    { userId: ZHAO, erpUserId: '3', name: '赵磊' },
+  ])
+  const chat = pageChatOf(session)!
+  const names = async () =>
+    (await chat.client.request<ImConversation[]>('conversations.list')).map(({ name }) => name)
+  return { chat, session, request, listed, listeners, names }
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+})
+
+test('every visit of the page gets the same client, until the session has another', async () => {
+  const { chat, session } = setUp()
+  expect(pageChatOf(session)!.client).toBe(chat.client)
+  session.value = null
+  await expect(chat.client.request('conversations.list')).rejects.toMatchObject({ code: 'session_changed' })
+})
+
+test('an opened chat is listed under the name of the directory until the service knows it', async () => {
+  const { chat, listed, listeners, names } = setUp()
+  const heard = vi.fn()
+  chat.client.on('conversationsChanged', heard)
+  await chat.opened(chatWith(ZHAO))
+  await flushPromises()
+  expect(heard.mock.lastCall![0]).toMatchObject([
+    { name: '赵磊', targetId: ZHAO },
+    { name: '林晓彤', avatar: null },
+  ])
+
+  listed.push(normalizeConversation({ conversationId: chatWith(ZHAO), activityTime: '4' }))
+  listeners.get('conversationsChanged')!([...listed])
+  await flushPromises()
+  expect(useBusinessChatStore().recentDirect).toEqual([])
+  expect(await names()).toEqual(['林晓彤', '赵磊'])
+})
+
+test('hiding a chat that was never written in asks the service nothing', async () => {
+  const { chat, request, names } = setUp()
+  await chat.opened(chatWith(ZHAO))
+  await chat.client.request('conversations.hide', { conversationId: chatWith(ZHAO) })
+  expect(await names()).toEqual(['林晓彤'])
+  expect(request.mock.calls.map(([name]) => name)).not.toContain('conversations.hide')
+})
+
+test.each([
+  ['a colleague never written to', { conversationId: chatWith(ZHAO) }, null, true],
+  ['a stranger', { conversationId: chatWith('1900000000000000009') }, null, false],
+  ['a later page', { conversationId: chatWith(ZHAO), cursor: {} }, null, false],
+  ['a chat that the service has', { conversationId: chatWith(ZHAO) }, {}, false],
+])('a history that cannot be read, of %s', async (_, args, info, isEmpty) => {
+  const failure = { code: 'invalid_conversation_response' }
+  const { chat } = setUp({
+    'messages.load': () => Promise.reject(failure),
+    'extensions.requestJson': () => info,
+  })
+  const outcome = await chat.client.request('messages.load', args).catch((error) => error)
+  expect(outcome).toMatchObject(isEmpty ? { messages: [], hasMore: false } : failure)
+})
+
+test('cloud files of older clients get their content type', async () => {
+  const text = `[云盘文件] /cloud/chat?reference=${LEGACY}`
+  const messages = [{ schemaVersion: 1, reference: LEGACY, text }, { text }].map((content) => ({
+    contentType: 'txt',
+    content: JSON.stringify(content),
+  }))
+  const { chat } = setUp({ 'messages.load': () => ({ messages, hasMore: true }) })
+  expect(await chat.client.request('messages.load')).toMatchObject({
+    hasMore: true,
+    messages: [{ contentType: 'x.oa.cloud.file' }, { contentType: 'txt' }],
+  })
+})

@@ -1,0 +1,28 @@
+import type { ImClientEvents, ImWebClient } from 'ostrel'
+import { markRaw } from 'vue'
+import type { ChatContact } from '@/api/system/chat'
+
+export interface DirectoryContext {
+  getContacts: () => Promise<ChatContact[]>
+  /** False once the user has signed out or the client has been replaced. */
+  isCurrent: () => boolean
+}
+
+interface Replaced {
+  request: (name: string, args?: Record<string, unknown>) => Promise<unknown>
+  on?: (event: keyof ImClientEvents, listener: (payload: unknown) => void) => () => void
+}
+
+/** Behaves as the client does, except for the replaced members. */
+export function wrapClient(client: ImWebClient, replaced: Replaced): ImWebClient {
+  return new Proxy(markRaw(client), {
+    get(target, name) {
+      if (Object.hasOwn(replaced, name)) return replaced[name as keyof Replaced]
+      const member: unknown = Reflect.get(target, name)
+      return typeof member === 'function' ? member.bind(target) : member
+    },
+  })
+}
+
+export const sessionChanged = () =>
+  Object.assign(new Error('Chat session changed'), { code: 'session_changed' })

@@ -1,0 +1,57 @@
+import { decode, type ImMediaRequest, type ImMessage } from 'ostrel'
+import type { KitClient } from 'ostrel/kit'
+import { sessionChanged } from '../client/wrapClient'
+
+const MAX_BYTES = 100 * 2 ** 20
+
+/** A playable address of a voice message; the one it was sent with may have expired. */
+export async function resolveVoiceUrl(
+  client: KitClient,
+  message: ImMessage,
+  address: string,
+  invalidate = false,
+): Promise<string> {
+  if (!address) throw new Error('Voice attachment is unavailable')
+  if (address.startsWith('blob:')) return address
+  const scope = client.getSessionSnapshot()?.userId
+  if (!scope || !client.media) throw new Error('Chat session is unavailable')
+  const { conversationId, clientMsgId } = message
+  const attachmentId = String(ossIdIn(message.content) ?? ossIdIn(message.ex) ?? '').trim()
+
+  function checkSession(): void {
+    if (client.getSessionSnapshot()?.userId !== scope) throw sessionChanged()
+  }
+
+  async function refreshUrl(): Promise<string> {
+    checkSession()
+    const access = await client.request<{ url: string }>('attachments.refreshAccess', {
+      conversationId,
+      clientMessageId: clientMsgId,
+      attachmentId,
+    })
+    checkSession()
+    return access.url
+  }
+
+  const request: ImMediaRequest = {
+    scope,
+    objectId: attachmentId || clientMsgId,
+    variant: 'original',
+    url: address,
+    maxBytes: MAX_BYTES,
+    ...(attachmentId && { refreshUrl }),
+  }
+  if (invalidate) await client.media.invalidate(request)
+  checkSession()
+  const { url } = await client.media.resolve(request)
+  checkSession()
+  return url
+}
+
+function ossIdIn(json: string | null): unknown {
+  try {
+    return (decode(json ?? 'null') as { ossId?: unknown } | null)?.ossId
+  } catch {
+    return undefined
+  }
+}

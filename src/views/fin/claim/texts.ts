@@ -1,0 +1,3 @@
+import { translate } from '@/utils/i18n'
+
+export const text = (key: string, values?: Record<string, unknown>) => translate(`fin.claim.${key}`, values)

@@ -1,0 +1,4 @@
+import { translate } from '@/utils/i18n'
+
+export const text = (key: string, values?: Record<string, unknown>) =>
+  translate(`fin.consumable.${key}`, values)
