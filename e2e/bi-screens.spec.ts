@@ -69,3 +69,19 @@ test('links can be withdrawn even when the work centres fail to load', async ({ 
   await confirm(page, '总装线电视', '删除')
   await expect(row).toBeHidden()
 })
+
+test('a rotation opens in a window of its own, with its tools', async ({ page, demo }) => {
+  await demo.signIn(page, 'planner')
+  await page.goto('/bi/screen')
+  await page.getByRole('checkbox', { name: '生产车间' }).uncheck()
+  await expect(page.getByText('投屏链接')).toBeHidden()
+  const [wall] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.getByRole('button', { name: '轮播打开' }).click(),
+  ])
+  await expect(wall.getByText('今日每小时产出')).toBeVisible()
+
+  const press = (name: string) => wall.getByRole('button', { name, exact: true }).press('Enter')
+  for (const tool of ['暂停轮播', '继续轮播', '全屏', '退出全屏', '返回']) await press(tool)
+  await expect(wall).toHaveURL(/\/bi\/screen$/)
+})

@@ -12,25 +12,11 @@ import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { warehouseIds } from '../demo-server/modules/wms/places.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { button, choose, COMPANY, dialog, field, finish, winFromCampaign } from './crm/funnelSteps.ts'
+import { enterDate, number, pick, row, top } from './crm/steps.ts'
 import { expect, test } from './fixtures.ts'
 import { scribble } from './signing.ts'
 
 const CAMPAIGN = '酒店节能推介会'
-
-const top = (page: Page) => page.locator('.sub-page:not([inert])')
-const number = (page: Page, name: string) => page.getByRole('spinbutton', { name }).last()
-const row = (page: Page, name: string) => page.getByRole('row', { name }).first()
-
-async function pick(page: Page, name: string, text: string): Promise<void> {
-  await page.getByRole('combobox', { name }).last().click()
-  await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
-}
-
-async function enterDate(page: Page, name: string, date: string): Promise<void> {
-  await field(page, name).click()
-  await field(page, name).fill(date)
-  await field(page, name).press('Enter')
-}
 
 async function sign(page: Page, on: ReturnType<typeof dialog>, name: string): Promise<void> {
   await scribble(page, on.getByRole('img', { name: '手写签名' }))

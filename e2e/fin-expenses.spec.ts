@@ -1,9 +1,10 @@
 import type { Locator, Page } from '@playwright/test'
+import { users } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { vouchers } from '../demo-server/books/vouchers.ts'
 import { expenseClaims } from '../demo-server/modules/fin/expenses/claimBook.ts'
 import { loans } from '../demo-server/modules/fin/expenses/loanBook.ts'
-import { approveFully } from '../demo-server/modules/workflow/start.ts'
+import { instances, openTasks } from '../demo-server/modules/workflow/engine.ts'
 import { choose, confirm, press, row, sees, type, write } from './fin/steps.ts'
 import { expect, test } from './fixtures.ts'
 
@@ -23,6 +24,20 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   const employee = await browser.newPage({ baseURL: demo.url })
   await demo.signIn(employee, 'tangli')
   await demo.signIn(page, 'accountant')
+
+  async function approve(documentNo: string): Promise<void> {
+    const nextTask = () => openTasks(db, db(instances).rows.findLast((each) => each.documentNo === documentNo)!)[0]
+    for (let task = nextTask(); task; task = nextTask()) {
+      const approver = await browser.newPage({ baseURL: demo.url })
+      await demo.signIn(approver, db(users).get(task.userId).username)
+      await approver.goto('/workflow/todo')
+      await press(row(approver, documentNo), '审批')
+      await press(approver, '同意')
+      await press(approver.getByRole('dialog'), '同意')
+      await sees(approver, '已同意')
+      await approver.close()
+    }
+  }
 
   await page.goto('/fin/budget')
   await press(page, '编制预算')
@@ -45,7 +60,7 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await sees(employee, '已提交审批')
   await expect(employee.locator('.ant-table-row')).toHaveCount(1)
   const loan = db(loans).rows.at(-1)!
-  approveFully(db, loan)
+  await approve(loan.loanNo)
   await employee.reload()
   await expect(row(employee, '待付款').getByRole('button', { name: '付款' })).toHaveCount(0)
   await page.goto('/fin/loan')
@@ -77,7 +92,7 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await employee.close()
 
   const claim = db(expenseClaims).rows.at(-1)!
-  approveFully(db, claim)
+  await approve(claim.claimNo)
   page.on('dialog', (leaving) => leaving.accept())
   await page.goto('/fin/claim')
   await pay(page, row(page, claim.claimNo))

@@ -3,6 +3,7 @@ import PDFDocument from 'pdfkit'
 import { buffer } from 'node:stream/consumers'
 import { day, period } from '../demo-server/clock.ts'
 import { datesBetween, monthAttendance, scheduleOf } from '../demo-server/modules/hr/schedule.ts'
+import { employees } from '../demo-server/modules/hr/staff.ts'
 import { writeEntry } from '../demo-server/modules/hr/timeBook.ts'
 import { processes } from '../demo-server/modules/workflow/models.ts'
 import type { Database } from '../demo-server/state.ts'
@@ -191,4 +192,44 @@ test('on a phone a link opens a correction, which its applicant withdraws', asyn
   await button('确定', dialog).click()
   await expect(page.getByText('已撤回，考勤记录未修改。')).toBeVisible()
   await expect(button('撤回申请')).toBeHidden()
+})
+
+test('an account without an employee record has its reviews and corrections only', async ({ page, demo }) => {
+  const { tab } = screenOf(page)
+  demo.server.db(employees).update(RENXUE, { userId: null })
+  await demo.signIn(page, 'renxue')
+  await page.goto('/hr/self')
+  await expect(page.getByText('当前账号没有关联员工档案')).toBeVisible()
+  await expect(page.getByRole('heading', { name: '待我评分' })).toBeVisible()
+  await expect(page.getByRole('timer')).toBeHidden()
+  await expect(page.getByRole('tab', { name: /考勤日历|请假加班|工资条|我的培训/ })).toHaveCount(0)
+  await tab('补卡申请')
+  await expect(page.getByText('暂无补卡申请')).toBeVisible()
+  await expect(page.locator('.ant-message-error')).toHaveCount(0)
+})
+
+test('a correction’s workflow opens above its details, and the head and HR approve there', async ({
+  browser,
+  demo,
+}) => {
+  const approvers = [
+    { user: 'weiran', width: 360, link: '/hr/self?correctionReview=1&correctionId=1' },
+    { user: 'hr', width: 1440, link: '/hr/attendance?correctionId=1' },
+  ]
+  for (const { user, width, link } of approvers) {
+    const page = await browser.newPage({ baseURL: demo.url, viewport: { width, height: 740 } })
+    const { button } = screenOf(page)
+    await demo.signIn(page, user)
+    await page.goto(link)
+    await button('打开流程审批').click()
+    const approval = page.getByRole('region', { name: /补卡申请 BK/ })
+    await button('同意', approval).click()
+    await button('同意', page.locator('.ant-modal')).click()
+    await expect(button('转交', approval)).toBeHidden()
+    await button('返回', approval).click()
+    await expect(approval).toBeHidden()
+    const outcome = user === 'hr' ? '已更新' : '正在等待审批'
+    await expect(page.getByRole('dialog', { name: '补卡申请详情' })).toContainText(outcome)
+    await page.close()
+  }
 })

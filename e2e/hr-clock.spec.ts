@@ -4,11 +4,13 @@ import { clockRules } from '../demo-server/modules/hr/clockRules.ts'
 import { corrections } from '../demo-server/modules/hr/corrections.ts'
 import { facePhotos } from '../demo-server/modules/hr/facePhotos.ts'
 import { datesBetween, monthAttendance, scheduleOf } from '../demo-server/modules/hr/schedule.ts'
+import { punchLogs } from '../demo-server/modules/hr/timeBook.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { configure } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures.ts'
 
 const SALESPERSON = 3
+const HR_OFFICER = 21
 const OFFICE = { latitude: 31.2304, longitude: 121.4737, accuracy: 15 }
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mPMPP2/HgAGGQK0pGMKFgAAAABJRU5ErkJggg==',
@@ -35,6 +37,27 @@ function showCamera() {
   const canvas = document.createElement('canvas')
   setInterval(() => canvas.getContext('2d')!.fillRect(0, 0, 300, 150), 100)
   navigator.mediaDevices.getUserMedia = async () => canvas.captureStream()
+}
+
+/** Plays the Android app, which answers each Wi-Fi reading with what `read` gives: an address, or a failure's code. */
+async function playApp(page: Page, read: () => { bssid: string } | string) {
+  await page.exposeFunction('readWifi', read)
+  await page.addInitScript(() => {
+    const { port1, port2 } = new MessageChannel()
+    const say = port1.postMessage.bind(port1)
+    port1.onmessage = async ({ data }: MessageEvent<string>) => {
+      const [, command, number] = data.split(':')
+      if (command === 'wifi-info') say('tavora:wifi-ready:1')
+      if (command !== 'wifi-read') return
+      const answer = await (window as unknown as { readWifi: typeof read }).readWifi()
+      if (typeof answer === 'string') return say(`tavora:wifi-error:${number}:${answer}`)
+      const reading = { ...answer, ssid: 'Office', capturedAt: Date.now() }
+      say(`tavora:wifi-result:${number}:${JSON.stringify(reading)}`)
+    }
+    addEventListener('load', () =>
+      dispatchEvent(new MessageEvent('message', { data: 'tavora:system-bars', ports: [port2] })),
+    )
+  })
 }
 
 test('a late punch at the office is corrected, and its log still says late', async ({
@@ -193,4 +216,84 @@ test('without a map or a position, an office is typed in, and an access point is
   await button(row, '删除').click()
   await button(page.getByRole('dialog'), '删除').click()
   await expect(row).toBeHidden()
+})
+
+test('a map whose tiles fail is tried again, and its marker is dragged', async ({ page, demo }) => {
+  configure(demo.server.db, { mapWebKey: 'a'.repeat(32) })
+  let isDown = true
+  await page.route('**/wmts?*', (route) =>
+    isDown ? route.abort() : route.fulfill({ body: PICTURE, contentType: 'image/png' }),
+  )
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation(OFFICE)
+  await demo.signIn(page, 'hr')
+  const picker = await startRule(page, '上海办事处', '人民广场')
+  await expect(picker.getByText('部分地图图像加载失败')).toBeVisible()
+  isDown = false
+  await button(picker, '重试地图').click()
+  await expect(picker.locator('.leaflet-tile-loaded').first()).toBeVisible()
+  await expect(picker.getByText('部分地图图像加载失败')).toBeHidden()
+
+  const marker = picker.getByTitle('办公地点标记，可拖动')
+  await marker.hover()
+  const { x, y } = (await marker.boundingBox())!
+  await page.mouse.down()
+  await page.mouse.move(x + 115, y + 79, { steps: 5 })
+  await page.mouse.up()
+  const southEast = /31\.229\d+, 121\.474\d+/
+  await expect(picker.getByText(southEast)).toBeVisible()
+  await button(picker, '使用此位置').click()
+  await expect(page.getByRole('dialog', { name: '新增规则' }).getByText(southEast)).toBeVisible()
+})
+
+test('in the app HR reads the office Wi-Fi into a rule, and punches over it alone', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const { date } = datesBetween(day(), day(14))
+    .map(scheduleOf(db, HR_OFFICER))
+    .find(({ workingDay }) => workingDay)!
+  setClock(`${date} 08:30:00`)
+  const office = { bssid: 'A4:5E:60:00:00:02' }
+  let network: typeof office | string = office
+  let readings = 0
+  await playApp(page, () => {
+    readings += 1
+    return network
+  })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await demo.signIn(page, 'hr')
+  await page.goto('/hr/attendance')
+  await page.getByRole('tab', { name: '打卡规则' }).click()
+  await page.getByRole('button', { name: '编辑' }).first().click()
+  await page.getByRole('switch', { name: '限制办公 Wi-Fi' }).click()
+  await button(page, '添加办公热点').click()
+  await page.getByLabel('热点名称').fill('前台')
+  await button(page, '读取当前').click()
+  await expect(page.getByLabel('热点地址')).toHaveValue('a4:5e:60:00:00:02')
+  await button(page, '保存').click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+
+  network = 'permission'
+  await page.goto('/hr/self')
+  await expect(page.getByText(/需要精确位置权限/)).toBeVisible()
+  const asked = readings
+  await button(page, '工作台').click()
+  await expect(page.getByRole('timer')).toBeHidden()
+  const refreshed = page.waitForResponse('**/clock/context')
+  await button(page.getByRole('navigation'), '打卡').click()
+  await refreshed
+  await expect(page.getByText(/需要精确位置权限/)).toBeVisible()
+  expect(readings).toBe(asked)
+
+  network = { bssid: 'a4:5e:60:00:00:04' }
+  await button(page, '重新检测').click()
+  await expect(page.getByText('未连接指定的办公 Wi-Fi')).toBeVisible()
+  await expect(button(page, '上班打卡')).toBeDisabled()
+  network = office
+  await button(page, '重新检测').click()
+  await button(page, '上班打卡').dblclick()
+  await expect(button(page, '下班打卡')).toBeEnabled()
+  expect(db(punchLogs).rows).toMatchObject([{ matchedWifi: '前台', deviceSource: 'ANDROID' }])
 })

@@ -132,6 +132,8 @@ test('a candidate is hired, appraised and paid', async ({ page, demo }) => {
   const figures = /15,000\.00.*1,260\.00.*840\.00.*1,500\.00.*192\.00.*100\.00.*12,608\.00/
   await expect(row(page, '程思远')).toContainText(figures)
   await expect(page.locator('.total-row')).toContainText(figures)
+  await row(page, '程思远').getByText('12,608.00').scrollIntoViewIfNeeded()
+  await expect(page.locator('.total-row').getByText('合计')).toBeInViewport()
   await click(page, '确认')
   await finish(page, '确定', '计提凭证已生成')
   await click(page, '发放')

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { roles, users, menus } from '../demo-server/access.ts'
 import { day } from '../demo-server/clock.ts'
-import { employees } from '../demo-server/modules/hr/staff.ts'
+import { employees, positions } from '../demo-server/modules/hr/staff.ts'
 import { passwordOf } from '../demo-server/passwords.ts'
 import { expect, test } from './fixtures'
 
@@ -122,6 +122,27 @@ test('a newcomer is onboarded, confirmed, moved to a new position, gets a contra
     await dialog(page).getByRole('button', { name: '删 除' }).click()
     await expect(page.getByText('不能删除')).toBeVisible()
   })
+})
+
+test('a position is edited, switched off and deleted, but not one that is held', async ({ page, demo }) => {
+  const spare = { code: 'UX', name: '交互设计师', category: '', grade: '', headcount: null, remark: '' }
+  const position = demo.server.db(positions).insert({ ...spare, sort: 0, status: 1 })
+  await demo.signIn(page, 'hr')
+  await page.goto('/hr/position')
+  await row(page, '交互设计师').getByRole('switch').click()
+  await submit(page, '确 定')
+  await act(page, '交互设计师', '编辑')
+  await dialog(page).getByLabel('职级').fill('P6')
+  await submit(page)
+  await expect(row(page, '交互设计师')).toContainText('P6')
+  expect(position.status).toBe(0)
+
+  await act(page, '交互设计师', '删除')
+  await submit(page, '删 除')
+  await expect(row(page, '交互设计师')).toHaveCount(0)
+  await act(page, '总经理', '删除')
+  await dialog(page).getByRole('button', { name: '删 除' }).click()
+  await expect(page.getByText('该职位下有员工，不能删除')).toBeVisible()
 })
 
 test("an account's link opens what the user's rights allow", async ({ page, demo }) => {

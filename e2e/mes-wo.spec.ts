@@ -230,7 +230,7 @@ test('the storekeeper is offered the stock documents of an order, and nothing el
   const order = releasedOrder(demo.server.db)
   await demo.signIn(page, 'warehouse')
   await page.goto(`/mes/wo?id=${order.id}`)
-  await expect(top(page).locator('.actions').getByRole('button')).toHaveText([
+  await expect(top(page).locator('.actions').last().getByRole('button')).toHaveText([
     loosely('退料'),
     loosely('领料'),
     '申请补料',

@@ -209,6 +209,35 @@ test('menus and departments are added and deleted, but never with what is below 
   await expect(row(page, '林晓彤')).toHaveCount(0)
 })
 
+test('a renamed menu reaches the navigation, and a department moves, but not under itself', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/system/menu')
+  await page.getByLabel('菜单名称').fill('组织架构')
+  await page.keyboard.press('Enter')
+  await row(page, '组织架构').getByRole('button', { name: '编辑' }).click()
+  await field(page, '菜单名称').fill('部门与成员')
+  await save(page)
+
+  await page.goto('/system/dept')
+  await expect(page.getByRole('link', { name: '部门与成员' }).first()).toBeVisible()
+  await page.getByRole('tree').getByText('销售部').click()
+  await button(page, '编 辑').click()
+  await field(page, '上级部门').click()
+  const parent = (name: string) => page.locator('.ant-select-tree-treenode').filter({ hasText: name })
+  await expect(parent('销售部')).toBeDisabled()
+  await expect(parent('华东销售组')).toBeDisabled()
+  await parent('采购部').getByText('采购部').click()
+  await save(page)
+  await expect(page.getByText('总经办 / 采购部 / 销售部')).toBeVisible()
+
+  await button(page, '办理入职').click()
+  await expect(page).toHaveURL(/hr\/employee/)
+  await expect(page.locator('form:visible').last()).toContainText('销售部')
+})
+
 test('a dictionary gets an item, and a changed label shows without a reload', async ({ page, demo }) => {
   await demo.signIn(page, 'admin')
   await page.goto('/system/dict')

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { releases } from '../demo-server/appPackage.ts'
 import { nextNo } from '../demo-server/numbers.ts'
 import { expect, test } from './fixtures.ts'
 
@@ -185,4 +186,18 @@ test('a published release is what the download page offers, until it is withdraw
   await expect(row).toContainText('已撤回')
   expect(await offered()).toMatchObject({ versionName: '2.5.57' })
   expect(await (await page.request.get('/downloads/tavora-2.6.0.apk')).text()).toContain('the new app')
+})
+
+test('a release whose package fails verification can be neither downloaded nor published', async ({
+  page,
+  demo,
+}) => {
+  demo.server.db(releases).rows.find(({ status }) => status === 'WITHDRAWN')!.metadataVerified = false
+  await page.goto('/system/app-release')
+  const row = page.getByRole('row', { name: /安装包未通过核验/ })
+  await expect(row.getByRole('button', { name: '下载' })).toBeDisabled()
+  await expect(row.getByRole('button', { name: '重新发布' })).toBeDisabled()
+  await expect(
+    page.getByRole('row', { name: /2\.5\.57/ }).getByRole('button', { name: '下载' }),
+  ).toBeEnabled()
 })

@@ -151,7 +151,7 @@ export default defineModule({
     }),
     workHandedOver.listen(({ db }, { fromUserId, toUserId }) => {
       const openLeads = db(leads).rows.filter(({ status }) => status === 'NEW' || status === 'FOLLOWING')
-      for (const record of [...db(customers).rows, ...openLeads, ...db(opportunities).rows.filter(isOpen)]) {
+      for (const record of [...openLeads, ...db(opportunities).rows.filter(isOpen)]) {
         if (record.ownerId === fromUserId) record.ownerId = toUserId
       }
     }),

@@ -3,6 +3,7 @@ import type { Employee, EmployeeChange } from '../../../src/api/hr/employee.ts'
 import type { ImportResult } from '../../../src/utils/importRows.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
+import { isMember, projects, projectTasks } from '../pm/projectBook.ts'
 import { customers } from '../scm/partners.ts'
 import { approveFully } from '../workflow/start.ts'
 import { labourContracts } from './labourContracts.ts'
@@ -55,6 +56,21 @@ it('ends the account and the contract of who leaves, and hands the customers ove
   expect(new Set(owned.map(({ ownerId }) => ownerId))).toEqual(new Set([5]))
   expect(db(labourContracts).rows.findLast(({ employeeId }) => employeeId === 3)?.status).toBe('TERMINATED')
   expect((await signIn('sales')).data).toBeFalsy()
+})
+
+it.each([24, null])('hands unfinished projects and tasks to successor %s', async (handoverUserId) => {
+  const { call, db } = await startAsHr()
+  const project = db(projects).rows.find(({ status }) => status === 'ACTIVE')!
+  const leaverId = project.managerId!
+  const [done, open] = db(projectTasks).rows.filter(({ projectId }) => projectId === project.id)
+  Object.assign(done!, { assigneeId: leaverId, progress: 100 })
+  Object.assign(open!, { assigneeId: leaverId, progress: 40 })
+
+  await call(`POST /hr/employee/${leaverId}/change`, { type: 'LEAVE', changeDate: day(), handoverUserId })
+  expect([done!.assigneeId, open!.assigneeId]).toEqual([leaverId, handoverUserId])
+  expect(project.managerId).toBe(handoverUserId ?? leaverId)
+  expect(isMember(db, project.id, leaverId, day(1))).toBe(false)
+  if (handoverUserId) expect(isMember(db, project.id, handoverUserId, day(1))).toBe(true)
 })
 
 it('changes a salary only once it is approved', async () => {

@@ -43,7 +43,8 @@ it('shows messages to their reader only, the newest first', async () => {
   await signIn('sales')
   const list = async (query = '') => (await call<Page<SystemMessage>>(`GET /system/message${query}`)).data
   const [newest] = (await list('?unread=true&current=1&size=1')).records
-  expect(newest?.id).toBe(Math.max(...(await list()).records.map((message) => Number(message.id))))
+  const times = (await list('?unread=true&size=500')).records.map(({ createTime }) => createTime)
+  expect(newest?.createTime).toBe(times.toSorted().at(-1))
 
   await signIn('warehouse')
   await call('PUT /system/message/read', [newest!.id])

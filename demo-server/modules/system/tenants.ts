@@ -52,6 +52,7 @@ export default defineModule({
 
   seed(db) {
     const year = Number(now().slice(0, 4))
+    db(tenants).get(PLATFORM_TENANT).createTime = `${year - 2}-01-05 09:00:00`
     const { industries, features } = featureCatalog(db)
     for (const { name, description, features: keys } of industries) {
       const ids = features.flatMap(({ key, required, menuIds }) =>

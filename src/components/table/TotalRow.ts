@@ -23,11 +23,15 @@ export const TotalRow = defineComponent({
     return () => {
       const columns = table.flattenColumns as readonly TableColumn[]
       const first = columns.findIndex(({ total }) => total)
+      // A cell is pinned only if all its columns are; else the totals would slide under the pinned columns.
+      const pinned = table.flattenColumns.slice(0, first).filter(({ fixed }) => fixed === 'start').length
+      const labelSpan = pinned || first
       const label = () => props.label ?? translate('common.field.total')
       const cells = columns.map(({ total, align }, index) => {
         if (index >= first)
           return h(TableSummaryCell, { index, align }, () => total && h(Total, { total, rows: props.rows }))
-        return index === 0 && h(TableSummaryCell, { index, colSpan: first }, label)
+        if (index === labelSpan) return h(TableSummaryCell, { index, colSpan: first - labelSpan })
+        return index === 0 && h(TableSummaryCell, { index, colSpan: labelSpan }, label)
       })
       return h('tr', { class: 'total-row' }, cells)
     }

@@ -140,5 +140,9 @@ export function collectedPercent(
 export const withCurrency = ({ currency }: { currency?: string | null }, amount?: number | null): string =>
   `${currency || BASE_CURRENCY} ${formatAmount(amount ?? 0)}`
 
+/** A foreign amount names its currency, so that a workbook's sum doesn't take it for yuan. */
+export const exportedAmount = (contract: SalesContractRow, amount?: number | null): string | number =>
+  isForeignCurrency(contract.currency) ? withCurrency(contract, amount) : (amount ?? 0)
+
 export const termText = ({ startDate, endDate }: SalesContractRow, missing = '-'): string =>
   `${startDate || missing} ~ ${endDate || missing}`

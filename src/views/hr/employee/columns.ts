@@ -18,6 +18,7 @@ export const employeeColumns = (isMobile: boolean): TableColumn<Employee>[] => [
     width: 130,
     fixed: !isMobile && 'left',
     below: ({ empNo, gender }) => `${empNo} · ${formatGender(gender)}`,
+    belowTitle: `${translate('hr.employee.empNo')} · ${translate('hr.employee.gender')}`,
   },
   {
     title: translate('hr.employee.deptRole'),
@@ -33,6 +34,7 @@ export const employeeColumns = (isMobile: boolean): TableColumn<Employee>[] => [
     width: 130,
     dict: 'hr_emp_status',
     below: statusDate,
+    belowTitle: translate('common.field.description'),
   },
   { title: translate('hr.employee.entryDate'), dataIndex: 'entryDate', width: 110 },
   { title: translate('common.field.phone'), dataIndex: 'phone', width: 130 },

@@ -15,6 +15,6 @@ export function refusalOf({ name, size }: Pick<File, 'name' | 'size'>): string |
 export const percentSent = ({ loaded, total }: AxiosProgressEvent, file: File, most: number) =>
   Math.min(most, Math.round((loaded / (total || file.size)) * 100))
 
-export const isVerified = ({ metadataVerified }: AppRelease) => metadataVerified !== false
+export const isUnverified = ({ metadataVerified }: AppRelease) => metadataVerified === false
 
 export const STATUS_COLORS: Record<string, string | undefined> = { PUBLISHED: 'green', WITHDRAWN: 'orange' }

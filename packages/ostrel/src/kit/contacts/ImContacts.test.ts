@@ -39,7 +39,7 @@ describe('the contacts directory', () => {
     await view.get('.osl-empty button').trigger('click')
     await flushPromises()
     await rows()[0].trigger('click')
-    emit('connectionState', { state: 'disconnected' })
+    emit('connectionState', { state: 'disconnected', reconnectAttempt: 0 })
     await flushPromises()
     expect(view.classes()).not.toContain('in-content')
     expect(rows()).toEqual([])
@@ -65,7 +65,7 @@ describe('the contacts directory', () => {
     await flushPromises()
     await ask()
     await ask()
-    expect(sent('contacts.requestFriend').map((args) => args.discoveryCapability)).toEqual([
+    expect(sent('contacts.requestFriend').map((args) => args?.discoveryCapability)).toEqual([
       'proof2',
       'proof4',
     ])

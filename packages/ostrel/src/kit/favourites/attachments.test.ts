@@ -51,12 +51,12 @@ it('re-sends through another favourite of the attachment when its own is deleted
   await resendFavoriteAttachment(client, FAILED)
   const [resent] = sent('sendMessage')
   expect(resent).toMatchObject({ clientMsgId: 'm1', seq: null, sdkStatus: 'pending' })
-  expect(JSON.parse(String(resent.content))).toMatchObject({
+  expect(JSON.parse(String(resent?.content))).toMatchObject({
     ossId: '1934567890123456789',
     width: 4,
     height: 3,
   })
-  expect(resent.content).not.toContain('favorite_')
+  expect(resent?.content).not.toContain('favorite_')
 })
 
 it('uploads and sends nothing once another user has signed in', async () => {

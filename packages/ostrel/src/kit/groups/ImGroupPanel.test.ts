@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { describe, expect, it } from 'vitest'
 import { OstrelError } from '../../engine/errors'
 import { chatWith, fakeClient, ME } from '../messages/testing'
+import { normalizeGroupLifecycle } from '../presentation/records'
 import ImGroupPanel from './ImGroupPanel.vue'
 
 async function openPanel(myRole: number, props = {}) {
@@ -108,8 +109,8 @@ describe('the group panel', () => {
   it('ends once when the lifecycle event arrives during the leave', async () => {
     const { panel, answers, emit, press } = await openPanel(0)
     answers['groups.leave'] = () => {
-      emit('groupLifecycle', { groupId: '8', state: 'removed' })
-      emit('groupLifecycle', { groupId: '9', state: 'left' })
+      emit('groupLifecycle', normalizeGroupLifecycle({ groupId: '8', state: 'removed' }))
+      emit('groupLifecycle', normalizeGroupLifecycle({ groupId: '9', state: 'left' }))
     }
     await press('退出群聊', '退出')
     expect(panel.emitted('terminal')).toEqual([['left']])
@@ -123,7 +124,7 @@ describe('the group panel', () => {
     async (count, emitted) => {
       const { panel, answers, emit, press } = await openPanel(1, { initialPage: 'applications' })
       answers['groupApplications.list'] = () => [{ applicantUid: '4' }]
-      emit('groupLifecycle', { groupId: '9', state: 'active' })
+      emit('groupLifecycle', normalizeGroupLifecycle({ groupId: '9', state: 'active' }))
       await flushPromises()
       answers['groupApplications.list'] = () => ({
         rows: Array.from({ length: count }, (_, id) => ({ id, applyStatus: 1 })),

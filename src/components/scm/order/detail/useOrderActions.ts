@@ -96,6 +96,7 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
       salesOrderId: id,
       salesOrderNo: orderNo,
       customerId: partnerId,
+      customerName: partnerName,
       contractAmount: totalAmount,
       name: `${partnerName ?? ''} ${orderNo}`.trim(),
     }
