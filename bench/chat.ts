@@ -34,7 +34,7 @@ export default [
       await visit.untilShown('click to the list', openChat, CONVERSATION, BUDGETS.firstRows)
       await visit.input('filter', (round) =>
         page
-          .locator('.osl-conversation-filter')
+          .locator('.osl-conversation-filters > button')
           .nth((round + 1) % 2)
           .click(),
       )

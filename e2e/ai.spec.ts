@@ -21,6 +21,8 @@ test('AI is switched on, reads a material, finds its duplicate, answers and repo
   await page.getByRole('switch', { name: /^启用 AI/ }).click()
   await button(page, '我已了解，启用').click()
   await page.getByLabel('API Key').fill('sk-a-long-secret-1234')
+  await page.evaluate(() => history.back())
+  await button(page, '继续编辑').click()
   await button(page, '测试连接').click()
   await expect(page.getByText('连接成功')).toBeVisible()
   await button(page, '保存').click()

@@ -75,6 +75,7 @@ test('a sale shows in the trade report at once, and in the cockpit after a sync'
 
 test('an analysis is drilled, saved and put on a board, which a colleague can only read', async ({
   page,
+  browser,
   demo,
 }) => {
   await demo.signIn(page, 'admin')
@@ -103,18 +104,22 @@ test('an analysis is drilled, saved and put on a board, which a colleague can on
   await button(page, '保存').click()
   await expect(page.locator('.ant-card', { hasText: '分季度销售' }).locator('canvas')).toBeVisible()
 
-  await demo.signIn(page, 'accountant')
-  await page.goto('/bi/board')
-  await choose(page, '选择仪表盘', '季度会')
-  await expect(page.getByText('沈嘉禾 共享')).toBeVisible()
-  await expect(page.getByRole('button', { name: /编 ?辑|删 ?除/ })).toHaveCount(0)
-  await page.getByRole('link', { name: '分析', exact: true }).click()
-  await expect(page.getByText('报表：分季度销售')).toBeVisible()
-  await expect(button(page, '更新报表')).toBeHidden()
-  await page.goto('/bi/report')
+  const colleague = await browser.newPage({ baseURL: demo.url })
+  await demo.signIn(colleague, 'accountant')
+  await colleague.goto('/bi/board')
+  await choose(colleague, '选择仪表盘', '季度会')
+  await expect(colleague.getByText('沈嘉禾 共享')).toBeVisible()
+  await expect(colleague.getByRole('button', { name: /编 ?辑|删 ?除/ })).toHaveCount(0)
+  await colleague.getByRole('link', { name: '分析', exact: true }).click()
+  await expect(colleague.getByText('报表：分季度销售')).toBeVisible()
+  await expect(button(colleague, '更新报表')).toBeHidden()
+  await colleague.goto('/bi/report')
   await expect(
-    page.getByRole('row', { name: /分季度销售/ }).getByRole('button', { name: /^(预览|分析|编辑|删除)$/ }),
+    colleague
+      .getByRole('row', { name: /分季度销售/ })
+      .getByRole('button', { name: /^(预览|分析|编辑|删除)$/ }),
   ).toHaveText(['预览', '分析'])
+  await colleague.close()
 })
 
 test('a new rule raises an alert, which is analysed once; a failed load claims nothing', async ({

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { chatUserId } from '../demo-server/chat/users.ts'
 import { chat } from '../demo-server/modules/system/chat.ts'
 import { people } from '../demo-server/people.ts'
@@ -202,6 +202,32 @@ test('a failed upload waits while the page is left, and a cloud file is forwarde
   await forwardTo(page, person('warehouse').name)
   await conversation(page, person('warehouse').name).click()
   await expect(page.locator('.cloud-message-card')).toContainText(/\.\w+/)
+})
+
+test('a running upload goes on while the page is left, and stays with its conversation', async ({ page, demo }) => {
+  const planner = conversation(page, person('planner').name)
+  const pictures = page.locator('.mine .osl-bubble img')
+  const held: Route[] = []
+  await demo.signIn(page, SHE.username)
+  await page.goto('/chat')
+  await planner.click()
+  await page.route('**/oss/upload*', (route) => void held.push(route))
+  await sendPicture(page)
+  await expect.poll(() => held.length).toBe(1)
+  await page.getByRole('banner').getByText('首页').click()
+  await expect(planner).toHaveCount(0)
+  await page.goBack()
+  await planner.click()
+  await expect(page.getByText(PICTURE.name)).toBeVisible()
+
+  await conversation(page, person('warehouse').name).click()
+  await expect(page.getByText(PICTURE.name)).toHaveCount(0)
+  await held[0]!.continue()
+  await expect(planner).toContainText('[图片]')
+  await expect(pictures).toHaveCount(0)
+  await planner.click()
+  await expect(pictures).toHaveCount(1)
+  expect(held).toHaveLength(1)
 })
 
 test.describe('in the Android app', () => {

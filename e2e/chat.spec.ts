@@ -61,4 +61,26 @@ test('discusses a request with the people on it, and finds the discussion again'
   await page.getByRole('button', { name: '联系同事' }).click()
   await page.getByRole('button', { name: '进入已有讨论' }).click()
   await expect(card).toBeVisible()
+
+  await test.step('Escape closes one thing at a time', async () => {
+    const panel = page.getByRole('dialog', { name: '群聊详情与管理' })
+    const picker = page.getByRole('dialog').filter({ has: page.getByPlaceholder('搜索员工') })
+    await discussion.getByRole('button', { name: '群详情' }).click()
+    await panel.getByRole('button', { name: /群成员/ }).first().click()
+    for (const cancel of [
+      () => page.keyboard.press('Escape'),
+      () => picker.getByRole('button', { name: /取\s*消/ }).click(),
+    ]) {
+      await panel.getByRole('button', { name: '邀请成员' }).click()
+      await picker.getByPlaceholder('搜索员工').click()
+      await cancel()
+      await expect(picker).toHaveCount(0)
+      await expect(panel.getByRole('heading', { name: '群成员', exact: true })).toBeVisible()
+    }
+    await page.keyboard.press('Escape')
+    await expect(panel).toHaveCount(0)
+    await expect(card).toBeVisible()
+    await page.keyboard.press('Escape')
+    await expect(discussion).toHaveCount(0)
+  })
 })

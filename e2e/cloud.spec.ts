@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import type { Browser, Locator, Page } from '@playwright/test'
+import { readOffice } from '../demo-server/modules/cloud/officeFiles.ts'
 import { CHUNK_BYTES, uploads } from '../demo-server/modules/cloud/uploads.ts'
 import { expect, test } from './fixtures'
 
@@ -290,4 +291,52 @@ test('files go into a new space, through the recycle bin and back', async ({ pag
   await page.getByLabel('选择 周例会纪要.docx').check()
   await expect(button(page, '移动')).toBeEnabled()
   await expect(button(page, '移入回收站')).toBeDisabled()
+})
+
+test('slides that met a newer version are downloaded for recovery before the session ends', async ({
+  page,
+  context,
+  demo,
+}) => {
+  await demo.signIn(page, 'admin')
+  await openPersonal(page)
+  await create(page, 'PowerPoint 演示', '年会')
+  await page.getByLabel('幻灯片 1').fill('开场')
+  await button(page, '添加幻灯片').click()
+  await expect(page.getByLabel('幻灯片 2')).toBeFocused()
+  await page.getByLabel('幻灯片 2').fill('颁奖')
+  await expect(page.getByText('云盘已确认保存版本')).toBeVisible()
+
+  const other = await context.newPage()
+  await openPersonal(other)
+  await choose(other, '年会.pptx', '在线编辑')
+  await expect(other.getByLabel('幻灯片 2')).toHaveValue('颁奖')
+  await other.getByLabel('幻灯片 2').fill('抽奖')
+  await expect(other.getByText('云盘已确认保存版本')).toBeVisible()
+  await other.close()
+
+  await page.getByLabel('幻灯片 2').fill('晚宴')
+  await expect(page.getByText('文件已有更新的版本')).toBeVisible()
+  const copy = await downloaded(page, button(page, '下载恢复副本'))
+  expect(readOffice('pptx', copy)).toEqual([['开场'], ['晚宴']])
+  await button(page, '结束本次会话').click()
+  await confirm(page, '请先下载恢复副本')
+  await expect(page.getByLabel('幻灯片 1')).toHaveCount(0)
+  await expect(button(page, '保存到云盘')).toBeDisabled()
+  await close(page, '年会.pptx')
+  await button(page, '年会.pptx').click()
+  await expect(page.getByLabel('幻灯片 2')).toHaveValue('抽奖')
+})
+
+test('a recording that fails to load says so and plays after a retry', async ({ page, demo }) => {
+  await demo.signIn(page, 'sales')
+  await page.goto('/cloud/index')
+  await goTo(page, '公司资料')
+  await button(page, '产品资料').click()
+  await page.route('**/cloud/media/*', (route) => route.fulfill({ status: 503 }))
+  await button(page, '按键提示音.wav').click()
+  await expect(dialog(page).getByRole('alert')).toContainText('预览失败')
+  await page.unroute('**/cloud/media/*')
+  await button(dialog(page), '重试').click()
+  await expect(page.locator('audio')).not.toHaveJSProperty('readyState', 0)
 })

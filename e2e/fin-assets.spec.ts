@@ -12,10 +12,10 @@ async function pickLastMonth(page: Page): Promise<void> {
   await page.keyboard.press('Enter')
 }
 
-test.beforeEach(({ page, demo }) => demo.signIn(page, 'accountant'))
 test.afterEach(({ demo }) => expect(auditBooks(demo.server.db)).toEqual([]))
 
-test('an asset is bought, returned, depreciated and disposed of', async ({ page }) => {
+test('an asset is bought, returned, depreciated and disposed of', async ({ page, demo }) => {
+  await demo.signIn(page, 'accountant')
   await page.goto('/fin/asset')
   await press(page, '新增资产')
   await write(page, '资产编码', 'FA-T1')
@@ -65,7 +65,8 @@ test('an asset is bought, returned, depreciated and disposed of', async ({ page 
   await expect(scope.getByRole('button')).toHaveText(['履历'])
 })
 
-test('a count moves, loses and finds assets', async ({ page }) => {
+test('a count moves, loses and finds assets', async ({ page, demo }) => {
+  await demo.signIn(page, 'accountant')
   await page.goto('/fin/asset-check')
   await press(page, '新建盘点')
   await write(page, '存放地点', '车间')
@@ -92,7 +93,8 @@ test('a count moves, loses and finds assets', async ({ page }) => {
   await expect(row(page, '回流焊炉').getByRole('button')).toHaveCount(0)
 })
 
-test('consumables leave the stock, and another warehouse has other locations', async ({ page }) => {
+test('consumables leave the stock, and another warehouse has other locations', async ({ page, demo }) => {
+  await demo.signIn(page, 'warehouse')
   await page.goto('/fin/consumable')
   await press(page, '新增领用')
   await page.getByRole('combobox', { name: '领用部门' }).last().fill('采购部')
@@ -121,7 +123,8 @@ test('consumables leave the stock, and another warehouse has other locations', a
   await expect(row(page, '采购部')).toContainText('3 件')
 })
 
-test('a standard cost version is priced, rolled up and released', async ({ page }) => {
+test('a standard cost version is priced, rolled up and released', async ({ page, demo }) => {
+  await demo.signIn(page, 'accountant')
   await page.goto('/fin/std-cost')
   await press(page, '新建版本')
   await write(page, '版本名称', '调价版')
@@ -147,7 +150,9 @@ test('a standard cost version is priced, rolled up and released', async ({ page 
 
 test('a cost run names what has no cost, and a failed variance report shows no other month', async ({
   page,
+  demo,
 }) => {
+  await demo.signIn(page, 'accountant')
   await page.route('**/api/fin/cost/*/run', async (route) => {
     const json = await (await route.fetch()).json()
     json.data.zeroCostMaterials = ['<b>螺钉</b>']
@@ -181,7 +186,9 @@ test('a cost run names what has no cost, and a failed variance report shows no o
 
 test('commissions are adjusted and confirmed, but never for a month that failed to load', async ({
   page,
+  demo,
 }) => {
+  await demo.signIn(page, 'accountant')
   await page.goto('/fin/commission')
   await openTab(page, '提成规则')
   await press(page, '新增规则')

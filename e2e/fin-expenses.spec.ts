@@ -26,7 +26,11 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await demo.signIn(page, 'accountant')
 
   async function approve(documentNo: string): Promise<void> {
-    const nextTask = () => openTasks(db, db(instances).rows.findLast((each) => each.documentNo === documentNo)!)[0]
+    const nextTask = () =>
+      openTasks(
+        db,
+        db(instances).rows.findLast((each) => each.documentNo === documentNo)!,
+      )[0]
     for (let task = nextTask(); task; task = nextTask()) {
       const approver = await browser.newPage({ baseURL: demo.url })
       await demo.signIn(approver, db(users).get(task.userId).username)

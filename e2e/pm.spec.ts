@@ -177,3 +177,40 @@ test("after a failed change of project, the old one's figures and buttons are go
   await button(page, '重试').click()
   await expect(button(page, '编制预算')).toBeVisible()
 })
+
+test.describe('in New York, in English', () => {
+  test.use({ timezoneId: 'America/New_York' })
+
+  test('a week runs from Monday to Sunday across the clock change', async ({ page, demo }) => {
+    await demo.signIn(page, 'longfei', { locale: 'en-US' })
+    await page.goto('/pm/timesheet')
+    const week = page.getByRole('textbox', { name: 'Date' })
+    await week.fill('2026-03-08')
+    await week.press('Enter')
+    await expect(page.getByText('2026-03-02 ~ 2026-03-08')).toBeVisible()
+    await week.click()
+    await expect(page.locator('.ant-picker-week-panel-row-selected')).toHaveText(/^10\s*2345678$/)
+    await page.getByTitle('2026-03-15').click()
+    await expect(page.getByText('2026-03-09 ~ 2026-03-15')).toBeVisible()
+  })
+})
+
+test('the expense filter outlasts a change of project', async ({ page, demo }) => {
+  await demo.signIn(page, 'weiran')
+  await page.goto('/pm/cost')
+  await page.getByRole('combobox', { name: '成本类型' }).click()
+  await page.locator('.ant-select-item-option:visible', { hasText: '差旅' }).click()
+  const listed = page.waitForRequest(/\/api\/pm\/cost\?.*projectId=3/)
+  await choose(page, '项目', 'PJ-003')
+  expect((await listed).url()).toContain('costType=TRAVEL')
+})
+
+test('a tab without its right is absent and asks for nothing', async ({ page, demo }) => {
+  const asked: string[] = []
+  page.on('request', (request) => asked.push(request.url()))
+  await demo.signIn(page, 'sales')
+  await page.goto('/pm/project?id=1')
+  await expect(page.getByRole('tab', { name: /^成员（[1-9]/ })).toBeVisible()
+  await expect(page.getByRole('tab', { name: /^(工时|费用)$/ })).toHaveCount(0)
+  expect(asked.filter((url) => /\/api\/pm\/(timesheet|cost)/.test(url))).toEqual([])
+})

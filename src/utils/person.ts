@@ -51,3 +51,11 @@ export function personRoles(person: PersonInfo | null | undefined, fallback = 'â
 export function personOption<P extends PersonInfo, V = P['id']>(person: P, value: V = person.id as V) {
   return { value, label: personName(person), person }
 }
+
+const AVATAR_COLORS = ['#2a78d6', '#1baf7a', '#eb6834', '#4a3aa7', '#d55181', '#008300', '#c98500']
+
+/** The same name has the same colour everywhere. */
+export function avatarColor(name: string): string {
+  const hash = [...name].reduce((sum, character) => (sum * 31 + character.charCodeAt(0)) >>> 0, 0)
+  return AVATAR_COLORS[hash % AVATAR_COLORS.length]!
+}

@@ -7,8 +7,10 @@ import type {
   JxcReportResult,
 } from '../../../src/api/bi/jxc.ts'
 import type { PivotResult } from '../../../src/api/bi/olap.ts'
+import type { SalesScreenData } from '../../../src/api/bi/screen.ts'
 import { stockValues } from '../../books/stockTables.ts'
 import { day, monthDay } from '../../clock.ts'
+import { booksBegin } from '../../history.ts'
 import { sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
 import { tradeDocs } from '../scm/tradeBook.ts'
@@ -66,6 +68,17 @@ it('agrees with the documents and with itself, to the cent', async () => {
   expect(scoped.cash).toBeNull()
   expect(scoped.total.netAmount).toBeGreaterThan(0)
   expect(scoped.total.netAmount).toBeLessThan(net)
+})
+
+it.each([
+  ['01-01', true],
+  ['02-01', false],
+])('compares with last year only when the books hold all of it (from %s)', async (firstDay, compares) => {
+  const { server, call, signIn } = await startServer()
+  server.db(booksBegin).date = `${monthDay(-12, 1).slice(0, 4)}-${firstDay}`
+  await signIn('admin')
+  const { kpi } = (await call<SalesScreenData>('GET /bi/screen/sales')).data
+  expect(kpi!.lastYearShipped).toEqual(compares ? expect.any(Number) : null)
 })
 
 it("lets nobody change another's report or read a private one", async () => {

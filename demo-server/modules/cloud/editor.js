@@ -84,6 +84,15 @@
       handOverIn(PAUSE_MS)
     }
 
+    function add() {
+      view.add()
+      const added = view.body.lastElementChild
+      const firstField = added.querySelector('input') ?? added
+      firstField.focus()
+      // An empty slide is part of the file; an empty row isn't.
+      if (type === 'pptx') changed()
+    }
+
     function handOverIn(pause) {
       clearTimeout(timer)
       if (root.isConnected) timer = setTimeout(handOver, pause)
@@ -107,8 +116,7 @@
     }
 
     if (saveUrl) root.prepend(element('p', {}, labels.hint))
-    if (saveUrl && view.add)
-      root.append(element('button', { type: 'button', onclick: () => view.add() }, labels.add))
+    if (saveUrl && view.add) root.append(element('button', { type: 'button', onclick: add }, labels.add))
     document.getElementById(containerId).append(root)
     queueMicrotask(events.onDocumentReady)
 

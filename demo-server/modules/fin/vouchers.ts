@@ -30,7 +30,7 @@ const STEP_PERMS: Record<VoucherStep, string> = {
 }
 
 /** Their vouchers go only when the document itself is taken back. */
-const BOUND_SOURCES = new Set(['ADVANCE', 'BAD_DEBT', 'CLAIM', 'LOAN', 'NOTE', 'TRANSFER'])
+const BOUND_SOURCES = new Set(['ADVANCE', 'BAD_DEBT', 'CLAIM', 'EXPENSE', 'LOAN', 'NOTE', 'TRANSFER'])
 
 export default defineModule({
   name: 'fin',

@@ -104,6 +104,7 @@ export {
   TransactionOutlined,
   TruckOutlined,
   UnorderedListOutlined,
+  UserAddOutlined,
   UserOutlined,
   WalletOutlined,
 } from '@antdv-next/icons'

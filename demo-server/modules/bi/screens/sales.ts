@@ -2,6 +2,7 @@ import type { NamedAmount, SalesScreenData } from '../../../../src/api/bi/screen
 import { userName } from '../../../access.ts'
 import { bills } from '../../../books/bills.ts'
 import { addMonths, day } from '../../../clock.ts'
+import { booksBegin } from '../../../history.ts'
 import { round2, sumOf } from '../../../money.ts'
 import type { Database } from '../../../state.ts'
 import { settlements } from '../../fin/settlementBook.ts'
@@ -52,6 +53,7 @@ export function salesScreen(db: Database): SalesScreenData {
     .filter(isApproved)
     .map((order) => ({ date: order.orderDate, name: userName(db, order.salesmanId), amount: worthOf(order) }))
   const shipped = shippedLines(db)
+  const untilYearAgo = shipped.filter(({ date }) => date <= yearAgo)
   const received = db(settlements)
     .rows.filter(({ kind, status }) => kind === 'RECEIPT' && status === 'APPROVED')
     .map(({ settleDate, partnerName, amount }) => ({ date: settleDate, name: partnerName, amount }))
@@ -66,10 +68,8 @@ export function salesScreen(db: Database): SalesScreenData {
       todayShipped: total(shipped, today),
       monthShipped: total(shipped, month),
       yearShipped: total(shipped, year),
-      lastYearShipped: total(
-        shipped.filter(({ date }) => date <= yearAgo),
-        lastYear,
-      ),
+      // A part of last year is nothing to compare a whole one with.
+      lastYearShipped: db(booksBegin).date <= `${lastYear}-01-01` ? total(untilYearAgo, lastYear) : null,
       monthReceipt: total(received, month),
       yearReceipt: total(received, year),
       receivable: sumOf(db(bills).rows, (bill) =>

@@ -103,6 +103,12 @@ export function editAsset({ db }: Actor, asset: StoredAsset, input: AssetPayload
       'The value, residual rate, life and start date of a depreciated asset cannot be changed',
     )
   }
+  if (asset.billId && card.originalValue !== asset.originalValue) {
+    throw new Refusal(
+      '已生成应付单的资产不能修改原值，请删除后重新录入',
+      'The value of an asset with a payable cannot be changed; delete the asset and enter it again',
+    )
+  }
   Object.assign(asset, card)
 }
 

@@ -4,7 +4,9 @@ import { balanceOf, removeVoucher } from '../../../books/vouchers.ts'
 import { day, monthDay, period, periodOf } from '../../../clock.ts'
 import { sumOf } from '../../../money.ts'
 import { startServer } from '../../../testing.ts'
+import { suppliers } from '../../scm/partners.ts'
 import { addAsset, assets, disposeAsset, runDepreciation, showAsset } from './assetBook.ts'
+import { consumableUses } from './consumables.ts'
 
 it('keeps cards that agree with the ledger, take the remainder last and come back with their voucher', async () => {
   const { server, call, signIn } = await startServer({ now: '2026-06-20' })
@@ -31,4 +33,21 @@ it('keeps cards that agree with the ledger, take the remainder last and come bac
   expect(shown().status).toBe('DISPOSED')
   removeVoucher(by, db(assets).get(id).disposal!.voucherId)
   expect(shown().status).toBe('IN_USE')
+})
+
+it("keeps a bought asset's value with its payable, and issued consumables with their voucher", async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const { expenseAccountId } = db(assets).rows[0]!
+  const card = { code: 'T', name: 'T', status: 'IDLE', useDate: day(), usefulMonths: 3, expenseAccountId }
+  await signIn('accountant')
+
+  const supplierId = db(suppliers).rows[0]!.id
+  const { data: id } = await call('POST /fin/asset', { ...card, originalValue: 100, supplierId })
+  const edit = async (originalValue: number) =>
+    (await call(`PUT /fin/asset/${id}`, { ...card, originalValue })).code
+  expect([await edit(200), await edit(100)]).toEqual([400, 200])
+
+  const { voucherId } = db(consumableUses).rows.findLast(({ status }) => status === 'CONFIRMED')!
+  expect((await call(`DELETE /fin/voucher/${voucherId}`)).msg).toContain('来源单据')
 })

@@ -35,7 +35,9 @@ export function useInvitation() {
       const query = { purpose: 'inviteMember', groupId: panel.groupId, excludedUserIds } as const
       const users = await loadDirectoryUsers(kit.config.value, kit.client.value, query, true)
       status.value = 'loaded'
-      if (!users || !isCurrent()) return
+      if (!isCurrent()) return
+      // The host's picker was cancelled: there is nothing to show here.
+      if (!users) return panel.open('members')
       candidates.value = users
       selected.value = directory?.pick ? users.map(contactUserId) : []
     } catch (failure) {

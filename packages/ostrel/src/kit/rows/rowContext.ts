@@ -1,6 +1,6 @@
 import { computed, inject, type InjectionKey, provide, shallowRef } from 'vue'
 import type { ImConversation, ImMessage } from '../../engine/records'
-import type { LocationRecord, MapProvider } from '../location/location'
+import type { LocationRecord } from '../location/location'
 import { createGeoVisMapProvider } from '../location/provider'
 import { asText, type Fields } from '../presentation/content'
 import { useClockPreference } from '../services/clock'
@@ -60,9 +60,7 @@ function createRows(kit: Kit, sources: RowSources) {
   return {
     ...sources,
     uses24Hour: useClockPreference(() => kit.config.value),
-    map: computed<MapProvider>(
-      () => kit.config.value.map ?? createGeoVisMapProvider(sources.geovisToken() ?? ''),
-    ),
+    map: computed(() => kit.config.value.map ?? createGeoVisMapProvider(sources.geovisToken() ?? '')),
     isGroup: () => sources.conversationId().startsWith('g_'),
     selfId: () => asText(sources.selfProfile()?.userId) || kit.userId(),
     contextOf: (message: ImMessage): MessageContext => ({

@@ -1,4 +1,4 @@
-import { nextTick, onBeforeUnmount } from 'vue'
+import { nextTick, onBeforeUnmount, onMounted } from 'vue'
 
 const FOCUSABLE = ':is(button, input, textarea, select):not(:disabled), [href], [tabindex]'
 
@@ -23,6 +23,36 @@ export function trapDialogFocus(event: KeyboardEvent, close: () => void): void {
   event.preventDefault()
   const next = stops.at(event.shiftKey ? -1 : 0) ?? dialog
   next.focus()
+}
+
+const openDialogs: HTMLElement[] = []
+
+/**
+ * Escape closes the newest dialog also when the focus has strayed from it, as after a host's picker. Else the key would
+ * reach the host's window around the chat and close that.
+ */
+export function useStrayEscape(dialog: () => HTMLElement | null, close: () => void): void {
+  let element: HTMLElement | null = null
+
+  function onKey(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
+    if (!element?.getClientRects().length || openDialogs.at(-1) !== element) return
+    const other = event.target instanceof Element && event.target.closest('[role="dialog"]')
+    if (other && other.getClientRects().length && !other.contains(element)) return
+    event.preventDefault()
+    event.stopPropagation()
+    close()
+  }
+
+  onMounted(() => {
+    element = dialog()
+    if (element) openDialogs.push(element)
+    document.addEventListener('keydown', onKey)
+  })
+  onBeforeUnmount(() => {
+    if (element) openDialogs.splice(openDialogs.indexOf(element), 1)
+    document.removeEventListener('keydown', onKey)
+  })
 }
 
 /** When the calling component goes, the focus returns to where it was when the component came. */

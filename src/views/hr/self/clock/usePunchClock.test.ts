@@ -47,7 +47,7 @@ async function setVisibility(state: DocumentVisibilityState) {
 }
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date', 'performance'] })
   vi.resetAllMocks()
   getClockContext.mockResolvedValue(context)
   checkClockReadiness.mockResolvedValue({ allowed: true, context })
