@@ -18,16 +18,26 @@ export default [
   },
   {
     name: '1,000 conversations',
+    runs: 1,
     async run(visit) {
       const { page, server } = visit
       const service = server.db(chat)
+      const admin = service.state.users.get(chatUserId(ADMIN))!
+      // Else the demo server would answer all of them in his name.
+      admin.answers = false
       for (let id = 50_000; id < 51_000; id += 1) {
         const customer = { id, username: `u${id}`, nickname: `客户 ${id}`, isPartner: true }
-        befriend(addUser(service.state, customer), service.state.users.get(chatUserId(ADMIN))!)
+        befriend(addUser(service.state, customer), admin)
         service.say(id, ADMIN, `第 ${id} 号询价`)
       }
       await visit.open('/chat', CONVERSATION)
-      await page.getByText('第 50999 号询价').waitFor({ timeout: 120_000 })
+      await page
+        .getByText(/第 50\d+ 号询价/)
+        .first()
+        .waitFor()
+      // The first synchronisation has ended when no more messages are asked for.
+      const nextPull = () => page.waitForRequest('**/pullBatch', { timeout: 2000 }).catch(() => null)
+      while (await nextPull());
       await visit.follow('/dashboard')
       await page.locator(CONVERSATION).first().waitFor({ state: 'detached' })
       const openChat = () => page.getByRole('button', { name: '聊天' }).click()

@@ -204,7 +204,10 @@ test('a failed upload waits while the page is left, and a cloud file is forwarde
   await expect(page.locator('.cloud-message-card')).toContainText(/\.\w+/)
 })
 
-test('a running upload goes on while the page is left, and stays with its conversation', async ({ page, demo }) => {
+test('a running upload goes on while the page is left, and stays with its conversation', async ({
+  page,
+  demo,
+}) => {
   const planner = conversation(page, person('planner').name)
   const pictures = page.locator('.mine .osl-bubble img')
   const held: Route[] = []

@@ -66,7 +66,10 @@ test('discusses a request with the people on it, and finds the discussion again'
     const panel = page.getByRole('dialog', { name: '群聊详情与管理' })
     const picker = page.getByRole('dialog').filter({ has: page.getByPlaceholder('搜索员工') })
     await discussion.getByRole('button', { name: '群详情' }).click()
-    await panel.getByRole('button', { name: /群成员/ }).first().click()
+    await panel
+      .getByRole('button', { name: /群成员/ })
+      .first()
+      .click()
     for (const cancel of [
       () => page.keyboard.press('Escape'),
       () => picker.getByRole('button', { name: /取\s*消/ }).click(),

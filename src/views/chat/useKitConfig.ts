@@ -2,7 +2,6 @@ import type { ImConversation } from 'ostrel'
 import { createKitTextTranslator, type DirectoryQuery, type UIKitConfig } from 'ostrel/kit'
 import { h, inject } from 'vue'
 import type { ChatContact } from '@/api/system/chat'
-import UserAvatar from '@/components/people/UserAvatar.vue'
 import { useBusinessChatStore } from '@/stores/businessChat'
 import { currentLocale, translate } from '@/utils/i18n'
 import { appShell } from '@/utils/layout/appShell'
@@ -11,6 +10,7 @@ import { messageBuilders } from './cards/messageBuilders'
 import type { PageChat } from './client/pageChat'
 import { sessionChanged } from './client/wrapClient'
 import { peopleById, safeHttpUrl } from './directory/people'
+import PersonFace from './directory/PersonFace.vue'
 import { listDirectory } from './directory/useDirectory'
 import { createAndroidVoiceRecorder } from './voice/androidVoice'
 
@@ -47,7 +47,7 @@ export function useKitConfig(chat: PageChat, page: PageActions): UIKitConfig {
       const person = employee(userId)
       return (
         person &&
-        h(UserAvatar, { name: person.name, src: safeHttpUrl(person.avatar), size: 36, 'aria-hidden': true })
+        h(PersonFace, { person: { name: person.name, avatar: safeHttpUrl(person.avatar) }, size: 36 })
       )
     },
 

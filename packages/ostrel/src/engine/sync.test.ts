@@ -101,6 +101,16 @@ it('shows the newest messages first and then fetches all others, once', async ()
   ])
 })
 
+it('announces the list before it has fetched any message', async () => {
+  const pullsBefore: number[] = []
+  service.client.on('conversationsChanged', (list) => {
+    if (list.length) pullsBefore.push(service.requestsTo(PULL).length)
+  })
+  await service.connect()
+  await refresh()
+  expect(pullsBefore[0]).toBe(0)
+})
+
 it('begins with the conversation on the screen, and asks for twenty at a time', async () => {
   await service.connect()
   await refresh()

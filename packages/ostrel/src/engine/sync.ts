@@ -102,6 +102,8 @@ class Synchronization {
     await this.updateLifecycles()
     const listed = await this.fetchConversations()
     await this.wait(hydrateSingleConversationProfiles(store, client.contactProfiles))
+    // On a new device the messages take a while; the list needn't wait for them.
+    await this.wait(changed(client))
 
     const visible = await this.wait(store.conversations())
     const work = visible

@@ -19,16 +19,16 @@ export function useConversations(kit: Kit) {
     const delivered = deliveries
     state.value = 'loading'
     fetchedGroups.clear()
-    const [list] = await Promise.allSettled([
-      kit.request<ImConversation[]>('conversations.list'),
-      profiles.loadContacts(),
-      profiles.loadGroups(),
-    ])
+    // The stored list shows at once: the profiles come from the service, page by page.
+    const showList = async () => {
+      const stored = await kit.request<ImConversation[]>('conversations.list')
+      // A list that was delivered meanwhile is the newer one.
+      if (started === loads && delivered === deliveries) conversations.value = stored
+    }
+    const [list] = await Promise.allSettled([showList(), profiles.loadContacts(), profiles.loadGroups()])
     if (started !== loads) return
     state.value = list.status === 'fulfilled' ? 'loaded' : 'failed'
     if (list.status === 'rejected') return kit.toastError(list.reason)
-    // A list that was delivered while the profiles loaded is the newer one.
-    if (delivered === deliveries) conversations.value = list.value
     fetchMissingGroups()
   }
 
