@@ -180,7 +180,7 @@ test('a statement is exported and printed only when it has loaded', async ({ pag
   const [download] = await Promise.all([page.waitForEvent('download'), save.click()])
   expect(download.suggestedFilename()).toMatch(/^Cash Flow Statement_.*\.xlsx$/)
   const [request] = await Promise.all([
-    page.waitForRequest((each) => each.method() === 'POST'),
+    page.waitForRequest((each) => each.method() === 'POST' && each.url().includes('print')),
     print.click(),
   ])
   const { columns } = (request.postDataJSON() as PrintJob).docs[0]!

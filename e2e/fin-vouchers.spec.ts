@@ -47,7 +47,11 @@ test('a voucher is typed, refused twice, corrected, and taken through the batch 
   demo,
 }) => {
   const sent: string[] = []
-  page.on('request', (request) => request.method() === 'POST' && sent.push(request.url()))
+  page.on(
+    'request',
+    (request) =>
+      request.method() === 'POST' && request.url().includes('/api/fin/') && sent.push(request.url()),
+  )
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key)
   }
