@@ -20,7 +20,7 @@ export default [
           .db(chatMessages)
           .insert({ conversationId, role: turn % 2 ? 'ASSISTANT' : 'USER', content: PARAGRAPH })
       }
-      await visit.open('/ai/chat')
+      await visit.open('/ai/chat', 'textarea')
       await page.getByText('长对话').click()
       await page.getByRole('textbox').fill('库存')
       // The sound device starts 1.5 s after the first click.

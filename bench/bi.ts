@@ -24,8 +24,7 @@ export default [
     name: 'a pivot of 1,000 rows, 36 columns and 6 measures',
     async run(visit) {
       const { page } = visit
-      await visit.open('/bi/olap')
-      await page.locator('.pivot').waitFor()
+      await visit.open('/bi/olap', '.pivot')
       const body = JSON.stringify({ code: 200, data: widePivot() })
       await page.route('**/api/bi/olap/pivot', (route) =>
         route.fulfill({ contentType: 'application/json', body }),
