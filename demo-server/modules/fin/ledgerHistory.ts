@@ -39,8 +39,6 @@ export default defineModule({
     spend(17, '支付客户拜访差旅费', '660105', () => between(1200, 3200), [DEPTS.sales])
     spend(21, '支付短期借款利息', '660301', () => 4312.5)
     monthly(12, 'book', 'accountant', payDebts)
-    // The stories sell too little to pay the whole staff.
-    monthly(31, 'book', 'accountant', (by) => book(by, '收取楼宇控制平台运维服务费', [BANK, '6051'], 245_000))
 
     monthly(31, 'close', 'accountant', (by) => {
       keepBooks(by, day())

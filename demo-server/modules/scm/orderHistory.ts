@@ -44,7 +44,7 @@ function salesOrder(story: Story, turn: number): OrderInput {
     source: db(customers).get(partnerId).channel === 'DEALER' && turn % 2 ? 'DEALER' : 'MANUAL',
     items: someOf(story, goods).map(({ id, serialEnabled }) => ({
       materialId: id,
-      qty: serialEnabled ? between(1, 4) * 5 : between(2, 8) * 20,
+      qty: serialEnabled ? between(1, 4) * 10 : between(2, 8) * 60,
       taxRate: isExport ? 0 : 13,
     })),
   }
@@ -56,7 +56,7 @@ function purchaseOrder(story: Story, turn: number): OrderInput {
   const goods = db(materials).rows.filter(({ supplierId }) => supplierId === partnerId)
   return {
     partnerId,
-    deliveryDate: day(between(7, 12)),
+    deliveryDate: day(between(7, 12) + 4),
     warehouseId: warehouseIds.raw,
     wholeDiscount: turn % 11 === 5 ? 20 : null,
     items: someOf(story, goods).map(({ id, reorderQty, units }) => ({
