@@ -70,8 +70,6 @@ export interface PageMenu {
   perms?: string
   /** Who has the page beside the administrator, by role key (see `people.ts`); `staff` is everyone in the company. */
   roles?: string[]
-  /** The page file is still to come; without this the page walk takes `component` for misspelt. */
-  awaited?: boolean
   /** Not in the menus, but opened from links. */
   hidden?: boolean
   /** Permissions of single buttons. */

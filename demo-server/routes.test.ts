@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import createFastify from 'fastify'
 import ts from 'typescript'
@@ -17,8 +16,6 @@ vi.mock('../src/utils/i18n.ts', () => ({
   translate: String,
 }))
 
-/** A request file that begins like this may have requests without a route, and must have one. */
-const AWAITED = '// @awaited'
 /** Stand in the path for a number and for a text that the caller gives. */
 const SOME_ID = 987_654
 const SOME_TEXT = '_any_'
@@ -155,12 +152,6 @@ it.each(files.map(({ name, load }) => [name, load] as const))(
     })
     const path = join(API, name)
     const exported = checker.getTypeOfSymbol(checker.getSymbolAtLocation(program.getSourceFile(path)!)!)
-    const faults = await unserved('', await load(), exported)
-
-    if (readFileSync(path, 'utf8').startsWith(AWAITED)) {
-      expect(faults, `Everything is served now: remove the line "${AWAITED}"`).not.toEqual([])
-    } else {
-      expect(faults, `Serve these, or begin the file with "${AWAITED}" until then`).toEqual([])
-    }
+    expect(await unserved('', await load(), exported)).toEqual([])
   },
 )

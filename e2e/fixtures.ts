@@ -5,7 +5,7 @@ import { selection } from '../scripts/selection.ts'
 
 export { expect } from '@playwright/test'
 
-interface Demo {
+export interface Demo {
   url: string
   server: DemoServer
   /** Signs an account in through the API and puts its token where the client looks for it. */
@@ -13,9 +13,11 @@ interface Demo {
 }
 
 /** Each journey has a demo server of its own with fresh seeds, so that none depends on what another did. */
-export const test = base.extend<{ demo: Demo; demoServer: DemoServer }>({
-  // oxlint-disable-next-line no-empty-pattern -- Playwright reads the fixture's needs from this pattern
-  demoServer: async ({}, use) => {
+export const test = base.extend<{ demo: Demo; demoServer: DemoServer; now: string | null }>({
+  /** The day on which the demo company's history ends: `test.use({ now: '2027-03-31 09:00:00' })`. */
+  now: [null, { option: true }],
+  demoServer: async ({ now }, use) => {
+    setClock(now)
     const server = await createServer({ dist: selection.dist })
     server.url = await server.listen({ port: 0, host: '127.0.0.1' })
     await use(server)

@@ -1,12 +1,15 @@
-// Carries a month's stock movements into the ledger. Purchases and their returns get there with their bills.
+// Carries a month's stock movements and production costs into the ledger. Purchases and their returns get there with
+// their bills.
 import type { Actor } from '../access.ts'
-import { periodOf } from '../clock.ts'
+import { period as thisPeriod, periodOf } from '../clock.ts'
+import { workInProgress } from '../modules/fin/costing/periodCosts.ts'
 import { materials } from '../modules/wms/catalogue.ts'
-import { round2 } from '../money.ts'
+import { round2, sumOf } from '../money.ts'
+import type { Database } from '../state.ts'
 import type { AccountRole } from './accountRules.ts'
-import { accountFor } from './accounts.ts'
+import { accountFor, accounts, isLeaf } from './accounts.ts'
 import { changesValue, movements, type Movement } from './stockTables.ts'
-import { createVoucher, credit, debit, vouchers, type StoredVoucher } from './vouchers.ts'
+import { createVoucher, credit, debit, vouchers, type EntryInput, type StoredVoucher } from './vouchers.ts'
 
 /** The other side of the inventory account by the kind of stock document; null where it is booked otherwise. */
 const OTHER_SIDES: Record<string, AccountRole | null> = {
@@ -36,29 +39,86 @@ function otherSide({ bizType, docBizType }: Movement): AccountRole | null {
 }
 
 const SUMMARY = '结转本月存货成本'
+const OVERHEADS = '5101'
 
-/** A draft for what has moved in the month of its date and is in no such voucher yet; none when that is nothing. */
+/** A draft for the costs that are in no such voucher of its month yet; none when that is nothing. */
 export function makeCostVoucher(by: Actor, voucherDate: string): StoredVoucher | undefined {
-  const { db } = by
-  const period = periodOf(voucherDate)
-  const debits = new Map<number, number>()
-  const add = ({ id }: { id: number }, amount: number) =>
-    debits.set(id, round2((debits.get(id) ?? 0) + amount))
-  for (const { period: own, summary, reversed, entries } of db(vouchers).rows) {
-    if (own !== period || summary !== SUMMARY || reversed) continue
-    for (const entry of entries) add({ id: entry.accountId }, entry.credit - entry.debit)
-  }
+  const entries = costsToBook(by.db, periodOf(voucherDate))
+  if (!entries.length) return undefined
+  return createVoucher(by, { voucherDate, sourceType: 'COST', summary: SUMMARY, entries })
+}
+
+/** What the month has moved and produced, less what its vouchers hold already. */
+export function costsToBook(db: Database, period: number): EntryInput[] {
+  const isOwn = (voucher: StoredVoucher) =>
+    voucher.period === period && voucher.summary === SUMMARY && !voucher.reversed
+  const debits: Debits = new Map()
   for (const movement of db(movements).rows) {
     const role = otherSide(movement)
     if (!role || periodOf(movement.bizDate) !== period || !changesValue(db, movement)) continue
     const { category } = db(materials).get(movement.materialId)
-    add(accountFor(db, 'INVENTORY', category), movement.costAmount)
-    add(accountFor(db, role, role === 'SALES_COST' ? category : null), -movement.costAmount)
+    add(debits, accountFor(db, 'INVENTORY', category).id, movement.costAmount)
+    add(debits, accountFor(db, role, role === 'SALES_COST' ? category : null).id, -movement.costAmount)
   }
-  const entries = [...debits]
+  const others = db(vouchers).rows.filter((voucher) => voucher.period <= period && !isOwn(voucher))
+  if (
+    period < thisPeriod() ||
+    others.some((voucher) => voucher.period === period && paysProduction(db, voucher))
+  )
+    settleProduction(db, period, others, debits)
+  for (const { entries } of db(vouchers).rows.filter(isOwn)) {
+    for (const entry of entries) add(debits, entry.accountId, entry.credit - entry.debit)
+  }
+  return [...debits]
     .filter(([, amount]) => amount)
     .toSorted(([, a], [, b]) => b - a)
     .map(([id, amount]) => (amount > 0 ? debit(id, amount) : credit(id, -amount)))
-  if (!entries.length) return undefined
-  return createVoucher(by, { voucherDate, sourceType: 'COST', summary: SUMMARY, entries })
+}
+
+type Debits = Map<number, number>
+
+const add = (debits: Debits, accountId: number, amount: number) =>
+  debits.set(accountId, round2((debits.get(accountId) ?? 0) + amount))
+
+/** Until the month's wages are accrued, its production has only begun to cost. */
+function paysProduction(db: Database, { sourceType, entries }: StoredVoucher): boolean {
+  const { id } = accountFor(db, 'PRODUCTION_LABOR')
+  return sourceType === 'SALARY' && entries.some((entry) => entry.accountId === id && entry.debit)
+}
+
+/** Production keeps what its unfinished orders hold. The other wages and overheads were spent on what has been sold. */
+function settleProduction(db: Database, period: number, booked: StoredVoucher[], debits: Debits): void {
+  const held = workInProgress(db, period)
+  const wanted = new Map([
+    ...overheadAccounts(db).map((id) => [id, 0] as const),
+    [accountFor(db, 'PRODUCTION_MATERIAL').id, held.materialCost] as const,
+    [accountFor(db, 'PRODUCTION_LABOR').id, held.laborCost] as const,
+    [accountFor(db, 'PRODUCTION_OVERHEAD').id, held.overheadCost] as const,
+  ])
+  const balances: Debits = new Map([...wanted.keys()].map((id) => [id, debits.get(id) ?? 0]))
+  for (const { entries } of booked) {
+    for (const entry of entries) {
+      if (wanted.has(entry.accountId)) add(balances, entry.accountId, entry.debit - entry.credit)
+    }
+  }
+  const salesCost = accountFor(db, 'SALES_COST', 'FINISHED').id
+  for (const [id, amount] of wanted) {
+    const spent = round2(balances.get(id)! - amount)
+    add(debits, id, -spent)
+    add(debits, salesCost, spent)
+  }
+}
+
+const overheadAccounts = (db: Database): number[] =>
+  db(accounts).rows.flatMap(({ id, code }) => (code.startsWith(OVERHEADS) && isLeaf(db, id) ? id : []))
+
+/** What the month has spent on the factory itself, before it went on to products and sales. */
+export function overheadOf(db: Database, period: number): number {
+  const ids = new Set(overheadAccounts(db))
+  return sumOf(
+    db(vouchers)
+      .rows.filter((voucher) => voucher.period === period && voucher.sourceType !== 'COST')
+      .flatMap(({ entries }) => entries.filter(({ accountId }) => ids.has(accountId))),
+    (entry) => entry.debit - entry.credit,
+  )
 }

@@ -3,7 +3,6 @@ import type { Actor } from '../access.ts'
 import { Refusal } from '../answers.ts'
 import { now } from '../clock.ts'
 import { round4 } from '../money.ts'
-import { announce, defineSignal } from '../signals.ts'
 import type { Database } from '../state.ts'
 import {
   holds,
@@ -14,8 +13,6 @@ import {
   type Movement,
   type Slot,
 } from './stockTables.ts'
-
-export const stockHeld = defineSignal<Hold>()
 
 /** Freezes what a movement brought in. `moveStock` does so with purchases that need an inspection. */
 export function holdStock(by: Actor, movement: Movement): Hold {
@@ -41,7 +38,6 @@ export function holdStock(by: Actor, movement: Movement): Hold {
     createTime: now(),
   })
   freeze(db, hold, qty)
-  announce(by, stockHeld, hold)
   return hold
 }
 

@@ -1,5 +1,6 @@
 // The instant-messaging service of the demo server. State lives in memory.
 import { randomBytes } from 'node:crypto'
+import compress from '@fastify/compress'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import type { FastifyPluginAsync } from 'fastify'
@@ -73,6 +74,8 @@ export function chatService(options: ChatServiceOptions = {}) {
   }
 
   const plugin: FastifyPluginAsync<ChatPluginOptions> = async (app, { reportGap = console.error }) => {
+    // A newcomer fetches the whole history.
+    await app.register(compress, { threshold: 1024, encodings: ['gzip'] })
     await app.register(multipart)
     await app.register(websocket)
     registerRoutes(app, chat, hub, faults, reportGap)

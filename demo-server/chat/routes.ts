@@ -350,7 +350,8 @@ export function registerRoutes(
   for (const [path, answer] of Object.entries(getRoutes(chat))) app.get(`/${path}`, serve(answer))
   for (const [path, answer] of Object.entries(postRoutes(chat, hub))) app.post(`/${path}`, serve(answer))
 
-  app.get('/oss/file/:id/:name', (request, reply) => {
+  // Players ask for parts of a file, which are counted in its own bytes.
+  app.get('/oss/file/:id/:name', { compress: false }, (request, reply) => {
     const { id } = request.params as { id: string }
     const query = request.query as Record<string, string>
     const file = media.openFile(chat, id, Number(query.expires), String(query.signature))

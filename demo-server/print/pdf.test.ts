@@ -62,6 +62,23 @@ it('repeats the head on further pages and counts the pages of each document', as
   expect(pages.at(-1)).toContain('物料1号')
 })
 
+it('goes on with a long list of serial numbers on the next page, and breaks none of them', async () => {
+  const serials = Array.from({ length: 150 }, (_, index) => `SN${2_600_000 + index}`)
+  const columns = ['物料编码', '规格型号', '批次', '库位', '单价', '金额', '序列号'].map((title) => ({
+    key: title,
+    title,
+    right: false,
+  }))
+  const row = { 物料编码: 'MAN-SEN-H04', 单价: '1,234,567.89', 金额: '13,778.01', 序列号: serials.join(', ') }
+  const pages = await print([{ ...order(1), columns, rows: [row, row], totals: {} }], {
+    width: 148,
+    height: 210,
+  })
+  expect(pages[0]).toContain(serials[0])
+  const printed = pages.join('')
+  for (const text of [...serials, 'MAN-SEN-H04', '1,234,567.89']) expect(printed.split(text)).toHaveLength(3)
+})
+
 it('labels the totals once when the document has labelled them itself', async () => {
   const [page] = await print([{ ...order(1), totals: { 物料名称: '合计' } }])
   expect(page!.match(/合计/g)).toHaveLength(1)

@@ -246,27 +246,41 @@ interface Total {
 
 function drawTable(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[], total?: Total) {
   const { theme, size, left, pdf } = sheet
-  const pad = size * 0.4
   const hasOwnLabel = total && Object.values(total.values).includes(total.label)
   const labelled = hasOwnLabel ? -1 : columns.findIndex((column) => !(column.key in (total?.values ?? {})))
   const totals = total
     ? columns.map((column, index) => total.values[column.key] ?? (index === labelled ? total.label : ''))
     : []
-  const widths = columnWidths(sheet, columns, rows, totals, pad)
+  const { widths, scale } = fitColumns(sheet, columns, rows, totals, size * 0.4)
+  const pad = size * 0.4 * scale
   const width = widths.reduce((sum, each) => sum + each, 0)
+
+  /** Where a text stands in its cell: the blanks that it begins with indent all of its lines. */
+  function place(text: string, index: number) {
+    const [indent] = /^\u3000*/.exec(text)!
+    const offset = indent ? sheet.widthOf(indent, false, scale) : 0
+    return { text: text.slice(indent.length), x: pad + offset, width: widths[index]! - 2 * pad - offset }
+  }
+
+  function heightOf(cells: string[], bold = false) {
+    const heights = cells.map((cell, index) => {
+      const { text, width } = place(cell, index)
+      return sheet.heightOf(text, width, bold, scale)
+    })
+    return Math.max(...heights) + 2 * pad
+  }
 
   function drawRow(cells: string[], kind: 'head' | 'body' | 'total') {
     const bold = kind !== 'body'
-    const height =
-      Math.max(...cells.map((text, index) => sheet.heightOf(text, widths[index]! - 2 * pad, bold))) + 2 * pad
-    if (sheet.need(height) && kind !== 'head') drawHeadRow()
+    const height = heightOf(cells, bold)
     const y = sheet.y
     if (kind === 'head') pdf.rect(left, y, width, height).fill(theme.fill)
     let x = left
-    cells.forEach((text, index) => {
+    cells.forEach((cell, index) => {
       const align = columns[index]!.right ? 'right' : 'left'
       const color = kind === 'head' ? theme.headText : INK
-      sheet.text(text, x + pad, y + pad, { bold, color, width: widths[index]! - 2 * pad, align })
+      const placed = place(cell, index)
+      sheet.text(placed.text, x + placed.x, y + pad, { bold, color, scale, width: placed.width, align })
       if (theme.grid === 'cells') sheet.line(x, y, x, y + height)
       x += widths[index]!
     })
@@ -276,35 +290,67 @@ function drawTable(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[],
     sheet.line(left, y + height, left + width, y + height, kind === 'head' ? 0.8 : 0.5)
     sheet.y = y + height
   }
-  const drawHeadRow = () =>
-    drawRow(
-      columns.map((column) => column.title),
-      'head',
-    )
+
+  const titles = columns.map((column) => column.title)
+  const mostOfPage = (sheet.bottom - sheet.top) / 2
+
+  /** Moves to the next page what doesn't fit on this one; a long list, as of serial numbers, goes on there. */
+  function addRow(cells: string[], kind: 'body' | 'total', isOnNewPage = false): void {
+    const height = heightOf(cells, kind === 'total')
+    const room = sheet.bottom - sheet.y
+    const isCut = height > room && height > mostOfPage && room > size * 6
+    if (height <= room || (isOnNewPage && !isCut)) return drawRow(cells, kind)
+    const parts = cells.map((cell, index) => (isCut ? cut(cell, index) : ['', cell]))
+    if (isCut) drawRow(pick(parts, 0), kind)
+    sheet.newPage()
+    drawRow(titles, 'head')
+    addRow(pick(parts, 1), kind, true)
+  }
+  const pick = (parts: string[][], index: number) => parts.map((part) => part[index]!)
+
+  /** What of a cell fits on the page, and what is left. */
+  function cut(cell: string, index: number): [fits: string, rest: string] {
+    const room = sheet.bottom - sheet.y - 2 * pad
+    const words = cell.split(BREAKS)
+    const { width } = place(cell, index)
+    let [fits, tooMany] = [1, words.length + 1]
+    while (tooMany - fits > 1) {
+      const count = (fits + tooMany) >> 1
+      if (sheet.heightOf(words.slice(0, count).join(''), width, false, scale) <= room) fits = count
+      else tooMany = count
+    }
+    return [words.slice(0, fits).join(''), words.slice(fits).join('')]
+  }
 
   sheet.need(size * 5)
-  drawHeadRow()
+  drawRow(titles, 'head')
   for (const row of rows) {
-    drawRow(
+    addRow(
       columns.map((column) => row[column.key] ?? ''),
       'body',
     )
   }
-  if (total) drawRow(totals, 'total')
+  if (total) addRow(totals, 'total')
   sheet.y += size * 0.8
 }
 
-/** Where a text may be broken: at blanks and between Chinese characters. */
-const BREAKS = /\s+|(?<=[\u2e80-\uffff])/
+/** Where a text may be broken: after blanks, which need their room too, and between Chinese characters. */
+const BREAKS = /(?<=[\s\u2e80-\uffff])/
 
-/** Every column gets what its longest word needs, then a share of the room for its longest text. */
-function columnWidths(
+/** No text of a table gets smaller than this part of its size. */
+const LEAST_SCALE = 0.7
+
+/**
+ * Every column gets what its longest word needs, then a share of the room for its longest text. Where the words
+ * alone are too wide, the whole table is written smaller.
+ */
+function fitColumns(
   sheet: Sheet,
   columns: PrintJobColumn[],
   rows: PrintJobRow[],
   totals: string[],
   pad: number,
-) {
+): { widths: number[]; scale: number } {
   const padding = 2 * pad + 1
   const widest = (texts: string[], bold = false) =>
     Math.max(0, ...texts.map((text) => sheet.widthOf(text, bold)))
@@ -326,16 +372,21 @@ function columnWidths(
     needs.reduce((total, need) => total + pick(need), 0)
   const least = sum((need) => need.least)
   const full = sum((need) => need.full)
-  if (least >= sheet.width) return needs.map((need) => (need.least / least) * sheet.width)
+  if (least >= sheet.width) {
+    const widths = needs.map((need) => (need.least / least) * sheet.width)
+    return { widths, scale: Math.max(LEAST_SCALE, sheet.width / least) }
+  }
   if (full > sheet.width) {
     const share = (sheet.width - least) / (full - least)
-    return needs.map((need) => need.least + (need.full - need.least) * share)
+    return { widths: needs.map((need) => need.least + (need.full - need.least) * share), scale: 1 }
   }
   // What is left over goes to the texts, so that figures stand close together.
   const takes = needs.map((need, index) => (columns[index]!.width || columns[index]!.right ? 0 : need.full))
   const taken = takes.reduce((total, width) => total + width, 0)
-  if (!taken) return needs.map((need) => (need.full / full) * sheet.width)
-  return needs.map((need, index) => need.full + (takes[index]! / taken) * (sheet.width - full))
+  const widths = needs.map((need, index) =>
+    taken ? need.full + (takes[index]! / taken) * (sheet.width - full) : (need.full / full) * sheet.width,
+  )
+  return { widths, scale: 1 }
 }
 
 function drawSigns(sheet: Sheet, signs: PrintJobDoc['signs']) {

@@ -12,9 +12,12 @@ export class Guide {
 
   constructor(
     readonly page: Page,
-    /** The lightest page that the account can see, on which the client starts. */
+    /** The client's lightest page: it starts there, since only the running client knows the addresses. */
     private readonly start: string,
+    /** Hears of every answer before the page counts as come to rest. */
+    private readonly onAnswer?: (request: Request) => Promise<void>,
   ) {
+    page.on('dialog', (dialog) => void dialog.accept())
     page.on('domcontentloaded', () => this.underWay.clear())
     page.on('request', (request) => {
       if (request.resourceType() === 'eventsource' || !request.url().startsWith('http')) return
@@ -22,16 +25,26 @@ export class Guide {
       this.requestCount += 1
     })
     page.on('requestfailed', (request) => this.underWay.delete(request))
-    page.on('requestfinished', (request) => this.underWay.delete(request))
+    page.on('requestfinished', async (request) => {
+      await this.onAnswer?.(request)
+      this.underWay.delete(request)
+    })
   }
 
   get content(): Locator {
     return this.page.locator('#app, main').filter({ visible: true }).last()
   }
 
-  /** Only the running client knows the addresses of the menus. */
-  async addressOf({ file, route, prepare }: PageEntry, db: Database): Promise<string> {
-    if (prepare) return prepare(db)
+  /** Opens a page of the menus or routes and returns its address. */
+  async open({ file, route, prepare }: PageEntry, db: Database): Promise<string> {
+    const address = prepare?.(db) ?? (await this.addressOf(file, route))
+    if (prepare) await this.load(address)
+    else await this.goTo(address)
+    if ((await this.drawn()) !== route) throw new Error(`it leads to ${this.page.url()}`)
+    return address
+  }
+
+  private async addressOf(file: string, route: string): Promise<string> {
     const routeAddress = () => this.page.evaluate(addressOfRoute, route).catch(() => undefined)
     if (!(await routeAddress())) await this.load(this.start)
     const address = await routeAddress()

@@ -64,14 +64,8 @@ export function menusWithoutPage(): string[] {
   return modules
     .flatMap((module) => Object.values(module.menus ?? {}).flat())
     .flatMap((menu) => ('pages' in menu ? menu.pages : [menu]))
-    .filter(
-      ({ component, awaited = false }) => isWanted({ file: component }) && exists(component) === awaited,
-    )
-    .map(({ id, component, awaited }) =>
-      awaited
-        ? `menu ${id} has its page now: remove its \`awaited\``
-        : `menu ${id} names src/views/${component}.vue, which doesn't exist (if it is to come: \`awaited: true\`)`,
-    )
+    .filter(({ component }) => isWanted({ file: component }) && !exists(component))
+    .map(({ id, component }) => `menu ${id} names src/views/${component}.vue, which doesn't exist`)
 }
 
 export function pagesWithoutWay(): string[] {

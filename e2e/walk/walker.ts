@@ -3,15 +3,8 @@ import { join } from 'node:path'
 import type { Locator, Page, Request } from '@playwright/test'
 import type { DemoServer } from '../../demo-server/server.ts'
 import { selection } from '../../scripts/selection.ts'
-import {
-  accessibilityFaults,
-  addressOfRoute,
-  drawnRoute,
-  follow,
-  openers,
-  rest,
-  screenFaults,
-} from './inBrowser.ts'
+import { Guide } from './guide.ts'
+import { accessibilityFaults, openers, screenFaults } from './inBrowser.ts'
 import { textModules, type PageEntry } from './pages.ts'
 
 export interface Tour {
@@ -27,7 +20,6 @@ export interface Tour {
 
 const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
 const LAYERS = '.sub-page, .ant-drawer-open .ant-drawer-content-wrapper, .ant-modal'
-const PATIENCE = 30_000
 const MAX_TABS = 12
 
 /** Opens pages with their tabs, forms and details, saves nothing, and notes what is wrong. */
@@ -35,8 +27,7 @@ export class Walker {
   /** Each cause of a page once, with the step that first showed it. */
   readonly faults: string[] = []
   private readonly noted = new Set<string>()
-  private readonly underWay = new Set<Request>()
-  private requestCount = 0
+  private readonly guide: Guide
   private file = ''
   private address = ''
   private step = ''
@@ -54,24 +45,15 @@ export class Walker {
       const isAboutRequest = message.text().startsWith('Failed to load resource')
       if (message.type() === 'error' && !isAboutRequest) this.note(`console error: ${brief(message.text())}`)
     })
-    page.on('domcontentloaded', () => this.underWay.clear())
-    page.on('dialog', (dialog) => void dialog.accept())
-    page.on('request', (request) => {
-      if (request.resourceType() === 'eventsource' || !request.url().startsWith('http')) return
-      this.underWay.add(request)
-      this.requestCount += 1
-    })
     page.on('requestfailed', (request) => {
       const reason = request.failure()?.errorText
       if (reason !== 'net::ERR_ABORTED')
         this.note(`${request.method()} ${brief(request.url())} failed: ${reason}`)
-      this.underWay.delete(request)
     })
-    page.on('requestfinished', async (request) => {
+    this.guide = new Guide(page, tour.username ? '/nowhere' : '/login', async (request) => {
       // The answer is gone when its page has been left.
       const fault = await faultOfAnswer(request).catch(() => undefined)
       if (fault) this.note(`${request.method()} ${brief(request.url())} ${fault}`)
-      this.underWay.delete(request)
     })
   }
 
@@ -81,7 +63,7 @@ export class Walker {
     this.step = 'opening'
     this.shotCount = 0
     try {
-      await this.open(entry)
+      this.address = await this.guide.open(entry, this.server.db)
       await this.inspect('page')
       if (!isThorough) return
       const opened = new Set<string>()
@@ -95,7 +77,7 @@ export class Walker {
   }
 
   private get content(): Locator {
-    return this.page.locator('#app, main').filter({ visible: true }).last()
+    return this.guide.content
   }
 
   private get layer(): Locator {
@@ -113,55 +95,10 @@ export class Walker {
       this.note(`demo server: ${gap.split('\n').slice(0, 3).join('\n  ')}`)
   }
 
-  private async open({ file, route, prepare }: PageEntry): Promise<void> {
-    if (prepare) await this.load((this.address = prepare(this.server.db)))
-    else {
-      // Only the running client knows the addresses; it starts on its lightest page.
-      const routeAddress = () => this.page.evaluate(addressOfRoute, route).catch(() => undefined)
-      if (!(await routeAddress())) await this.load(this.tour.username ? '/nowhere' : '/login')
-      this.address = (await routeAddress()) ?? ''
-      if (!this.address) throw new Error('the client has no route for it')
-      if (this.address.includes(':'))
-        throw new Error(
-          `its address needs a value: give '${file}' one under \`addresses\` of its demo module`,
-        )
-      await this.goTo(this.address)
-    }
-    if ((await this.drawn()) !== route) throw new Error(`it leads to ${this.page.url()}`)
-  }
-
-  private async load(address: string): Promise<void> {
-    await this.page.goto(address)
-    await this.drawn()
-    await this.settle()
-  }
-
-  private async goTo(address: string): Promise<void> {
-    if (!(await this.page.evaluate(follow, address))) await this.load(address)
-  }
-
-  private async drawn(): Promise<string | false> {
-    const route = await this.page.waitForFunction(drawnRoute, null, { timeout: PATIENCE }).catch(() => {
-      throw new Error('the page is never drawn')
-    })
-    return route.jsonValue()
-  }
-
-  private async settle(): Promise<void> {
-    const deadline = Date.now() + PATIENCE
-    while (Date.now() < deadline) {
-      const before = this.underWay.size ? -1 : this.requestCount
-      const isLoading = await this.page.evaluate(rest)
-      if (!isLoading && before === this.requestCount) return
-    }
-    const waiting = [...this.underWay].map((request) => request.url()).join(', ')
-    throw new Error(`it never comes to rest: ${waiting || 'it goes on loading'}`)
-  }
-
   private async inspect(step: string): Promise<void> {
     const { name, axe, isPhone = false } = this.tour
     this.step = step
-    await this.settle()
+    await this.guide.settle()
     this.noteServerGaps()
     for (const fault of await this.page.evaluate(screenFaults, { textModules, isPhone })) this.note(fault)
     if (axe === 'steps' || (axe && step === 'page')) await this.checkAccessibility()
@@ -216,12 +153,12 @@ export class Walker {
     const close = this.layer.locator('.back-btn, .ant-drawer-close, .ant-modal-close').first()
     if (await close.count()) await close.dispatchEvent('click')
     else await this.page.keyboard.press('Escape')
-    await this.settle()
-    if (await this.layer.count()) await this.load(address)
+    await this.guide.settle()
+    if (await this.layer.count()) await this.guide.load(address)
     else if (!this.page.url().endsWith(address)) {
-      await this.goTo(address)
-      await this.drawn()
-      await this.settle()
+      await this.guide.goTo(address)
+      await this.guide.drawn()
+      await this.guide.settle()
     }
   }
 }

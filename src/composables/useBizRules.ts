@@ -1,6 +1,7 @@
-import { computed, reactive, ref, type Ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { getBizRuleValues } from '@/api/system/bizRule'
 import { bizRuleCache as cache, type RuleValue } from '@/stores/bizRules'
+import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 
 export { clearBizRuleCache } from '@/stores/bizRules'
 
@@ -21,8 +22,9 @@ export function useBizRules<T extends Record<string, RuleValue>>(defaults: T): B
   const ready = pending.value ? fetchMissing() : Promise.resolve()
 
   async function fetchMissing(): Promise<void> {
+    forgetFailedLoad(rules)
     try {
-      const values = (await getBizRuleValues(missing)) ?? {}
+      const values = await getBizRuleValues(missing)
       for (const key of missing.filter((name) => values[name] != null)) {
         const text = values[key]!
         const value = text === 'true' ? true : text === 'false' ? false : text
@@ -30,11 +32,14 @@ export function useBizRules<T extends Record<string, RuleValue>>(defaults: T): B
         rules[key] = value
       }
     } catch {
-      // The defaults stay in force; the failure has been shown.
+      // The defaults stay in force until a retry; the failure has been shown.
+      noteFailedLoad(rules, fetchMissing)
     } finally {
       pending.value = false
     }
   }
+
+  onScopeDispose(() => forgetFailedLoad(rules))
 
   return { rules: rules as T, loaded: computed(() => !pending.value), ready }
 }

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
+import { computed, ref, shallowReactive, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
 import { markHandled } from '@/api/client'
 import {
   batchCustomFieldValues,
@@ -10,6 +10,7 @@ import {
 } from '@/api/system/customField'
 import { CustomFieldType } from '@/enums'
 import { message } from '@/ui'
+import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
 import { withoutId, type FormDrawerOptions, type RecordId } from './useFormDrawer'
 import type { TableColumn } from './useTable'
@@ -155,16 +156,20 @@ export function useCustomFieldColumns(
 
 const idOf = (row: object) => (row as { id?: RecordId | null }).id
 
-const definitions = new Map<string, Promise<CustomFieldDef[]>>()
+const definitions = new Map<string, Promise<unknown>>()
+const known = shallowReactive<Record<string, CustomFieldDef[]>>({})
 
-/** A type whose definitions cannot be read has none until the cache is cleared; the failure has been shown. */
-function loadDefinitions(bizType: string): Promise<CustomFieldDef[]> {
-  const known = definitions.get(bizType)
-  if (known) return known
-  const loading = listCustomFields(bizType).then(
-    (list) => list ?? [],
-    () => [],
-  )
+/** A type whose definitions cannot be read has none until a retry or a change; the failure has been shown. */
+function loadDefinitions(bizType: string): Promise<unknown> {
+  const loading = listCustomFields(bizType)
+    .catch(() => undefined)
+    .then((list) => {
+      if (definitions.get(bizType) !== loading) return definitions.get(bizType)
+      known[bizType] = list ?? []
+      if (!list) noteFailedLoad(owner, () => loadDefinitions(bizType))
+    })
+  const owner = `custom fields ${bizType}`
+  forgetFailedLoad(owner)
   definitions.set(bizType, loading)
   return loading
 }
@@ -174,11 +179,8 @@ export function clearCustomFieldCache(): void {
 }
 
 function useDefinitions(bizType: string) {
-  const fields = shallowRef<CustomFieldDef[]>([])
-  const ready = loadDefinitions(bizType).then((list) => {
-    fields.value = list
-  })
-  return { fields, ready }
+  const ready = definitions.get(bizType) ?? loadDefinitions(bizType)
+  return { fields: computed(() => known[bizType] ?? []), ready }
 }
 
 /** Nothing when the values cannot be read; the failure has been shown. */

@@ -195,15 +195,15 @@ test('a key that is typed into a new form does not make it an edit', async () =>
   expect(update).toHaveBeenCalledWith('USD', { name: 'EUR', lines: [] })
 })
 
-test('a refused further step leaves the form on the record that was created', async () => {
-  const { result: drawer } = mountDrawer({ check: ({ lines }) => lines.length > 0 })
-  const approve = vi.fn(async (_id: number) => undefined).mockRejectedValueOnce(new Error('refused'))
+test('a failure after the record itself was saved leaves the form on that record', async () => {
+  const saveRest = vi.fn(async () => undefined).mockRejectedValueOnce(new Error('refused'))
+  const { result: drawer } = mountDrawer({ check: ({ lines }) => lines.length > 0, saveRest })
   await drawer.openCreate()
-  await drawer.saveAnd(approve, '已提交')
+  await drawer.submit()
   expect(create).not.toHaveBeenCalled()
   drawer.form.value.lines.push({ qty: 1 })
-  await expect(drawer.saveAnd(approve, '已提交')).rejects.toThrow('refused')
-  await drawer.saveAnd(approve, '已提交')
+  await expect(drawer.submit()).rejects.toThrow('refused')
+  await drawer.submit()
   expect([create.mock.calls.length, update.mock.lastCall?.[0]]).toEqual([1, 1])
-  expect(toast.mock.calls).toEqual([['已提交']])
+  expect(toast).toHaveBeenCalledOnce()
 })

@@ -38,11 +38,7 @@ interface Validating {
   validate: () => Promise<unknown>
 }
 
-export interface FormDrawer<
-  Form extends object = object,
-  Row extends object = object,
-  Id extends RecordId = number,
-> {
+export interface FormDrawer<Form extends object = object, Row extends object = object> {
   open: Ref<boolean>
   loading: Ref<boolean>
   saving: Ref<boolean>
@@ -54,13 +50,11 @@ export interface FormDrawer<
   openCreate(values?: Partial<Form>): Promise<void>
   openEdit(row: Row): Promise<void>
   submit: () => Promise<void>
-  /** Saves and takes a further step, such as submitting for approval; if that fails, the form stays and edits the record. */
-  saveAnd(step: (id: Id) => Promise<unknown>, successMessage?: string): Promise<void>
   close: () => Promise<void>
 }
 
 /** What the drawer, modal or page around a form needs of it. */
-export type FormFrame = Omit<FormDrawer, 'dirty' | 'openCreate' | 'openEdit' | 'saveAnd'>
+export type FormFrame = Omit<FormDrawer, 'dirty' | 'openCreate' | 'openEdit'>
 
 export interface FormTitles {
   /** For creating and editing alike. */
@@ -95,7 +89,7 @@ export function useFormDrawer<
   Row extends object = { id: number },
   Payload = Partial<Form>,
   Id extends RecordId = number,
->(options: FormDrawerOptions<Form, Row, Payload, Id>): FormDrawer<Form, Row, Id> {
+>(options: FormDrawerOptions<Form, Row, Payload, Id>): FormDrawer<Form, Row> {
   const { key = 'id', canSave } = options
   const open = ref(false)
   const loading = ref(false)
@@ -150,7 +144,7 @@ export function useFormDrawer<
   const openCreate = (values?: Partial<Form>) => openWith({ ...options.emptyForm(), ...values }, null)
   const openEdit = (row: Row) => openWith(options.emptyForm(), row)
 
-  async function save(step?: (id: Id) => Promise<unknown>) {
+  async function save() {
     const payload = options.toPayload ? options.toPayload(form.value) : (withoutId(form.value) as Payload)
     const known = recordId.value
     const answer = await (known == null ? options.create?.(payload) : options.update?.(known, payload))
@@ -159,7 +153,6 @@ export function useFormDrawer<
     if (id == null) return { id, answer }
     try {
       await options.saveRest?.(id, payload)
-      await step?.(id)
     } catch (error) {
       // The record exists by now: the next try must not create it again.
       show(form.value, id)
@@ -176,7 +169,7 @@ export function useFormDrawer<
   // A form that is closing still has its buttons.
   const isReady = () => open.value && !loading.value
 
-  async function saveAnd(step?: (id: Id) => Promise<unknown>, stepMessage?: string): Promise<void> {
+  async function submit(): Promise<void> {
     if (submitting || !isReady() || canSave?.() === false) return
     submitting = true
     try {
@@ -184,9 +177,9 @@ export function useFormDrawer<
       if (options.check && !(await options.check(form.value))) return
       if (!isReady()) return
       saving.value = true
-      const { id, answer } = await save(step)
+      const { id, answer } = await save()
       open.value = false
-      const text = (id != null && stepMessage) || successText(answer)
+      const text = successText(answer)
       if (text) message.success(text)
       options.onSuccess?.(id as Id, answer)
     } finally {
@@ -194,8 +187,6 @@ export function useFormDrawer<
       submitting = false
     }
   }
-
-  const submit = () => saveAnd()
 
   async function close(): Promise<void> {
     if (await mayClose()) open.value = false
@@ -231,7 +222,6 @@ export function useFormDrawer<
     openCreate,
     openEdit,
     submit,
-    saveAnd,
     close,
   }
 }

@@ -9,6 +9,7 @@ import {
   type Ref,
 } from 'vue'
 import { isHandled } from '@/api/client'
+import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 
 export interface Loader<Data, Query = unknown> {
   /** The answer to the present query; undefined until it is there, and after a failure. Shallow. */
@@ -79,6 +80,7 @@ export function useLoader<Data, Query = void, Empty = never>(
 
   async function reload(): Promise<void> {
     if (ended || !active.value) return
+    forgetFailedLoad(reload)
     const request = (newest = {})
     const asked = wanted.value
     if (isNothing(asked)) {
@@ -97,6 +99,7 @@ export function useLoader<Data, Query = void, Empty = never>(
       if (!counts()) return
       if (!isHandled(error) && !(error instanceof EmptyAnswer)) console.error(error)
       state.value = { ...about, failure: { error } }
+      noteFailedLoad(reload, reload)
       options.onFailed?.(error)
     }
   }
@@ -111,6 +114,7 @@ export function useLoader<Data, Query = void, Empty = never>(
     ([, isActive], [, wasActive]) => {
       if (!isActive) {
         newest = undefined
+        forgetFailedLoad(reload)
         state.value = { ...state.value, loading: false }
         return
       }
@@ -123,6 +127,7 @@ export function useLoader<Data, Query = void, Empty = never>(
   onScopeDispose(() => {
     ended = true
     newest = undefined
+    forgetFailedLoad(reload)
   })
 
   return {
@@ -140,6 +145,17 @@ export function useLoader<Data, Query = void, Empty = never>(
 }
 
 class EmptyAnswer extends Error {}
+
+type Whole<Answers> = { -readonly [At in keyof Answers]: Exclude<Awaited<Answers[At]>, null> }
+
+/** Several answers that only count together: one of null is a failure of them all. */
+export async function loadAll<const Requests extends readonly unknown[]>(
+  requests: Requests,
+): Promise<Whole<Requests>> {
+  const answers = await Promise.all(requests)
+  if ((answers as unknown[]).includes(null)) throw new EmptyAnswer()
+  return answers as Whole<Requests>
+}
 
 const isNothing = (query: unknown): query is Nothing => query == null || query === false
 

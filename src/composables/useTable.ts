@@ -1,6 +1,7 @@
 import {
   cloneVNode,
   computed,
+  onScopeDispose,
   reactive,
   ref,
   shallowReactive,
@@ -13,9 +14,10 @@ import {
 } from 'vue'
 import { useRoute, type LocationQuery } from 'vue-router'
 import type { TableColumnType } from 'antdv-next'
-import type { PageResult } from '@/api/client'
+import { markHandled, showRequestError, type PageResult } from '@/api/client'
 import type { CustomFieldDef } from '@/api/system/customField'
 import { message } from '@/ui'
+import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
 import { collectParentIds } from '@/utils/tree'
 import { exportRows } from './tableExport'
@@ -75,8 +77,8 @@ type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> 
 interface TableOptions<Row, Query> {
   /** Turns a copy of the query into the fields that the request carries. */
   params?: (query: Query) => object
-  /** The filters that the page's address gives. They are no defaults: a reset takes them away. */
-  fromRoute?: (address: LocationQuery) => Partial<Query>
+  /** The filters that the page's address gives, by name when they are texts. A reset takes them away. */
+  fromRoute?: (keyof Query & string)[] | ((address: LocationQuery) => Partial<Query>)
   /** Writes into the rows what another request knows: the list shows before it is there, an export waits for it. */
   complete?: (rows: Row[]) => Promise<unknown>
   /** Attributes of a row's box in the selection: its name, and whether it is disabled. */
@@ -230,10 +232,16 @@ function useRows<Row extends object, Query extends object, Answer>(
     getCheckboxProps: options.checkbox,
   })
   let newestLoad = 0
+  let ended = false
   let completing: Promise<unknown> | undefined
 
   watch(() => [...((shown.value?.answer && source.rows(shown.value.answer)) ?? [])], show, { flush: 'sync' })
-  if (options.fromRoute) followAddress(options.fromRoute)
+  if (Array.isArray(options.fromRoute)) followAddress(textsOf(options.fromRoute))
+  else if (options.fromRoute) followAddress(options.fromRoute)
+  onScopeDispose(() => {
+    ended = true
+    forgetFailedLoad(load)
+  })
 
   function show(rows: Row[]): void {
     const { answer } = shown.value ?? {}
@@ -241,6 +249,9 @@ function useRows<Row extends object, Query extends object, Answer>(
     pagination.total = (answer && source.paged?.total(answer)) ?? rows.length
     if (options.openLevels) expandedKeys.value = collectParentIds(rows as never, options.openLevels)
   }
+
+  const textsOf = (names: string[]) => (address: LocationQuery) =>
+    Object.fromEntries(names.map((name) => [name, address[name]?.toString()])) as Partial<Query>
 
   /** A page that is still open may be called again with other filters. */
   function followAddress(filtersOf: (address: LocationQuery) => Partial<Query>): void {
@@ -267,10 +278,12 @@ function useRows<Row extends object, Query extends object, Answer>(
     const fields = requestFields()
     const asked = { query: copyOf(query), fields: JSON.stringify(fields) }
     loading.value = true
+    forgetFailedLoad(load)
     try {
       const answer = await source.fetch(fields, { current: pagination.current, size: pagination.pageSize })
       if (ticket !== newestLoad) return
-      shown.value = { ...asked, answer: answer ?? undefined }
+      if (answer == null) await refuseNothing()
+      shown.value = { ...asked, answer }
       if (list.value.length) {
         completing = options.complete?.(list.value)
         completing?.catch(() => undefined)
@@ -290,6 +303,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   function showFailure(fields: string): void {
     if (shown.value?.fields !== fields) shown.value = undefined
     if (!list.value.length) unfilled.set(list.value, load)
+    if (!ended) noteFailedLoad(load, load)
   }
 
   function search(): void {
@@ -346,6 +360,12 @@ function useRows<Row extends object, Query extends object, Answer>(
     onTableChange,
     exportAll,
   }
+}
+
+/** An answer without content says nothing about the rows. */
+function refuseNothing(): Promise<never> {
+  showRequestError(translate('layout.requestFailed'))
+  return markHandled(new Error('The answer is empty'))
 }
 
 /** Ranges and lists of choices may be changed in place. */

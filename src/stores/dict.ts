@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { shallowReactive } from 'vue'
 import { getDictData, type DictItem } from '@/api/system/dict'
+import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translateOr } from '@/utils/i18n'
 
 export const useDictStore = defineStore('dict', () => {
@@ -10,8 +11,17 @@ export const useDictStore = defineStore('dict', () => {
   const inFlight = new Map<string, Promise<DictItem[]>>()
 
   async function fetchItems(type: string): Promise<DictItem[]> {
-    const items = (await getDictData(type)) ?? []
-    return items.map((item) => ({ ...item, label: translateOr(`dict.${type}.${item.value}`, item.label) }))
+    const owner = `dict ${type}`
+    forgetFailedLoad(owner)
+    const items = await getDictData(type).catch((error: unknown) => {
+      noteFailedLoad(owner, () => load(type))
+      throw error
+    })
+    if (!items) noteFailedLoad(owner, () => request(type))
+    return (items ?? []).map((item) => ({
+      ...item,
+      label: translateOr(`dict.${type}.${item.value}`, item.label),
+    }))
   }
 
   function request(type: string): Promise<DictItem[]> {

@@ -12,10 +12,9 @@ export function cache<T>(key: string, load: () => Promise<T>, lifetime = 5000): 
 
   const entry = { calledAt: Date.now(), promise: load() }
   entries.set(key, entry)
-  entry.promise.catch(() => {
-    // A slow failure must not throw away what a later call has loaded.
-    if (entries.get(key) === entry) entries.delete(key)
-  })
+  // A slow failure must not throw away what a later call has loaded.
+  const forget = () => entries.get(key) === entry && entries.delete(key)
+  entry.promise.then((answer) => answer == null && forget(), forget)
   return entry.promise
 }
 

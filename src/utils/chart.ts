@@ -6,6 +6,7 @@ import type {
   PieSeriesOption,
 } from 'echarts/charts'
 import type {
+  DataZoomComponentOption,
   GridComponentOption,
   LegendComponentOption,
   TitleComponentOption,
@@ -21,6 +22,7 @@ export type ChartOption = ComposeOption<
   | PieSeriesOption
   | FunnelSeriesOption
   | GaugeSeriesOption
+  | DataZoomComponentOption
   | GridComponentOption
   | LegendComponentOption
   | TitleComponentOption

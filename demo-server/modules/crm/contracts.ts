@@ -4,6 +4,7 @@ import type {
   SalesContractPayload,
   SalesContractRow,
 } from '../../../src/api/crm/contract.ts'
+import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
 import { defineModule, type Call, type PageMenu } from '../../module.ts'
@@ -13,6 +14,7 @@ import type { Database } from '../../state.ts'
 import { workHandedOver } from '../hr/staff.ts'
 import { expectStatus } from '../scm/contracts.ts'
 import {
+  orderApproved,
   orderRemoved,
   orders,
   orderSaved,
@@ -21,7 +23,7 @@ import {
   type StoredOrder,
 } from '../scm/orderBook.ts'
 import { customerRemoving } from '../scm/partners.ts'
-import { orderQuotation, quotations } from '../scm/quotationBook.ts'
+import { noteOrder, orderQuotation, quotations } from '../scm/quotationBook.ts'
 import { revokeLinks } from '../scm/signing/signing.ts'
 import { approver, flow, head } from '../workflow/design.ts'
 import { allocateToPlans } from './collections.ts'
@@ -39,7 +41,8 @@ import {
 } from './contractBook.ts'
 import { contractHistory } from './contractHistory.ts'
 import { salesGroup } from './menuGroups.ts'
-import { opportunityRemoving } from './tables.ts'
+import { nameOrder } from './opportunityBook.ts'
+import { opportunities, opportunityRemoving } from './tables.ts'
 
 const isInForce = (contract: StoredSalesContract, customerId: number, date: string) =>
   contract.customerId === customerId &&
@@ -78,6 +81,14 @@ function attachOrder(contract: StoredSalesContract, order: StoredOrder): void {
     throw new Refusal(`合同 ${no} 不适用于该订单`, `Contract ${no} does not hold for this order`)
   }
   Object.assign(contract, { orderId: order.id, orderNo: order.orderNo })
+}
+
+/** What the contract came from is ordered with it, and must not be ordered again. */
+function concludeSources(by: Actor, order: StoredOrder): void {
+  const { quotationId, opportunityId } = by.db(salesContracts).get(order.salesContractId!)
+  const quotation = by.db(quotations).find(quotationId)
+  if (quotation?.status === 'APPROVED') noteOrder(by, quotation, order)
+  nameOrder(by.db(opportunities).find(opportunityId), order)
 }
 
 function releaseOrder(order: StoredOrder): void {
@@ -140,6 +151,7 @@ export default defineModule({
   ],
   listeners: [
     orderSaved.listen(({ db }, { order }) => order.salesContractId && checkOrder(db, order)),
+    orderApproved.listen((by, { order }) => order.salesContractId && concludeSources(by, order)),
     orderUnapproved.listen(({ db }, { order }) =>
       refuseIfNamed(db, ({ id, orderId }) => id === order.salesContractId && orderId === order.id),
     ),
@@ -165,7 +177,8 @@ export default defineModule({
     const count = db(salesContracts).rows.filter(({ status }) => status === 'COMPANY_SIGN').length
     if (!count || !can('scm:salesContract:sign')) return {}
     const title = say('待我方签署的销售合同', 'Sales contracts to sign')
-    return { todos: [{ module: say('客户', 'CRM'), title, count, level: 'normal', link: '/crm/contract' }] }
+    const link = '/crm/contract?status=COMPANY_SIGN'
+    return { todos: [{ module: say('客户', 'CRM'), title, count, level: 'normal', link }] }
   },
 
   routes({ db, get, post, put, resource }) {

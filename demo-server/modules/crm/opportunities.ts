@@ -17,6 +17,7 @@ import {
   editOpportunity,
   isOpen,
   lineAmount,
+  nameOrder,
   openOpportunity,
   orderOpportunity,
   type OpportunityInput,
@@ -47,11 +48,9 @@ export default defineModule({
   codeRules: { crm_opp: codeRule(['商机', 'Opportunities'], 'OP') },
   listeners: [
     // An order from one of its quotations is the opportunity's one order.
-    quotationOrdered.listen(({ db }, { quotation, order }) => {
-      const opportunity = db(opportunities).find(quotation.opportunityId)
-      if (!opportunity || opportunity.salesOrderId) return
-      Object.assign(opportunity, { salesOrderId: order.id, salesOrderNo: order.orderNo })
-    }),
+    quotationOrdered.listen(({ db }, { quotation, order }) =>
+      nameOrder(db(opportunities).find(quotation.opportunityId), order),
+    ),
     orderRemoved.listen(({ db }, { kind, order }) => {
       const opportunity = db(opportunities).rows.find(({ salesOrderId }) => salesOrderId === order.id)
       if (kind === 'sales' && opportunity)

@@ -82,8 +82,15 @@ export function orderOpportunity(
     source: 'CRM',
     promotions: 'none',
   })
-  Object.assign(opportunity, { salesOrderId: order.id, salesOrderNo: order.orderNo })
+  nameOrder(opportunity, order)
   return order
+}
+
+/** The first order that came of it is its own; there is no second. */
+export function nameOrder(opportunity: StoredOpportunity | undefined, { id, orderNo }: StoredOrder): void {
+  if (opportunity && !opportunity.salesOrderId) {
+    Object.assign(opportunity, { salesOrderId: id, salesOrderNo: orderNo })
+  }
 }
 
 function termsOf({ db, user }: Actor, input: OpportunityInput, stage: OpportunityStage) {

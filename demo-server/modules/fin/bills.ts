@@ -43,6 +43,16 @@ export default defineModule({
       level: 'warning' as const,
       link: `/fin/${name}?overdue=true`,
     })
+    const unbooked = (name: BillKind, kind: ArApKind, title: string) => ({
+      module: say('财务', 'Finance'),
+      title,
+      count: can(`fin:${name}:voucher`)
+        ? ofKind(db, kind).filter((bill) => bill.sourceType !== 'MANUAL' && !voucherOf(db, bill).voucherId)
+            .length
+        : 0,
+      level: 'normal' as const,
+      link: `/fin/${name}`,
+    })
     return {
       figures: [
         hasRole('gm', 'accountant', 'sales')
@@ -53,6 +63,8 @@ export default defineModule({
       todos: [
         overdue('ar', 'AR', say('逾期的应收单', 'Overdue receivables')),
         overdue('ap', 'AP', say('逾期的应付单', 'Overdue payables')),
+        unbooked('ar', 'AR', say('待生成凭证的应收单', 'Receivables without a voucher')),
+        unbooked('ap', 'AP', say('待生成凭证的应付单', 'Payables without a voucher')),
       ],
     }
   },

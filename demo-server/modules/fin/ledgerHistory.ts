@@ -15,6 +15,7 @@ import {
 import { day, period, periodOf } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
+import type { Database } from '../../state.ts'
 import { approveFully } from '../workflow/start.ts'
 import { billsWithoutVoucher, closeMonth, lastDayOf, transferVat, vouchersOfPeriod } from './monthEnd.ts'
 import { monthResult } from './statements.ts'
@@ -39,6 +40,7 @@ export default defineModule({
     spend(17, '支付客户拜访差旅费', '660105', () => between(1200, 3200), [DEPTS.sales])
     spend(21, '支付短期借款利息', '660301', () => 4312.5)
     monthly(12, 'book', 'accountant', payDebts)
+    monthly(25, 'book', 'accountant', payAccruals)
 
     monthly(31, 'close', 'accountant', (by) => {
       keepBooks(by, day())
@@ -75,13 +77,20 @@ function keepBooks(by: Actor, voucherDate: string): void {
     ({ bizType, docBizType, docId, bizDate }) =>
       bizType === 'IN' && docBizType === 'OTHER' && !docId && periodOf(bizDate) === month,
   )
-  const summary = '暂估零星入库货款'
-  const accrued = vouchersOfPeriod(db, month).filter((voucher) => voucher.summary === summary)
-  const owed =
-    sumOf(toppedUp, ({ costAmount }) => costAmount) - sumOf(accrued, ({ totalDebit }) => totalDebit)
-  book(by, summary, ['6301', '2241'], owed, { voucherDate })
+  const owed = sumOf(toppedUp, ({ costAmount }) => costAmount) - accruedIn(db, month)
+  book(by, ACCRUAL, ['6301', '2241'], owed, { voucherDate })
   postAll(by, month, voucherDate)
 }
+
+const ACCRUAL = '暂估入库货款'
+
+const accruedIn = (db: Database, month: number) =>
+  sumOf(
+    vouchersOfPeriod(db, month).filter(({ summary }) => summary === ACCRUAL),
+    ({ totalDebit }) => totalDebit,
+  )
+
+const payAccruals = (by: Actor) => book(by, '支付上月暂估货款', ['2241', BANK], accruedIn(by.db, period(-1)))
 
 function postAll(by: Actor, month: number, until = lastDayOf(month)): void {
   for (const voucher of vouchersOfPeriod(by.db, month)) {

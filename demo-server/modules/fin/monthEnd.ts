@@ -21,6 +21,7 @@ import {
 } from '../../books/vouchers.ts'
 import { period as thisPeriod, periodOf } from '../../clock.ts'
 import { round2, sumOf } from '../../money.ts'
+import { announce, defineSignal } from '../../signals.ts'
 import type { Database } from '../../state.ts'
 import { net, postedVouchers, trialBalance } from './ledger.ts'
 
@@ -89,16 +90,20 @@ interface Check {
   message?: Text
 }
 
-const check = (level: Check['level'], name: Text, finding: Text | false): Check =>
+/** Whoever has something to do at a month's end adds a check. */
+export const monthChecked = defineSignal<{ period: number; checks: Check[] }>()
+
+export const check = (level: Check['level'], name: Text, finding: Text | false): Check =>
   finding ? { level, name, message: finding } : { level: 'OK', name }
 
-export function closeChecks(db: Database, period: number): Check[] {
+export function closeChecks(by: Actor, period: number): Check[] {
+  const { db } = by
   const first = firstOpenPeriod(db)
   const month = lastDayOf(first).slice(0, 7)
   const unposted = vouchersOfPeriod(db, period).filter(({ status }) => status !== 'POSTED').length
   const unbooked = billsWithoutVoucher(db, period).length
   const vat = vatDue(db, period)
-  return [
+  const checks = [
     check('ERROR', ['期间状态', 'State of the period'], periodFinding(period, first, month)),
     check(
       'ERROR',
@@ -121,6 +126,8 @@ export function closeChecks(db: Database, period: number): Check[] {
       vat > 0 && [`应交增值税 ${vat.toFixed(2)} 元尚未结转`, `VAT of ${vat.toFixed(2)} is not transferred`],
     ),
   ]
+  announce(by, monthChecked, { period, checks })
+  return checks
 }
 
 function periodFinding(period: number, first: number, month: string): Text | false {
@@ -130,7 +137,7 @@ function periodFinding(period: number, first: number, month: string): Text | fal
 }
 
 export function closeMonth(by: Actor, period: number): void {
-  const error = closeChecks(by.db, period).find(({ level }) => level === 'ERROR')
+  const error = closeChecks(by, period).find(({ level }) => level === 'ERROR')
   if (error) throw new Refusal(...error.message!)
   const entries = carryForward(by.db, period)
   if (entries.some((entry) => entry.debit || entry.credit)) {

@@ -41,17 +41,32 @@ export default defineModule({
     ],
   },
 
+  dashboard: ({ db, can, say }) => ({
+    todos: [
+      {
+        module: say('财务', 'Finance'),
+        title: say('待结账的期间', 'Periods to close'),
+        count: can('fin:period:close')
+          ? periodRecords(db).filter(({ status, period: month }) => status === 'OPEN' && month < period())
+              .length
+          : 0,
+        level: 'normal',
+        link: '/fin/period',
+      },
+    ],
+  }),
+
   routes({ db, get, post }) {
     const [reading, closing] = [{ perm: 'fin:period:list' }, { perm: 'fin:period:close' }]
 
     get<PageResult<PeriodRecord>>('/fin/period', ({ query }) => toPage(periodRecords(db), query), reading)
     get<CloseCheckItem[]>(
       '/fin/period/:period/check',
-      ({ params, say }) =>
-        closeChecks(db, readPeriod(params.period)).map(({ level, name, message }) => ({
+      (call) =>
+        closeChecks(call, readPeriod(call.params.period)).map(({ level, name, message }) => ({
           level,
-          name: say(...name),
-          message: message && say(...message),
+          name: call.say(...name),
+          message: message && call.say(...message),
         })),
       reading,
     )

@@ -16,7 +16,7 @@ import {
   type WriteOff,
 } from '../../books/bills.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
-import { attachVoucher, detachVoucher } from '../../books/vouchers.ts'
+import { attachVoucher, detachVoucher, voucherOf } from '../../books/vouchers.ts'
 import { now } from '../../clock.ts'
 import { round2, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
@@ -212,6 +212,12 @@ function takeEffect(by: Actor, settlement: StoredSettlement): void {
   }
   settlement.advanceId = recordAdvance(by, advance, settleNo).id
 }
+
+export const awaitsVoucher = (db: Database, settlement: StoredSettlement): boolean =>
+  settlement.status === 'APPROVED' &&
+  settlement.method !== 'NOTE' &&
+  Boolean(settlement.amount || sumOf(settlement.items, ({ discount }) => discount)) &&
+  !voucherOf(db, settlement).voucherId
 
 /** Answers whether there was anything to book: red bills netted against blue ones move nothing. */
 export function makeSettlementVoucher(by: Actor, settlement: StoredSettlement): boolean {

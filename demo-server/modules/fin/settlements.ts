@@ -11,6 +11,7 @@ import { Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { accounts } from '../../books/accounts.ts'
 import { bills } from '../../books/bills.ts'
 import { voucherOf } from '../../books/vouchers.ts'
+import { periodOf } from '../../clock.ts'
 import { defineModule, type Api, type Call } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { codeRule } from '../../numbers.ts'
@@ -20,8 +21,10 @@ import { orderTraced } from '../scm/orderTrace.ts'
 import { approver, choose, flow, otherwise, role, rule, when } from '../workflow/design.ts'
 import { advances } from './advanceBook.ts'
 import { hasKeyword, isPartners } from './bills.ts'
+import { check, monthChecked } from './monthEnd.ts'
 import type { Direction } from './partnerMoney.ts'
 import {
+  awaitsVoucher,
   cancelRefund,
   createRefund,
   createSettlement,
@@ -61,7 +64,40 @@ export default defineModule({
       ),
     },
   ],
+  dashboard({ db, can, say }) {
+    const todo = (name: SettlementKind, kind: Direction, title: string) => ({
+      module: say('财务', 'Finance'),
+      title,
+      count: can(`fin:${name}:voucher`)
+        ? db(settlements).rows.filter((row) => row.kind === kind && !row.refund && awaitsVoucher(db, row))
+            .length
+        : 0,
+      level: 'normal' as const,
+      link: `/fin/${name}`,
+    })
+    return {
+      todos: [
+        todo('receipt', 'RECEIPT', say('待生成凭证的收款单', 'Receipts without a voucher')),
+        todo('payment', 'PAYMENT', say('待生成凭证的付款单', 'Payments without a voucher')),
+      ],
+    }
+  },
   listeners: [
+    monthChecked.listen(({ db }, { period, checks }) => {
+      const { length } = db(settlements).rows.filter(
+        (row) => periodOf(row.settleDate) === period && awaitsVoucher(db, row),
+      )
+      checks.push(
+        check(
+          'WARN',
+          ['收付款凭证', 'Vouchers of receipts and payments'],
+          length > 0 && [
+            `${length} 张收付款单未生成凭证`,
+            `Receipts and payments without a voucher: ${length}`,
+          ],
+        ),
+      )
+    }),
     orderTraced.listen(({ db }, { bills: traced, trace }) => {
       const ids = new Set(traced.map(({ id }) => id))
       const rows = db(settlements).rows.filter(({ items }) => items.some(({ billId }) => ids.has(billId)))

@@ -2,7 +2,7 @@ import type { Voucher, VoucherHead, VoucherPayload } from '../../../src/api/fin/
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { accounts } from '../../books/accounts.ts'
-import { checkPeriodOpen } from '../../books/periods.ts'
+import { checkPeriodOpen, firstOpenPeriod } from '../../books/periods.ts'
 import {
   createVoucher,
   removeVoucher,
@@ -14,13 +14,13 @@ import {
   type VoucherContent,
   type VoucherStep,
 } from '../../books/vouchers.ts'
-import { period } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { logChanges } from '../../records.ts'
 import { toPage } from '../../resource.ts'
 import { projects } from '../pm/projectBook.ts'
 import { approver, flow, role } from '../workflow/design.ts'
 import { startApproval } from '../workflow/start.ts'
+import { lastDayOf } from './monthEnd.ts'
 
 const STEP_PERMS: Record<VoucherStep, string> = {
   audit: 'fin:voucher:audit',
@@ -81,20 +81,24 @@ export default defineModule({
 
   dashboard({ db, can, say }) {
     const waiting = [
-      ['DRAFT', 'fin:voucher:audit', say('本期待审核凭证', 'Vouchers to approve this period')],
-      ['AUDITED', 'fin:voucher:post', say('本期待记账凭证', 'Vouchers to post this period')],
+      ['DRAFT', 'fin:voucher:audit', say('待审核凭证', 'Vouchers to approve')],
+      ['AUDITED', 'fin:voucher:post', say('待记账凭证', 'Vouchers to post')],
     ] as const
-    const month = period()
+    const months = [...new Set(db(vouchers).rows.map((row) => row.period))].filter(
+      (month) => month >= firstOpenPeriod(db),
+    )
     return {
-      todos: waiting
-        .filter(([, perm]) => can(perm))
-        .map(([status, , title]) => ({
-          module: say('财务', 'Finance'),
-          title,
-          count: db(vouchers).rows.filter((row) => row.status === status && row.period === month).length,
-          level: 'normal',
-          link: `/fin/voucher?status=${status}`,
-        })),
+      todos: months.toSorted().flatMap((month) =>
+        waiting
+          .filter(([, perm]) => can(perm))
+          .map(([status, , title]) => ({
+            module: say('财务', 'Finance'),
+            title: `${title} ${lastDayOf(month).slice(0, 7)}`,
+            count: db(vouchers).rows.filter((row) => row.status === status && row.period === month).length,
+            level: 'normal',
+            link: `/fin/voucher?status=${status}&period=${month}`,
+          })),
+      ),
     }
   },
 

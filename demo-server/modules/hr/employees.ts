@@ -14,7 +14,7 @@ import { announce } from '../../signals.ts'
 import { atomically } from '../../state.ts'
 import { assignRoles, checkMayClose, closeAccount, staffAccount } from './accounts.ts'
 import { checkEmployee, hireEmployee } from './hiring.ts'
-import { staffGroup } from './menuGroups.ts'
+import { forHrOnly, staffGroup } from './menuGroups.ts'
 import { shifts } from './shifts.ts'
 import {
   activeEmployees,
@@ -124,15 +124,15 @@ export default defineModule({
         component: 'hr/employee/index',
         icon: 'ContactsOutlined',
         perms: 'hr:employee:list',
-        roles: ['hr'],
-        buttons: {
+        roles: ['hr', 'gm'],
+        ...forHrOnly({
           'hr:employee:add': ['办理入职', 'Onboard employees'],
           'hr:employee:edit': ['修改员工档案', 'Edit employee records'],
           'hr:employee:change': ['员工异动', 'Change employment'],
           'hr:employee:remove': ['删除员工', 'Delete employees'],
           'hr:employee:account': ['员工账号与角色管理', 'Manage Employee Accounts and Roles'],
           'hr:employee:resetPwd': ['员工账号重置密码', 'Reset Employee Passwords'],
-        },
+        }),
       }),
     ],
   },

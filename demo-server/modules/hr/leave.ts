@@ -133,6 +133,18 @@ function apply(by: Actor, values: LeavePayload): number {
     record: leave,
     documentNo: leave.leaveNo,
     userId: user.id,
+    details:
+      leave.kind === 'OVERTIME'
+        ? [
+            {
+              field: 'type',
+              label: '加班补偿',
+              type: 'SELECT',
+              dictType: 'hr_overtime_comp',
+              value: leave.type,
+            },
+          ]
+        : [],
     ended: (end) => Object.assign(leave, decisionOf(end)),
   })
   return leave.id

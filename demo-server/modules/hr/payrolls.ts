@@ -2,12 +2,13 @@ import type { PayrollAdjustment, PayrollPayment, PayrollRun } from '../../../src
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { accountByCode } from '../../books/accounts.ts'
-import { createVoucher, credit, debit } from '../../books/vouchers.ts'
+import { createVoucher, credit, debit, voucherOf } from '../../books/vouchers.ts'
 import { day, period } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
+import { check, monthChecked } from '../fin/monthEnd.ts'
 import { approver, flow, role, user } from '../workflow/design.ts'
 import { payGroup } from './menuGroups.ts'
 import {
@@ -39,13 +40,20 @@ export default defineModule({
         component: 'hr/payroll/index',
         icon: 'AccountBookOutlined',
         perms: 'hr:payroll:list',
-        roles: ['hr'],
+        roles: ['hr', 'gm', 'cashier'],
         buttons: {
           'hr:payroll:add': ['生成工资表', 'Generate'],
           'hr:payroll:edit': ['调整', 'Adjust'],
           'hr:payroll:confirm': ['确认', 'Confirm'],
           'hr:payroll:pay': ['发放', 'Pay'],
           'hr:payroll:remove': ['删除', 'Delete'],
+        },
+        buttonRoles: {
+          'hr:payroll:add': ['hr'],
+          'hr:payroll:edit': ['hr'],
+          'hr:payroll:confirm': ['hr'],
+          'hr:payroll:pay': ['hr', 'cashier'],
+          'hr:payroll:remove': ['hr'],
         },
       }),
     ],
@@ -76,6 +84,17 @@ export default defineModule({
   ],
 
   listeners: [
+    monthChecked.listen(({ db }, { period: month, checks }) => {
+      const run = db(payrolls).rows.find((each) => each.period === month)
+      const isAccrued = run && voucherOf(db, run.accrual).voucherId
+      checks.push(
+        check(
+          'WARN',
+          ['工资计提', 'Payroll accrual'],
+          !isAccrued && ['本期工资尚未计提', "The month's pay is not accrued"],
+        ),
+      )
+    }),
     employeeRemoving.listen(({ db }, { id }) => {
       if (db(payrollItems).rows.some(({ employeeId }) => employeeId === id)) {
         throw new Refusal('员工已有工资记录，不能删除', 'The employee is on a payroll')
@@ -85,9 +104,9 @@ export default defineModule({
 
   history({ monthly, after }) {
     const thisMonth = period()
-    monthly(31, 'book', 'hr', (by) => {
-      // This month's is left to whoever tries the page.
-      if (period() === thisMonth) return
+    monthly(31, 'book', 'hr', (by, turn) => {
+      // Trade begins with the second month, and this month's payroll is left to whoever tries the page.
+      if (!turn || period() === thisMonth) return
       const run = generatePayroll(by, period())
       confirmPayroll(by, run)
       after(10, 'settle', 'shixin', (cashier) => payOut(cashier, run))

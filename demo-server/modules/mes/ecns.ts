@@ -237,7 +237,15 @@ export default defineModule({
     if (!count || !can('mes:ecn:approve')) return {}
     const title = say('待生效的工程变更', 'Engineering changes to put into effect')
     return {
-      todos: [{ module: say('生产制造', 'Manufacturing'), title, count, level: 'normal', link: '/mes/ecn' }],
+      todos: [
+        {
+          module: say('生产制造', 'Manufacturing'),
+          title,
+          count,
+          level: 'normal',
+          link: '/mes/ecn?status=APPROVED',
+        },
+      ],
     }
   },
 

@@ -183,8 +183,15 @@ function openResult(db: Database, id: number): StoredResult {
 function release(by: Actor, resultIds: number[], warehouseId?: number | null): string[] {
   const lines = [...new Set(resultIds)].map((id) => openResult(by.db, id))
   if (!lines[0]) throw new Refusal('请选择要下达的建议', 'Select the suggestions to release')
-  const sourceNo = by.db(runs).get(lines[0].runId).runNo
-  const supplies = lines.map((line) => ({ ...line, qty: line.suggestQty }))
+  const { runNo: sourceNo, planNos } = by.db(runs).get(lines[0].runId)
+  const open = by
+    .db(productionPlans)
+    .rows.filter((plan) => planNos?.includes(plan.planNo) && showPlan(by.db, plan).woQty < plan.qty)
+  const supplies = lines.map((line) => ({
+    ...line,
+    qty: line.suggestQty,
+    plan: open.find(({ materialId }) => materialId === line.materialId),
+  }))
   const numbers = orderSupplies(by, supplies, { source: 'MRP', sourceNo, warehouseId })
   lines.forEach((line, index) => Object.assign(line, { status: 'RELEASED', releaseNo: numbers[index] }))
   return [...new Set(numbers)]

@@ -8,12 +8,13 @@ import { defineModule } from '../../module.ts'
 import { round4, sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
-import { expectUnderWay, openQty, orders, type StoredOrder } from '../scm/orderBook.ts'
+import { expectUnderWay, isUnderWay, openQty, orders, type StoredOrder } from '../scm/orderBook.ts'
 import { orderTraced } from '../scm/orderTrace.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { materialNames } from '../wms/stockNames.ts'
 import { defaultBomOf } from './bomBook.ts'
 import { planningGroup } from './menuGroups.ts'
+import { usableQty } from './supply.ts'
 import { draftWorkOrder, workOrders } from './workOrderBook.ts'
 
 export interface StoredPlan extends Omit<
@@ -67,19 +68,24 @@ const draftPlan = (by: Actor, input: ProductionPlanPayload, sale?: StoredOrder):
     ...madeBy(by),
   })
 
-/** One plan for each product of the order that is made here and has none yet. */
-function planSale(by: Actor, sale: StoredOrder): number {
-  const { db } = by
-  expectUnderWay(sale)
+/** What is still to be shipped of products that are made here and have no plan yet. */
+function unplannedLines(db: Database, sale: StoredOrder) {
   const planned = db(productionPlans).rows.filter(
     ({ salesOrderId, status }) => salesOrderId === sale.id && status !== 'CLOSED',
   )
-  const open = sale.items.filter(
+  return sale.items.filter(
     (line) =>
       openQty(line) &&
       defaultBomOf(db, line.materialId) &&
       !planned.some(({ materialId }) => materialId === line.materialId),
   )
+}
+
+/** One plan for each of them. */
+function planSale(by: Actor, sale: StoredOrder): number {
+  const { db } = by
+  expectUnderWay(sale)
+  const open = unplannedLines(db, sale)
   const materialIds = new Set(open.map(({ materialId }) => materialId))
   if (!materialIds.size)
     throw new Refusal('该订单没有尚未计划的自制产品', 'The order has no in-house product left to plan')
@@ -154,6 +160,17 @@ export default defineModule({
         if (woQty)
           toWorkOrder(by, plan, { qty: woQty, planStart: day(8), planEnd: day(16), warehouseId: null })
       })
+    }
+  },
+
+  dashboard({ db, can, say }) {
+    if (!can('mes:plan:add')) return {}
+    const isShort = (sale: StoredOrder) =>
+      unplannedLines(db, sale).some((line) => openQty(line) > usableQty(db, line.materialId))
+    const count = db(orders.sales).rows.filter((sale) => isUnderWay(sale) && isShort(sale)).length
+    const title = say('缺货待计划的销售订单', 'Sales orders short of stock to plan')
+    return {
+      todos: [{ module: say('生产制造', 'Manufacturing'), title, count, level: 'normal', link: '/mes/plan' }],
     }
   },
 

@@ -167,7 +167,7 @@ export default defineModule({
           ? db(supplements).rows.filter(({ status }) => status === 'APPROVED').length
           : 0,
         level: 'warning',
-        link: '/mes/supplement',
+        link: '/mes/supplement?status=APPROVED',
       },
     ],
   }),

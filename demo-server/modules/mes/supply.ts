@@ -62,6 +62,8 @@ export interface Supply {
   requiredDate: string
   supplierId: number | null
   price?: number | null
+  /** The production plan that it carries out, when it is made here. */
+  plan?: { planNo: string; salesOrderId: number | null }
 }
 
 /** Drafts a work order for each made material and an order for each supplier; answers each supply's document. */
@@ -77,11 +79,12 @@ export function orderSupplies(
   const { db } = by
   const orderNos = new Map<number, string>()
 
-  function make({ materialId, qty, requiredDate }: Supply): string {
+  function make({ materialId, qty, requiredDate, plan }: Supply): string {
     const leadDays = leadDaysOf(db, materialId)
     const planStart = notBeforeToday(addDays(requiredDate, -leadDays))
     const planEnd = addDays(planStart, leadDays)
-    return draftWorkOrder(by, { materialId, qty, planStart, planEnd, warehouseId, source, sourceNo }).woNo
+    const origin = { source, sourceNo: plan?.planNo ?? sourceNo, salesOrderId: plan?.salesOrderId }
+    return draftWorkOrder(by, { materialId, qty, planStart, planEnd, warehouseId, ...origin }).woNo
   }
 
   function buy(partnerId: number): string {

@@ -9,6 +9,7 @@ import type {
   WorkOrderRow,
   WoSplitPayload,
 } from '../../../src/api/mes/wo.ts'
+import type { WorkOrderStatus } from '../../../src/enums.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
@@ -109,14 +110,17 @@ export default defineModule({
     const { rows } = db(workOrders)
     const running = rows.filter(isInProgress)
     const about = { module: say('生产制造', 'Manufacturing'), link: '/mes/wo' }
+    const waiting = (status: WorkOrderStatus, perm: string, title: string) => ({
+      ...about,
+      title,
+      count: can(perm) ? rows.filter((order) => order.status === status).length : 0,
+      level: 'normal' as const,
+      link: `/mes/wo?status=${status}`,
+    })
     return {
       todos: [
-        {
-          ...about,
-          title: say('待下达的工单', 'Work orders to release'),
-          count: can('mes:wo:release') ? rows.filter(({ status }) => status === 'DRAFT').length : 0,
-          level: 'normal',
-        },
+        waiting('DRAFT', 'mes:wo:release', say('待下达的工单', 'Work orders to release')),
+        waiting('RELEASED', 'mes:wo:issue', say('待领料开工的工单', 'Work orders to supply and start')),
         {
           ...about,
           title: say('已过计划完工日的工单', 'Work orders past their planned finish'),

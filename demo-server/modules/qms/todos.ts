@@ -1,3 +1,4 @@
+import { holds } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
 import { defineModule, type DashboardTodo } from '../../module.ts'
 import { capas, claims, inspections, ncrs } from './tables.ts'
@@ -16,6 +17,16 @@ export default defineModule({
         count,
         level,
         link: `/qms/${page}?status=${status}`,
+      })
+    }
+    const held = db(holds).rows.filter(({ status }) => status === 'PENDING')
+    if (held.length && can('mes:qc:add') && can('wms:hold:list')) {
+      todos.push({
+        module: say('质量', 'Quality'),
+        title: say('待检验的来料', 'Incoming goods to inspect'),
+        count: held.length,
+        level: 'normal',
+        link: '/wms/hold?status=PENDING',
       })
     }
     const overdue = db(capas).rows.filter(({ dueDate }) => dueDate < day())

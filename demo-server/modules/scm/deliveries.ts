@@ -114,20 +114,18 @@ export default defineModule({
   },
 
   dashboard({ db, can, say }) {
-    const waiting = (status: string, perm: string, title: string) => ({
+    const mayPick = can('scm:delivery:list') && can('scm:delivery:pick')
+    const waiting = (status: string, title: string) => ({
       module: say('采购与销售', 'Purchasing & Sales'),
       title,
-      count:
-        can('scm:delivery:list') && can(perm)
-          ? openNotices(db).filter((row) => row.status === status).length
-          : 0,
+      count: mayPick ? openNotices(db).filter((row) => row.status === status).length : 0,
       level: 'normal' as const,
-      link: '/scm/delivery',
+      link: `/scm/delivery?status=${status}`,
     })
     return {
       todos: [
-        waiting('PENDING', 'scm:delivery:pick', say('待拣货的发货通知', 'Delivery notices to pick')),
-        waiting('PICKED', 'scm:salesOut:add', say('待出库的发货通知', 'Delivery notices to ship')),
+        waiting('PENDING', say('待拣货的发货通知', 'Delivery notices to pick')),
+        waiting('PICKED', say('待出库的发货通知', 'Delivery notices to ship')),
       ],
     }
   },

@@ -34,11 +34,24 @@ export default defineModule({
         name: ['发货与物流', 'Fulfilment'],
         icon: 'TruckOutlined',
         pages: [
-          page(5501, 'delivery', ['发货通知', 'Delivery Notices'], 'SendOutlined', ['sales', 'warehouse'], {
-            'scm:delivery:add': ['新建与取消', 'Add and cancel'],
-            'scm:delivery:pick': ['拣货', 'Pick'],
-            'scm:delivery:pack': ['装箱', 'Pack'],
-          }),
+          {
+            ...page(
+              5501,
+              'delivery',
+              ['发货通知', 'Delivery Notices'],
+              'SendOutlined',
+              ['sales', 'warehouse'],
+              {
+                'scm:delivery:add': ['新建与取消', 'Add and cancel'],
+                'scm:delivery:pick': ['拣货', 'Pick'],
+                'scm:delivery:pack': ['装箱', 'Pack'],
+              },
+            ),
+            buttonRoles: {
+              'scm:delivery:pick': ['warehouse', 'gm'],
+              'scm:delivery:pack': ['warehouse', 'gm'],
+            },
+          },
           page(5502, 'wave', ['批量拣货', 'Pick Waves'], 'OrderedListOutlined', ['warehouse'], {
             'scm:wave:add': ['生成与取消', 'Create and cancel'],
             'scm:wave:pick': ['完成拣货', 'Complete picking'],

@@ -44,7 +44,7 @@ function salesOrder(story: Story, turn: number): OrderInput {
     source: db(customers).get(partnerId).channel === 'DEALER' && turn % 2 ? 'DEALER' : 'MANUAL',
     items: someOf(story, goods).map(({ id, serialEnabled }) => ({
       materialId: id,
-      qty: serialEnabled ? between(1, 4) * 10 : between(2, 8) * 60,
+      qty: serialEnabled ? between(1, 4) * 15 : between(2, 8) * 120,
       taxRate: isExport ? 0 : 13,
     })),
   }

@@ -191,12 +191,20 @@ export default defineModule({
         ? db(orders[kind]).rows.filter((o) => o.status === 'DRAFT').length
         : 0,
       level: 'normal' as const,
-      link: `/scm/${kind}`,
+      link: `/scm/${kind}?status=DRAFT`,
     })
+    const toReceive = {
+      module: say('采购与销售', 'Purchasing & Sales'),
+      title: say('待收货的采购订单', 'Purchase orders to receive'),
+      count: can('scm:purchaseIn:add') ? db(orders.purchase).rows.filter(isUnderWay).length : 0,
+      level: 'normal' as const,
+      link: can('scm:purchase:list') ? '/scm/purchase?receivable=1' : '/scm/purchase-in',
+    }
     return {
       todos: [
         drafts('purchase', say('待审核的采购订单', 'Purchase orders to review')),
         drafts('sales', say('待审核的销售订单', 'Sales orders to review')),
+        toReceive,
       ],
     }
   },

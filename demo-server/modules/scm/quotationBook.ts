@@ -91,9 +91,13 @@ export function orderQuotation(
   if (validTo && validTo < day()) throw new Refusal('报价已过有效期', 'The quotation has expired')
   const terms = { partnerId, wholeDiscount, remark, items }
   const order = placeOrder(by, 'sales', { ...terms, ...delivery, source: 'QUOTATION', promotions: 'none' })
+  noteOrder(by, quotation, order)
+  return order
+}
+
+export function noteOrder(by: Actor, quotation: StoredQuotation, order: StoredOrder): void {
   Object.assign(quotation, { status: 'ORDERED', orderId: order.id, orderNo: order.orderNo })
   announce(by, quotationOrdered, { quotation, order })
-  return order
 }
 
 export function loseQuotation(quotation: StoredQuotation, reason?: string): void {

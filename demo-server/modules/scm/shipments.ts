@@ -180,7 +180,7 @@ export default defineModule({
           ? db(shipments).rows.filter((row) => row.status === 'EXCEPTION').length
           : 0,
         level: 'danger',
-        link: '/scm/shipment',
+        link: '/scm/shipment?status=EXCEPTION',
       },
     ],
   }),

@@ -37,10 +37,18 @@ function confirmed(...[by, ...rest]: Parameters<typeof draft>) {
 
 const product = (by: Actor, turn: number, qty: number) => outgoing(by, materialOf(by, 'FINISHED', turn), qty)
 const parts = (by: Actor, turn: number) => outgoing(by, materialOf(by, 'RAW', turn), 20)
+/** Development tries out a few pieces of everything in turn. */
+function trialParts(by: Actor, turn: number): StockLine[] {
+  const all = ['RAW', 'PACKING'].flatMap((category) => plentiful(by.db, category))
+  return all.slice(turn * TRIED, (turn + 1) * TRIED).flatMap(({ id }) => outgoing(by, id, 5))
+}
+
 const returned = (by: Actor, turn: number) => [incoming(by.db, materialOf(by, 'FINISHED', turn), 1)]
 
 const SAMPLE = { bizType: 'OTHER', ioCategory: 'SAMPLE', remark: '客户试用样机' }
 const SAMPLE_RETURN = { bizType: 'OTHER', ioCategory: 'SAMPLE_RETURN', remark: '试用样机退回' }
+const TRIAL = { bizType: 'OTHER', ioCategory: 'RD', remark: '新品试制领料' }
+const TRIED = 24
 const TO_LINE = { toWarehouseId: warehouseIds.workshop, remark: '线边仓补料' }
 
 function set(by: Actor, kind: AssemblyKind, turn: number) {
@@ -73,6 +81,8 @@ export default defineModule({
       const doc = confirmed(by, 'transfer', parts(by, turn), { ...TO_LINE, inTransit })
       if (inTransit) after(1, 'make', 'warehouse', (next) => receiveTransfer(next, doc))
     })
+    for (let turn = 0; turn < 8; turn += 1)
+      on(turn * 10 - 82, 'make', 'warehouse', (by) => confirmed(by, 'out', trialParts(by, turn), TRIAL))
     on(-40, 'make', 'warehouse', (by) => confirmAssembly(by, set(by, 'ASSEMBLE', 0)))
     on(-18, 'make', 'warehouse', (by) => confirmAssembly(by, set(by, 'DISASSEMBLE', 0)))
     on(-6, 'sell', 'warehouse', (by) => reverseStockDoc(by, confirmed(by, 'out', product(by, 3, 1), SAMPLE)))

@@ -41,7 +41,7 @@ interface Submission {
   userId: number
   /** The status in approval where it has a name of its own. */
   status?: string
-  /** What approvers read besides the variables of the process. */
+  /** What approvers read besides the variables of the process, or in place of the one with the same field. */
   details?: BusinessField[]
   /** Moves the document on, as whoever had the last word. Refusing here refuses the last approval, too. */
   ended: (end: ApprovalEnd, by: Actor) => void
@@ -64,9 +64,11 @@ export function startApproval(db: Database, submission: Submission): boolean {
   if (!process?.document) throw new Error(`No module declares the process ${kind}`)
   if (process.status !== 1 || !process.published) return false
   const { document, variables, perm } = process.document
+  const own = (field: string) => details.find((each) => each.field === field)
   const business = variables.map(({ field, label, type, dictType }) => {
-    return { field, label, type, dictType, value: (record as Fields)[field] }
+    return own(field) ?? { field, label, type, dictType, value: (record as Fields)[field] }
   })
+  const others = details.filter((each) => !business.includes(each))
   // The flow chart names what conditions ask for by the fields of the form.
   const form = variables.map(({ field, label, type }) => ({
     field,
@@ -80,7 +82,7 @@ export function startApproval(db: Database, submission: Submission): boolean {
     // A request that needs nobody ends at once, so the document is in approval before it begins.
     Object.assign(record, { status })
     const name = `${document} ${documentNo}`
-    const submitted = { name, documentNo, startUserId: userId, business: [...business, ...details] }
+    const submitted = { name, documentNo, startUserId: userId, business: [...business, ...others] }
     const { id } = beginInstance(db, { ...run(process), ...submitted, form, perm, ended }, time)
     Object.assign(record, { flowInstanceId: id })
     return true

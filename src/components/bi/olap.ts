@@ -91,12 +91,17 @@ export function pickDrillDim(cube: OlapCube, from: string): string | undefined {
 }
 
 /** The same for 1 and "1", another for a blank value and the text "null". */
-export const valueKey = (value: DimValue | undefined): string => (value == null ? '' : `=${value}`)
+export const valueKey = (value: DimValue | undefined) => (value == null ? null : String(value))
 
 export function cellFinder({ cells }: PivotResult) {
-  const keyOf = (row: PivotEntry, column: PivotEntry) => `${valueKey(row.r)}\n${valueKey(column.c)}`
-  const byPlace = new Map((cells ?? []).map((cell) => [keyOf(cell, cell), cell]))
-  return (row: PivotEntry, column: PivotEntry) => byPlace.get(keyOf(row, column))
+  const byRow = new Map<string | null, Map<string | null, PivotEntry>>()
+  for (const cell of cells ?? []) {
+    const rowKey = valueKey(cell.r)
+    let row = byRow.get(rowKey)
+    if (!row) byRow.set(rowKey, (row = new Map()))
+    row.set(valueKey(cell.c), cell)
+  }
+  return (row: PivotEntry, column: PivotEntry) => byRow.get(valueKey(row.r))?.get(valueKey(column.c))
 }
 
 export function buildPivotChart(
@@ -122,7 +127,7 @@ export function buildPivotChart(
   }
 
   const draw = (name: string, data: (number | null)[]) =>
-    type === 'line' ? line(name, data) : bars(name, data, { barMaxWidth: 36, large: true })
+    type === 'line' ? line(name, data) : bars(name, data, { barMaxWidth: 36 })
   let series = [draw(measure.label, rows.map(valueOf))]
   if (query.col && result.colTotals?.length) {
     const columnLabel = makeDimLabel(cube, query.col, result.labels?.cols)

@@ -1,5 +1,6 @@
 import { BarChart, FunnelChart, GaugeChart, LineChart, PieChart } from 'echarts/charts'
 import {
+  DataZoomSliderComponent,
   GridComponent,
   LegendComponent,
   MarkLineComponent,
@@ -10,6 +11,7 @@ import { init, use } from 'echarts/core'
 import { CanvasRenderer } from 'echarts/renderers'
 
 use([BarChart, FunnelChart, GaugeChart, LineChart, PieChart])
-use([GridComponent, LegendComponent, MarkLineComponent, TitleComponent, TooltipComponent, CanvasRenderer])
+use([DataZoomSliderComponent, GridComponent, LegendComponent, MarkLineComponent])
+use([TitleComponent, TooltipComponent, CanvasRenderer])
 
 export { init }

@@ -1,6 +1,7 @@
 import { shallowRef, type Ref } from 'vue'
 import { getCurrencyRate, listCurrencies, type CurrencyRecord } from '@/api/fin/currency'
 import { cache } from '@/utils/cache'
+import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { formatMoney } from '@/utils/number'
 
 export const BASE_CURRENCY = 'CNY'
@@ -22,14 +23,17 @@ let shown = 0
 /** The list that all pages share, at once; it fills when the answer arrives. */
 export function useCurrencies(force = false): Readonly<Ref<CurrencyRecord[]>> {
   const request = ++asked
+  const noteFailure = () => noteFailedLoad(currencies, async () => void useCurrencies())
+  forgetFailedLoad(currencies)
   // A forced answer also replaces the cached one, or the next page would bring the old list back.
   cache('fin-currencies', listCurrencies, force ? 0 : 60_000).then(
     (list) => {
       if (request < shown) return
+      if (!list) return noteFailure()
       shown = request
-      currencies.value = list ?? []
+      currencies.value = list
     },
-    () => undefined, // the user has been told; the list stays as it was
+    noteFailure, // the user has been told; the list stays as it was
   )
   return currencies
 }

@@ -1,5 +1,6 @@
 import { ref, type Ref } from 'vue'
 import { listProjectOptions } from '@/api/pm/project'
+import { useLoader } from '@/composables/useLoader'
 import { ProjectStatus } from '@/enums'
 import { readStorage, removeStorage, writeStorage } from '@/utils/storage'
 
@@ -16,13 +17,12 @@ export interface ChosenProject {
 export function useChosenProject(): ChosenProject {
   const projectId = ref(Number(readStorage(KEY, null)) || null)
 
-  async function chooseDefault() {
-    // The failure has been shown, and the picker is still there.
-    const options = (await listProjectOptions().catch(() => null)) ?? []
-    projectId.value ??=
-      (options.find(({ status }) => status === ProjectStatus.ACTIVE) ?? options[0])?.id ?? null
-  }
-  if (!projectId.value) void chooseDefault()
+  useLoader(() => listProjectOptions(), !projectId.value && {}, {
+    onLoaded(options) {
+      const first = options.find(({ status }) => status === ProjectStatus.ACTIVE) ?? options[0]
+      projectId.value ??= first?.id ?? null
+    },
+  })
 
   return {
     projectId,

@@ -2,6 +2,7 @@ import { computed, readonly, shallowRef, type ComputedRef, type Ref } from 'vue'
 import { listPriceLevels, type PriceLevel } from '@/api/scm/pricing'
 import { PRICE_LEVEL_FIELDS, type PriceLevelField } from '@/api/wms/material'
 import { STATUS_ENABLED } from '@/utils/constants'
+import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 
 export { PRICE_LEVEL_FIELDS }
 
@@ -35,18 +36,21 @@ export function usePriceLevels(): PriceLevels {
 }
 
 export function loadPriceLevels(): Promise<readonly NamedPriceLevel[]> {
-  const load = listPriceLevels().then(
-    (list) => {
+  forgetFailedLoad(loadPriceLevels)
+  const load = listPriceLevels()
+    .then((list) => {
       const named = list.map((level) => ({ ...level, field: PRICE_LEVEL_FIELDS[level.level]! }))
       // A slow answer from before a change must not bring the old names back.
       if (loading === load) levels.value = named
       return named
-    },
-    (error: unknown) => {
-      if (loading === load) loading = undefined
+    })
+    .catch((error: unknown) => {
+      if (loading === load) {
+        loading = undefined
+        noteFailedLoad(loadPriceLevels, loadPriceLevels)
+      }
       throw error
-    },
-  )
+    })
   loading = load
   return load
 }

@@ -77,7 +77,7 @@ export default {
     prepared: '制单',
     confirmed: '确认',
     received: '收货',
-    handler: '经办',
+    handler: '经手人',
     confirm: '确认',
     approvingTip: '单据审批中，可在「审批中心 → 我的申请」查看审批进度，审批通过后更新库存',
     confirmAction: { in: '确认入库', out: '确认出库', transfer: '确认调拨' },

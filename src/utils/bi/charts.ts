@@ -50,11 +50,25 @@ function frame(series: Series[], { format = compactMoney, tick = formatCompactNu
   }
 }
 
+/** More bars or points would lie closer than people can tell them apart, and take seconds to draw. */
+const MOST_MARKS = 600
+
+/** Begins with the first categories; a slider below leads to the others. */
+function narrowed({ grid }: ChartOption, categories: number, series: number): ChartOption | undefined {
+  if (categories * series <= MOST_MARKS) return undefined
+  const endValue = Math.max(1, Math.floor(MOST_MARKS / series)) - 1
+  return {
+    grid: { ...grid, bottom: 40 },
+    dataZoom: { type: 'slider', startValue: 0, endValue, bottom: 8, height: 20, brushSelect: false },
+  }
+}
+
 /** Bars and lines over a row of categories, such as months. */
 export function axisChart(categories: string[], series: Series[], looks: Looks = {}): ChartOption {
   const { option, values } = frame(series, looks)
   return {
     ...option,
+    ...narrowed(option, categories.length, series.length),
     xAxis: { type: 'category', data: categories, axisLabel: { hideOverlap: true } },
     yAxis: values,
   }

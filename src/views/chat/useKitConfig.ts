@@ -42,6 +42,7 @@ export function useKitConfig(chat: PageChat, page: PageActions): UIKitConfig {
     ...messageBuilders,
     ...(appShell && { mediaCapture: { voice: (hear) => createAndroidVoiceRecorder(hear, voicePort) } }),
     referenceForwarder: createCloudForwarder(chat.isCurrent),
+    draftPersistence: chat.drafts,
 
     avatarBuilder({ userId }) {
       const person = employee(userId)

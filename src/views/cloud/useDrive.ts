@@ -8,7 +8,7 @@ import {
   type CloudFileQuery,
   type CloudPlace,
 } from '@/api/cloud/drive'
-import { useLoader } from '@/composables/useLoader'
+import { loadAll, useLoader } from '@/composables/useLoader'
 import { useUserStore } from '@/stores/user'
 import { cloudRecords, cloudSource, cloudTotal, hasCloudPermission } from '@/utils/cloud/cloudFiles'
 
@@ -130,12 +130,13 @@ export function useDrive() {
 }
 
 async function loadNavigation() {
-  const [navigation, capabilities] = await Promise.all([getCloudNavigation(), getCloudCapabilities()])
-  return { ...navigation, documentTypes: capabilities?.documentTypes ?? [] }
+  const [navigation, capabilities] = await loadAll([getCloudNavigation(), getCloudCapabilities()])
+  return { ...navigation, documentTypes: capabilities.documentTypes ?? [] }
 }
 
 async function loadFiles(query: CloudFileQuery) {
   const page = query.category === 'company' && !query.spaceId ? undefined : await listCloudFiles(query)
+  if (page === null) return null
   const rows = cloudRecords(page).map((entry) => shallowReactive(entry))
   return { rows, total: cloudTotal(page), breadcrumbs: page?.breadcrumbs, currentFolder: page?.currentFolder }
 }

@@ -11,7 +11,6 @@ export function useCard<Row>(
   { keepsRowsOnFailure = false } = {},
 ) {
   const { data, loading, failed, reload } = useLoader(request, undefined, {
-    ifNull: [] as Row[],
     onLoaded: (rows) => lastRows.set(name, rows),
     onFailed: () => keepsRowsOnFailure || lastRows.delete(name),
   })

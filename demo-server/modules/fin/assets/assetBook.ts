@@ -167,6 +167,12 @@ export function disposeAsset(by: Actor, asset: StoredAsset, input: AssetDisposal
   asset.disposal = { date: input.date, voucherId }
 }
 
+export const chargesDue = (db: Database, period: number): { asset: StoredAsset; amount: number }[] =>
+  db(assets).rows.flatMap((asset) => {
+    const amount = amountDue(db, asset, period)
+    return amount > 0 ? { asset, amount } : []
+  })
+
 /** Charges the assets that the month has not charged yet, and answers their number. */
 export function runDepreciation(by: Actor, period: number): number {
   const { db } = by
@@ -174,10 +180,7 @@ export function runDepreciation(by: Actor, period: number): number {
     throw new Refusal('该期间尚未开始', 'The period has not begun')
   }
   checkPeriodOpen(db, firstDayOf(period))
-  const due = db(assets).rows.flatMap((asset) => {
-    const amount = amountDue(db, asset, period)
-    return amount > 0 ? { asset, amount } : []
-  })
+  const due = chargesDue(db, period)
   if (!due.length) return 0
   const shares = new Map<string, { asset: StoredAsset; amount: number }>()
   for (const { asset, amount } of due) {

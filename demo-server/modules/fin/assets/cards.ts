@@ -12,11 +12,13 @@ import { voucherOf } from '../../../books/vouchers.ts'
 import { defineModule } from '../../../module.ts'
 import { toPage } from '../../../resource.ts'
 import type { Database } from '../../../state.ts'
+import { check, monthChecked } from '../monthEnd.ts'
 import { deptName } from '../names.ts'
 import {
   addAsset,
   assetMoves,
   assets,
+  chargesDue,
   chargesOf,
   disposeAsset,
   editAsset,
@@ -50,6 +52,13 @@ export default defineModule({
     },
   }),
   history: assetHistory,
+  listeners: [
+    monthChecked.listen(({ db }, { period, checks }) => {
+      const { length } = chargesDue(db, period)
+      const finding = [`${length} 项资产尚未计提折旧`, `Assets without depreciation: ${length}`] as const
+      checks.push(check('WARN', ['计提折旧', 'Depreciation'], length > 0 && [...finding]))
+    }),
+  ],
 
   routes({ db, get, post, put, del, resource }) {
     resource<StoredAsset, FixedAsset>('/fin/asset', assets, {

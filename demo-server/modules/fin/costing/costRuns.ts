@@ -6,10 +6,10 @@ import type {
 } from '../../../../src/api/fin/cost.ts'
 import type { CostRunKind } from '../../../../src/enums.ts'
 import { madeBy, type Actor, type Made } from '../../../access.ts'
-import { NotFound, Refusal } from '../../../answers.ts'
-import { makeCostVoucher } from '../../../books/costs.ts'
+import { NotFound, Refusal, type Text } from '../../../answers.ts'
+import { costsToBook, makeCostVoucher, overheadOf } from '../../../books/costs.ts'
 import { checkPeriodOpen } from '../../../books/periods.ts'
-import { balanceOf, detachVoucher, voucherOf, type Vouchered } from '../../../books/vouchers.ts'
+import { detachVoucher, voucherOf, type Vouchered } from '../../../books/vouchers.ts'
 import { firstDayOf, isDate, period as thisPeriod } from '../../../clock.ts'
 import { booksBegin } from '../../../history.ts'
 import { defineModule, type Call } from '../../../module.ts'
@@ -18,7 +18,7 @@ import { toPage } from '../../../resource.ts'
 import { defineTable, type Database, type Row } from '../../../state.ts'
 import { workOrders } from '../../mes/workOrderBook.ts'
 import { materials, matches } from '../../wms/catalogue.ts'
-import { lastDayOf } from '../monthEnd.ts'
+import { check, lastDayOf, monthChecked } from '../monthEnd.ts'
 import { costingMenu } from './menu.ts'
 import { cutoffNow, materialCosts, workOrderCosts, type Cutoff } from './periodCosts.ts'
 import { versionFor } from './standardBook.ts'
@@ -43,6 +43,18 @@ export default defineModule({
     perms: reading.perm,
     buttons: { [running.perm]: ['核算和撤销', 'Run and undo'] },
   }),
+
+  listeners: [
+    monthChecked.listen(({ db }, { period, checks }) => {
+      const finding: Text | false = db(costRuns).find(period)
+        ? costsToBook(db, period).length > 0 && [
+            '核算后又有成本发生，请重新核算',
+            'Costs have come in since; run it again',
+          ]
+        : ['本期尚未核算成本', 'The period has not been costed']
+      checks.push(check('WARN', ['成本核算', 'Period costs'], finding))
+    }),
+  ],
 
   history({ db, on, monthly }) {
     const thisMonth = thisPeriod()
@@ -134,7 +146,6 @@ function run(by: Actor, period: number): StoredRun {
 function show(db: Database, stored: StoredRun): CostRun {
   const { period, kind, createByName, createTime } = stored
   const orders = workOrderCosts(db, stored)
-  const overhead = balanceOf(db, '5101', period) - balanceOf(db, '5101', period - 1)
   return {
     period,
     kind,
@@ -144,7 +155,7 @@ function show(db: Database, stored: StoredRun): CostRun {
     finishedCost: sumOf(orders, ({ finishedAmount }) => finishedAmount),
     salesCost: sumOf(materialCosts(db, stored), ({ salesAmount }) => salesAmount),
     wipCost: sumOf(orders, ({ wipClose }) => wipClose),
-    overheadVariance: round2(overhead - sumOf(orders, ({ overheadCost }) => overheadCost)),
+    overheadVariance: round2(overheadOf(db, period) - sumOf(orders, ({ overheadCost }) => overheadCost)),
   }
 }
 

@@ -4,7 +4,14 @@ import { changesValue, movements, type Movement } from '../../../books/stockTabl
 import { periodOf } from '../../../clock.ts'
 import { round2, round4, sumOf } from '../../../money.ts'
 import type { Database } from '../../../state.ts'
-import { totalCost, woDocs, woReports, workOrders, type StoredWorkOrder } from '../../mes/workOrderBook.ts'
+import {
+  totalCost,
+  woDocs,
+  woReports,
+  workOrders,
+  type CostElements,
+  type StoredWorkOrder,
+} from '../../mes/workOrderBook.ts'
 import { materials } from '../../wms/catalogue.ts'
 import { materialNames } from '../names.ts'
 
@@ -97,8 +104,15 @@ export function activityOf(
     overheadCost: sumOf(reports, ({ overheadCost }) => overheadCost),
   }
   const finishedAmount = sumOf(receipts, totalCost)
+  const rest = (element: keyof CostElements) =>
+    round2(charged[element] - sumOf(receipts, (doc) => doc[element]))
   return {
     ...charged,
+    held: {
+      materialCost: rest('materialCost'),
+      laborCost: rest('laborCost'),
+      overheadCost: rest('overheadCost'),
+    },
     count: docs.length + reports.length,
     hours: sumOf(reports, ({ hours }) => hours),
     finishedQty: sumOf(receipts, ({ kind, totalQty }) => (kind === 'FINISH' ? totalQty : 0)),
@@ -107,13 +121,28 @@ export function activityOf(
   }
 }
 
+const isOverBy = (db: Database, order: StoredWorkOrder, period: number) =>
+  hasEnded(order) && !activityOf(db, order, (month) => month > period).count
+
+/** What the orders that are under way at a month's end have taken and not delivered. */
+export function workInProgress(db: Database, period: number): CostElements {
+  const held = db(workOrders)
+    .rows.filter((order) => !isOverBy(db, order, period))
+    .map((order) => activityOf(db, order, (month) => month <= period).held)
+  return {
+    materialCost: sumOf(held, ({ materialCost }) => materialCost),
+    laborCost: sumOf(held, ({ laborCost }) => laborCost),
+    overheadCost: sumOf(held, ({ overheadCost }) => overheadCost),
+  }
+}
+
 /** What an ended order has not delivered is lost in the month of its last document. */
 export function workOrderCosts(db: Database, cutoff: Cutoff): CostWorkOrderRow[] {
   const { period } = cutoff
   return db(workOrders).rows.flatMap((order) => {
-    const { count, left, ...own } = activityOf(db, order, (month) => month === period, cutoff)
+    const { count, left, held: _held, ...own } = activityOf(db, order, (month) => month === period, cutoff)
     const wipOpen = activityOf(db, order, (month) => month < period, cutoff).left
-    const isOver = hasEnded(order) && !activityOf(db, order, (month) => month > period).count
+    const isOver = isOverBy(db, order, period)
     if (!count && (isOver || !wipOpen)) return []
     const rest = round2(wipOpen + left)
     return {

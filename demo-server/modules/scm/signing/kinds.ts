@@ -1,9 +1,10 @@
 // What purchase and sales contracts differ in when they are signed.
 import type { ContractKind } from '../../../../src/api/scm/contractSigning.ts'
 import type { ContractTemplateKind } from '../../../../src/api/scm/contractTemplate.ts'
-import { depts, type Made } from '../../../access.ts'
+import type { Made } from '../../../access.ts'
 import { round2 } from '../../../money.ts'
 import type { Database } from '../../../state.ts'
+import { PLATFORM_TENANT, tenants } from '../../../tenants.ts'
 import { salesContracts, showSalesContract, showSalesContractLines } from '../../crm/contractBook.ts'
 import { purchaseContracts, showContract, showContractLines } from '../contracts.ts'
 import type { Paper, Signature } from './pdf.ts'
@@ -85,7 +86,7 @@ export function paperOf(
     startDate: shown.startDate ?? shown.signDate,
     endDate: shown.endDate || '长期',
     sourceOrderNo: shown.sourceOrderNo ?? '—',
-    companyName: shown.companyName || db(depts).rows[0]!.name,
+    companyName: shown.companyName || db(tenants).get(PLATFORM_TENANT).name,
     partnerName: shown.partnerName,
     companySigner: company?.name ?? '',
     companySignedTime: company?.time ?? '',

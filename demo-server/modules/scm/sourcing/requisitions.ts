@@ -227,7 +227,7 @@ export default defineModule({
           ? db(requisitions).rows.filter(({ status }) => status === 'APPROVED').length
           : 0,
         level: 'normal',
-        link: '/scm/requisition',
+        link: '/scm/requisition?status=APPROVED',
       },
     ],
   }),

@@ -23,7 +23,7 @@ export function useOpenBills(
 ): OpenBills {
   const loader = useLoader(
     async ({ kind, partnerId }: { kind: BillKind; partnerId: number }) =>
-      ((await listUnsettledBills(kind, partnerId)) ?? [])
+      (await listUnsettledBills(kind, partnerId))
         .filter(keep)
         .map((bill) => shallowReactive<OpenBill>({ ...bill, settle: null, discount: null })),
     () => {

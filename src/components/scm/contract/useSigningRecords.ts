@@ -13,7 +13,6 @@ export function useSigningRecords(
   const records = shallowRef<SigningRecord[]>([])
   const isAwaited = () => contract().status === 'PARTY_SIGN'
   const { reload } = useLoader(({ kind, id }) => listSigningRecords(kind, id), contract, {
-    ifNull: [],
     onLoaded(list) {
       records.value = list
       if (isAwaited() && list[0]?.status === 'SIGNED') onSigned()

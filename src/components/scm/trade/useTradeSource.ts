@@ -73,7 +73,8 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
     order.value = loaded
     label.value = doc ? documentLabel(doc) : orderLabel(loaded)
     Object.assign(form.value, values, {
-      warehouseId: form.value.warehouseId ?? values.warehouseId,
+      // An order without a warehouse leaves the field as it is: null would count as cleared by the user.
+      warehouseId: form.value.warehouseId ?? values.warehouseId ?? undefined,
       replenish: form.value.replenish && loaded.source !== OrderSource.DIRECT,
     })
   }

@@ -4,7 +4,13 @@ import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'
 import { findDictItem } from '@/composables/useDict'
 import { translate } from '@/utils/i18n'
-import { formatLocation, formatQty, STOCK_DOC_KINDS, type StockDocKind } from '@/utils/wms/helpers'
+import {
+  formatLocation,
+  formatQty,
+  splitSerials,
+  STOCK_DOC_KINDS,
+  type StockDocKind,
+} from '@/utils/wms/helpers'
 
 type DictItems = Parameters<typeof findDictItem>[0]
 
@@ -56,7 +62,10 @@ export function printStockDoc(
           align: 'right',
           value: ({ qty }) => formatQty(qty),
         },
-        { title: translate('wms.common.serialNo'), key: 'serialNos' },
+        {
+          title: translate('wms.common.serialNo'),
+          value: ({ serialNos }) => splitSerials(serialNos).join(', '),
+        },
       ],
       rows: doc.items,
       totals: { qty: formatQty(doc.totalQty) },

@@ -35,7 +35,6 @@ export function useConversation(afterAnswer: () => unknown): Conversation {
   const running = shallowRef<AbortController>()
 
   const history = useLoader(listAiConversationMessages, storedId, {
-    ifNull: [],
     onLoaded: (messages) => (turns.value = foldChatHistory(messages)),
   })
   const isReady = computed(() => !history.loading.value && !history.failed.value)

@@ -1,4 +1,5 @@
 import type { ImWebClient } from 'ostrel'
+import type { UIKitConfig } from 'ostrel/kit'
 import { watch, type Ref } from 'vue'
 import { getToken } from '@/api/client'
 import { useBusinessChatStore } from '@/stores/businessChat'
@@ -10,10 +11,19 @@ export interface PageChat extends DirectoryOverlay {
   /** The signed-in user's id at the chat service. */
   userId: string
   isCurrent: () => boolean
+  drafts: Drafts
 }
+
+type Drafts = NonNullable<UIKitConfig['draftPersistence']>
 
 /** The kit keeps uploads with the client object, so every visit of the page must get the same one. */
 const known = new WeakMap<ImWebClient, PageChat>()
+
+/**
+ * What somebody has begun to write waits while another page or another tab has the chat. It is never stored: signing
+ * out loads the document anew.
+ */
+const draftsByUser = new Map<string, Drafts>()
 
 /** The session's client as the kit is to see it; nothing while there is none. */
 export function pageChatOf(session: Readonly<Ref<ImWebClient | null>>): PageChat | undefined {
@@ -40,5 +50,17 @@ function wrap(client: ImWebClient, session: Readonly<Ref<ImWebClient | null>>): 
       subscribe: (changed) => watch(() => store.recentDirect, changed),
     },
   })
-  return { ...overlay, userId, isCurrent }
+  if (!draftsByUser.has(userId)) draftsByUser.set(userId, createDrafts())
+  return { ...overlay, userId, isCurrent, drafts: draftsByUser.get(userId)! }
+}
+
+function createDrafts(): Drafts {
+  const drafts = new Map<string, Parameters<Drafts['save']>[1]>()
+  return {
+    load: (conversationId) => drafts.get(conversationId),
+    save: (conversationId, draft) => void drafts.set(conversationId, draft),
+    remove: (conversationId) => void drafts.delete(conversationId),
+    // The kit asks for it when the session has expired, but the next one is the same user's.
+    clear: () => undefined,
+  }
 }

@@ -24,13 +24,7 @@ export type InvoiceBills = ReturnType<typeof useInvoiceBills>
 
 /** A partner's bills that are open for invoicing, and the user's choice among them. */
 export function useInvoiceBills(source: () => BillSource | null) {
-  const loader = useLoader(
-    ({ kind, partnerId }: BillSource) => listInvoiceOpenBills(kind, partnerId),
-    source,
-    {
-      ifNull: [] as Bill[],
-    },
-  )
+  const loader = useLoader(({ kind, partnerId }: BillSource) => listInvoiceOpenBills(kind, partnerId), source)
   const bills = computed(() =>
     (loader.data.value ?? []).map((bill) =>
       shallowReactive<InvoiceBill>({ ...bill, apply: billUninvoiced(bill) }),

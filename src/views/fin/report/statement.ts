@@ -8,6 +8,7 @@ import {
   type ReportLine,
   type ReportMetric,
 } from '@/api/fin/report'
+import { loadAll } from '@/composables/useLoader'
 import { formatPeriod, type Period } from '@/utils/fin/period'
 import { translate } from '@/utils/i18n'
 import { formatAmount } from '@/utils/scm/lines'
@@ -51,7 +52,7 @@ export async function loadStatement(query: StatementQuery): Promise<Statement> {
     const columns = [translate('common.field.amount')]
     return { ...query, ...rest, left: numberCashLines(lines), columns, formNo: text('cashFormNo') }
   }
-  const [{ rows, ...rest }, trend] = await Promise.all([
+  const [{ rows, ...rest }, trend] = await loadAll([
     (kind === 'balance' ? getBalanceSheet : getIncomeStatement)(period),
     kind === 'income' ? getIncomeTrend(period) : undefined,
   ])

@@ -15,7 +15,6 @@ export function usePayroll() {
     async (of: number) => (await listPayrolls({ year: of, current: 1, size: 12 })).records,
     year,
     {
-      ifNull: [],
       onLoaded(records) {
         if (!records.some(({ id }) => id === selectedId.value)) selectedId.value = records[0]?.id
       },

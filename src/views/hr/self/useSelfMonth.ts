@@ -1,7 +1,7 @@
 import { useIntervalFn } from '@vueuse/core'
 import { computed, onActivated, onDeactivated, ref, watch } from 'vue'
 import { getSelfCalendar, getSelfSummary } from '@/api/hr/self'
-import { useLoader } from '@/composables/useLoader'
+import { loadAll, useLoader } from '@/composables/useLoader'
 import { zonedDate } from '@/utils/date'
 import { periodToMonth, toPeriod } from '@/utils/fin/period'
 import { todayText } from '@/utils/hr/attendance'
@@ -31,6 +31,6 @@ export function useSelfMonth(isEmployee: () => boolean) {
 }
 
 async function loadMonth(period: number) {
-  const [days, summary] = await Promise.all([getSelfCalendar(period), getSelfSummary(period)])
+  const [days, summary] = await loadAll([getSelfCalendar(period), getSelfSummary(period)])
   return { days, summary }
 }

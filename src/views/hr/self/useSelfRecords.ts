@@ -8,7 +8,7 @@ import {
   listSelfTrainings,
   type SelfProfile,
 } from '@/api/hr/self'
-import { useLoader } from '@/composables/useLoader'
+import { loadAll, useLoader } from '@/composables/useLoader'
 import { roundTo, toNumber } from '@/utils/number'
 
 /** The user's profile and lists. Each loads and fails on its own. */
@@ -23,7 +23,7 @@ export function useSelfRecords() {
     Math.max(0, roundTo(toNumber(profile.value?.annualDays) - toNumber(profile.value?.annualUsedDays), 1)),
   )
   const ownList = <Row>(list: () => Promise<Row[]>) =>
-    useLoader(list, undefined, { when: () => isEmployee.value, ifNull: [] as Row[] })
+    useLoader(list, undefined, { when: () => isEmployee.value })
 
   return {
     profile,
@@ -38,7 +38,7 @@ export function useSelfRecords() {
 }
 
 async function loadAppraisals({ withOwn }: { withOwn: boolean }) {
-  const [reviews, own] = await Promise.all([
+  const [reviews, own] = await loadAll([
     listSelfReviews({ current: 1, size: 100 }),
     withOwn ? listSelfAppraisals({ current: 1, size: 50 }) : undefined,
   ])

@@ -19,7 +19,7 @@ export const isRunning = ({ status }: Training) =>
 export function useTrainees(trainingId: number) {
   const lines = ref<TraineeLine[]>([])
   const saved = reactive(new Map<number, string>())
-  const loader = useLoader(listTrainingRecords, trainingId, { ifNull: [], onLoaded: merge })
+  const loader = useLoader(listTrainingRecords, trainingId, { onLoaded: merge })
   const isChanged = (line: TraineeLine) => saved.get(line.id) !== JSON.stringify(resultOf(line))
 
   function merge(records: TrainingRecord[]) {

@@ -29,7 +29,7 @@ export function useKitList<Row extends object, Line>(
   )
   return async (id) => {
     const ofThisLoad = known
-    if (!ofThisLoad.has(id)) ofThisLoad.set(id, (await fetchLines(id)) ?? [])
+    if (!ofThisLoad.has(id)) ofThisLoad.set(id, await fetchLines(id))
     return ofThisLoad.get(id)!
   }
 }

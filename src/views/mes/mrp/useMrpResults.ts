@@ -79,7 +79,7 @@ export function useMrpResults(runId: () => number | undefined) {
   async function readLines(id: number): Promise<MrpResult[]> {
     await editsSaved()
     const editsBefore = editCount
-    const lines = (await listMrpResults(id)) ?? []
+    const lines = await listMrpResults(id)
     return editCount === editsBefore ? lines.map((line) => shallowReactive(line)) : readLines(id)
   }
 

@@ -10,7 +10,7 @@ import {
 } from '@/api/scm/contractTemplate'
 import { useAction } from '@/composables/useAction'
 import { useDirtyGuard } from '@/composables/useDirtyGuard'
-import { useLoader } from '@/composables/useLoader'
+import { loadAll, useLoader } from '@/composables/useLoader'
 import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
@@ -29,11 +29,11 @@ export function useTemplates() {
   const busy = ref(false)
 
   const loader = useLoader(
-    () => Promise.all([listContractTemplates(), getContractTemplateCatalog()]),
+    () => loadAll([listContractTemplates(), getContractTemplateCatalog()]),
     undefined,
     {
       onLoaded([list]) {
-        templates.value = list ?? []
+        templates.value = list
         if (!draft.value) show(templates.value[0])
       },
     },

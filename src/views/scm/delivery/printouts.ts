@@ -5,7 +5,7 @@ import { DeliveryStatus } from '@/enums'
 import { translate } from '@/utils/i18n'
 import { round4, sumBy } from '@/utils/number'
 import { describeMaterial } from '@/utils/scm/lines'
-import { formatLocation } from '@/utils/wms/helpers'
+import { formatLocation, splitSerials } from '@/utils/wms/helpers'
 import { measureText } from './packing'
 
 /** The saved picks, in the order in which the shelves are walked. */
@@ -44,7 +44,7 @@ export function printPickList(notice: DeliveryNotice): Promise<void> {
           align: 'right',
           value: ({ qty, item }) => qtyText(qty, item.unit),
         },
-        { title: text('serialNo'), key: 'serialNos' },
+        { title: text('serialNo'), value: ({ serialNos }) => splitSerials(serialNos).join(', ') },
       ],
       rows,
       signs: [[text('prepared'), notice.createByName], text('picker'), text('reviewer')],

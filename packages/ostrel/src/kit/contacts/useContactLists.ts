@@ -13,6 +13,7 @@ export function useContactLists(kit: Kit, onFailure: (failure: unknown) => void)
   const loading = ref(true)
   /** A list may be empty only because it didn't arrive. */
   const incomplete = ref(false)
+  const complete = ref(false)
   const friends = computed(() => {
     const blockedIds = new Set(blocked.value.map(contactUserId))
     return allFriends.value.filter((one) => !flagSet(one, 'isBlack') && !blockedIds.has(contactUserId(one)))
@@ -35,10 +36,16 @@ export function useContactLists(kit: Kit, onFailure: (failure: unknown) => void)
     blocked,
     loading,
     incomplete,
+    countOf,
     load,
     clear,
     changeFriend,
     settle,
+  }
+
+  /** Nothing while an empty list may only not have come yet. */
+  function countOf(list: PlainObject[]): number | undefined {
+    return list.length || (complete.value ? 0 : undefined)
   }
 
   async function load(): Promise<void> {
@@ -61,11 +68,12 @@ export function useContactLists(kit: Kit, onFailure: (failure: unknown) => void)
       fill(groups, 'groups.refresh'),
       fill(blocked, 'contacts.blacklist'),
     ])
+    if (own === loads) complete.value = !incomplete.value
   }
 
   function clear() {
     loads++
-    loading.value = false
+    loading.value = complete.value = false
     for (const list of [allFriends, requests, groups, blocked]) list.value = []
   }
 

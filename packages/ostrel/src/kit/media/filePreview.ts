@@ -11,6 +11,9 @@ export interface FilePreview {
 
 const TEXT_LIMIT = 1024 * 1024
 
+/** Browsers on phones have no viewer: they would leave the frame empty without a word. */
+const showsPdf = () => navigator.pdfViewerEnabled !== false
+
 export async function readFilePreview(
   bytes: Blob,
   message: LooseMessage,
@@ -19,7 +22,7 @@ export async function readFilePreview(
   const type = fileMimeType({ name, type: declaredMime(mergedContent(message)).split(';')[0] })
   let kind = filePreviewKind(name, type)
   if (kind === 'text' && bytes.size > TEXT_LIMIT) kind = 'download'
-  if (kind === 'pdf' && (await bytes.slice(0, 5).text()) !== '%PDF-') kind = 'download'
+  if (kind === 'pdf' && (!showsPdf() || (await bytes.slice(0, 5).text()) !== '%PDF-')) kind = 'download'
   return {
     kind,
     text: kind === 'text' ? await bytes.text() : '',

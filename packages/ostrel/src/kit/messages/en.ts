@@ -19,6 +19,8 @@ export default {
   重新选择: 'Choose again',
   重新选择附件: 'Choose the attachment again',
   消息操作: 'Message actions',
+  复制: 'Copy',
+  已复制: 'Copied',
   转发: 'Forward',
   收藏: 'Favorite',
   多选: 'Select',

@@ -183,10 +183,17 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
     await load(async (isCurrent) => {
       const page = await requestPage()
       if (!isCurrent()) return
+      // A synchronisation may have shown stored messages first, and the user may already be reading further up.
+      const readMeanwhile = isLoaded.value || rows.isNearBottom() ? [] : messages.value
       floor = undefined
       takeBounds(page)
-      filterWindow([], page.messages)
-      void rows.scrollToBottom()
+      const lowest = lowestSequence(readMeanwhile)
+      if (lowest && compare(lowest, floor!) < 0) floor = lowest
+      if (readMeanwhile.length) void rows.keepPlace(() => filterWindow(readMeanwhile, page.messages), false)
+      else {
+        filterWindow([], page.messages)
+        void rows.scrollToBottom()
+      }
       await refreshFromCache()
       if (!isCurrent()) return
       isLoaded.value = true
@@ -239,6 +246,7 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
   function leaveSearchContext() {
     startOver()
     messages.value = []
+    void rows.scrollToBottom()
     floor = undefined
     searching.value = isLoaded.value = false
     hasMore.value = true

@@ -45,7 +45,11 @@ export function usePluginUIKitConfig(
     const isClean = await closed
     if (turn !== switches) return
     isSwitching = false
-    if (isClean) scope.value = registry?.openScope('page', pageId, userId)
+    if (!isClean) return
+    const opened = registry!.openScope('page', pageId, userId)
+    // Plug-ins that get in each other's way must fail here, not in the middle of a screen's rendering.
+    pluginUIKitConfig(opened)
+    scope.value = opened
   }
 
   useClientEvents(getClient, { connectionState: () => connectionChanges.value++ })

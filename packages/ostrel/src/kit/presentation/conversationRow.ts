@@ -39,9 +39,8 @@ export function conversationRow(
   t: Translate = untranslated,
   utcOffsetMinutes?: number,
 ): ConversationRow {
-  const lifecycle = parseObject(conversation.groupLifecycle)
-  const inactive = !!lifecycle && lifecycle.state !== 'active'
-  const unread = inactive ? 0n : sequence(conversation.maxSeq) - sequence(conversation.readSeq)
+  const endedAs = lifecycleEnd(conversation)
+  const unread = unreadCount(conversation)
   const muted = !!finiteNumber(conversation.receiveMsgOpt)
   const type = contentTypeName(firstPresent(conversation, ['lastMessageType', 'contentType']))
   const active = dateOf(conversation.lastMessageTime ?? conversation.activityTime)
@@ -49,10 +48,10 @@ export function conversationRow(
   return {
     ...conversation,
     initial: initialOf(conversation.name || conversation.targetId),
-    preview: inactive
-      ? t(lifecycleText(lifecycle.state) ?? '')
+    preview: endedAs
+      ? t(lifecycleText(endedAs) ?? '')
       : messageConversationPreview({ ...conversation, isConversation: true }, me, t),
-    previewHighlighted: !inactive && !PLAIN_TYPES.includes(type),
+    previewHighlighted: !endedAs && !PLAIN_TYPES.includes(type),
     attention:
       (conversation.groupAtType > 0 ? t('[@消息] ') : '') +
       (conversation.applyGroup > 0 ? t('[入群申请] ') : ''),
@@ -63,6 +62,18 @@ export function conversationRow(
     hasUnread: unread > 0n,
     badge: muted ? '' : String(Math.min(99, Math.max(0, Number(unread)))),
   }
+}
+
+/** Asked for every conversation at once, so it reads no more than it needs. */
+export function unreadCount(conversation: ImConversation): bigint {
+  const { maxSeq, readSeq } = conversation
+  return maxSeq === readSeq || lifecycleEnd(conversation) ? 0n : sequence(maxSeq) - sequence(readSeq)
+}
+
+/** How the group ended for the reader; empty for everything that goes on. */
+function lifecycleEnd({ groupLifecycle }: ImConversation): string {
+  const lifecycle = groupLifecycle && parseObject(groupLifecycle)
+  return !lifecycle || lifecycle.state === 'active' ? '' : asText(lifecycle.state) || 'unknown'
 }
 
 /** The first whole character: half of an emoji can't be drawn. */

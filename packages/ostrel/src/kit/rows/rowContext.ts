@@ -1,9 +1,9 @@
-import { computed, inject, type InjectionKey, provide, shallowRef } from 'vue'
+import { computed, inject, type InjectionKey, onScopeDispose, provide, ref, shallowRef } from 'vue'
 import type { ImConversation, ImMessage } from '../../engine/records'
 import type { LocationRecord } from '../location/location'
 import { createGeoVisMapProvider } from '../location/provider'
 import { asText, type Fields } from '../presentation/content'
-import { useClockPreference } from '../services/clock'
+import { useClockPreference, wallClock } from '../services/clock'
 import type { MessageContext } from '../services/config'
 import { sameUserId } from '../services/content'
 import type { Kit } from '../services/context'
@@ -57,9 +57,15 @@ export function useRows(): Rows {
 }
 
 function createRows(kit: Kit, sources: RowSources) {
+  const now = ref(Date.now())
+  const clock = setInterval(() => (now.value = Date.now()), 60_000)
+  onScopeDispose(() => clearInterval(clock))
+
   return {
     ...sources,
     uses24Hour: useClockPreference(() => kit.config.value),
+    /** The last midnight, so that the rows are drawn anew once a day and not every minute. */
+    today: computed(() => wallClock(now.value, kit.config.value).setHours(0, 0, 0, 0)),
     map: computed(() => kit.config.value.map ?? createGeoVisMapProvider(sources.geovisToken() ?? '')),
     isGroup: () => sources.conversationId().startsWith('g_'),
     selfId: () => asText(sources.selfProfile()?.userId) || kit.userId(),

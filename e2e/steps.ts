@@ -1,0 +1,70 @@
+// What people do on every page. Each step waits for what it needs and for nothing more.
+import type { Browser, Locator, Page } from '@playwright/test'
+import { expect, type Demo } from './fixtures.ts'
+
+/** The kit puts a blank between the two characters of a short name, and an icon may stand before it. */
+export const button = (within: Page | Locator, name: string) =>
+  within.getByRole('button', { name: new RegExp(`(^|\\s)${[...name].join('\\s?')}$`) }).last()
+export const dialog = (page: Page) => page.getByRole('dialog').last()
+/** The form or detail that lies on top. */
+export const top = (page: Page) => page.locator('.sub-page:not([inert])')
+export const field = (within: Page | Locator, name: string) => within.getByRole('textbox', { name }).last()
+export const number = (within: Page | Locator, name: string) =>
+  within.getByRole('spinbutton', { name }).last()
+export const row = (page: Page, name: string) => page.getByRole('row', { name }).first()
+
+const choice = (page: Page, text: string) =>
+  page.locator('.ant-select-item-option:visible', { hasText: text }).first()
+
+/** Types into a select and takes what it finds. */
+export async function choose(page: Page, name: string, text: string): Promise<void> {
+  await page.getByRole('combobox', { name }).last().fill(text)
+  await choice(page, text).click()
+}
+
+/** Opens a select and takes what it offers. */
+export async function pick(page: Page, name: string, text: string): Promise<void> {
+  await page.getByRole('combobox', { name }).last().click()
+  await choice(page, text).click()
+}
+
+export async function enterDate(page: Page, name: string, date: string): Promise<void> {
+  await field(page, name).click()
+  await field(page, name).fill(date)
+  await field(page, name).press('Enter')
+}
+
+/** Closes the dialog on top by one of its buttons. */
+export async function finish(page: Page, name: string): Promise<void> {
+  await button(dialog(page), name).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+}
+
+export const told = (page: Page, text: string) =>
+  expect(page.locator('.ant-message').getByText(text).last()).toBeVisible()
+
+/** Opens what the home page says is to be done. */
+export async function takeUp(page: Page, todo: string): Promise<void> {
+  await page.goto('/')
+  await page.getByRole('main').getByRole('link', { name: todo }).click()
+}
+
+/** Approves a document from the inbox. */
+export async function agree(page: Page, documentNo: string): Promise<void> {
+  await page.goto('/workflow/todo')
+  await button(row(page, documentNo), '审批').click()
+  await button(page, '同意').click()
+  await finish(page, '同意')
+  await told(page, '已同意')
+}
+
+/** Colleagues at their own desks: `as('buyer')` signs in at the first call and answers the same page ever after. */
+export function colleagues(browser: Browser, demo: Demo) {
+  const desks = new Map<string, Page>()
+  return async (username: string): Promise<Page> => {
+    const page = desks.get(username) ?? (await browser.newPage({ baseURL: demo.url }))
+    if (!desks.has(username)) await demo.signIn(page, username)
+    desks.set(username, page)
+    return page
+  }
+}
