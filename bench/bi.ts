@@ -31,6 +31,8 @@ export default [
       )
       await page.getByLabel('列维度').click()
       await page.locator('.ant-select-item-option', { hasText: '客户' }).click()
+      // Once in a session, 1.5 s after the first click, the page waits for the sound device (useNotifier.ts).
+      await page.waitForTimeout(2500)
       await visit.untilShown(
         'the first page',
         () => page.getByRole('button', { name: '查询' }).click(),

@@ -93,7 +93,8 @@ export interface DashboardFigure {
   /** The same figure last month; null when it isn't compared. */
   previous: number | null
   kind: 'MONEY' | 'COUNT'
-  link: string
+  /** Only for those who may see the page. */
+  link?: string
 }
 
 /** A heading in the side menu. Modules may add pages to a group of the same id. */

@@ -29,6 +29,8 @@ export const demoAccounts: { username: string; label: Text }[] = [
   { username: 'planner', label: ['生产计划员', 'Production planner'] },
   { username: 'accountant', label: ['会计', 'Accountant'] },
   { username: 'warehouse', label: ['仓库管理员', 'Warehouse keeper'] },
+  { username: 'tangli', label: ['质检员', 'Quality inspector'] },
+  { username: 'dengjun', label: ['车间主管', 'Workshop manager'] },
   { username: 'hr', label: ['人事', 'HR manager'] },
   { username: 'supplier', label: ['供应商', 'Supplier'] },
   { username: 'dealer', label: ['经销商', 'Dealer'] },

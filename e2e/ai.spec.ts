@@ -1,12 +1,8 @@
 import { readFile } from 'node:fs/promises'
-import type { Locator, Page } from '@playwright/test'
 import { aiSettings } from '../demo-server/modules/ai/config.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { expect, test } from './fixtures.ts'
-
-/** The kit puts a blank between the two characters of a short label. */
-const button = (scope: Page | Locator, name: string) =>
-  scope.getByRole('button', { name: new RegExp(`^${[...name].join(' ?')}$`) }).last()
+import { button } from './steps.ts'
 
 test('AI is switched on, reads a material, finds its duplicate, answers and reports', async ({
   page,

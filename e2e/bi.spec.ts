@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { actor } from '../demo-server/access.ts'
 import { outgoing } from '../demo-server/books/opening.ts'
 import { day } from '../demo-server/clock.ts'
@@ -8,10 +8,7 @@ import { postTradeDoc } from '../demo-server/modules/scm/tradeBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
-
-/** The kit puts a blank between the two characters of a short label. */
-const button = (scope: Page | Locator, name: string) =>
-  scope.getByRole('button', { name: new RegExp(`^${[...name].join(' ?')}$`) }).last()
+import { button } from './steps.ts'
 
 async function choose(page: Page, label: string, option: string) {
   await page.getByLabel(label, { exact: true }).last().click()

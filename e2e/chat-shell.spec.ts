@@ -1,3 +1,8 @@
+import { storeFile } from '../demo-server/chat/media.ts'
+import { lineVideo, testBeeps } from '../demo-server/chat/seedFiles.ts'
+import { chatUserId } from '../demo-server/chat/users.ts'
+import { chat } from '../demo-server/modules/system/chat.ts'
+import { people } from '../demo-server/people.ts'
 import { openChatHost } from './chatHost.ts'
 import { expect, test } from './fixtures.ts'
 
@@ -8,6 +13,11 @@ test('somebody tidies the conversation list, finds a draft again and starts a po
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const editor = page.getByPlaceholder('输入消息')
 
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write', 'local-network-access'])
+  await row('郑凯').click({ button: 'right' })
+  await button('复制 ID').click()
+  await expect(page.locator('.osl-action-toast')).toHaveText('已复制')
+  await expect(button('置顶聊天')).toBeHidden()
   await row('郑凯').click({ button: 'right' })
   await button('置顶聊天').click()
   await expect(rows.first()).toContainText('郑凯')
@@ -20,6 +30,7 @@ test('somebody tidies the conversation list, finds a draft again and starts a po
   await expect(page.getByRole('switch', { name: '消息免打扰' })).toBeChecked()
   await button('清空聊天记录').click()
   await button('确定').click()
+  await expect(button('确定')).toBeHidden()
   await expect(page.locator('.osl-message')).toHaveCount(0)
   await page.keyboard.press('Escape')
   await expect(button('聊天详情')).toBeFocused()
@@ -45,4 +56,49 @@ test('somebody tidies the conversation list, finds a draft again and starts a po
   page.once('dialog', (prompt) => void prompt.accept('周五聚餐'))
   await button('群投票').click()
   await expect(button('周五聚餐')).toBeVisible()
+})
+
+test('files are looked at and listened to in the chat', async ({ page, demo }) => {
+  const service = demo.server.db(chat)
+  const userId = (username: string) => chatUserId(people.find((each) => each.username === username)!.id)
+  const files = {
+    '报价.pdf': { mime: 'application/pdf', data: Buffer.from('%PDF-1.4\n%%EOF') },
+    '报警.wav': { mime: 'audio/wav', data: testBeeps(2) },
+    '产线.webm': { mime: 'video/webm', data: lineVideo },
+    '假.pdf': { mime: 'application/pdf', data: Buffer.from('<script>') },
+  }
+  for (const [name, { mime, data }] of Object.entries(files)) {
+    const { id } = storeFile(service.state, { name, mime, data })
+    service.post({
+      senderId: userId('zhengkai'),
+      target: userId('admin'),
+      toGroup: false,
+      clientMsgId: name,
+      type: 'file',
+      content: { ossId: id, name, mime, size: data.length },
+    })
+  }
+  await openChatHost(page, 'admin')
+  await page.locator('.osl-conversation', { hasText: '郑凯' }).click()
+
+  const dialog = page.getByRole('dialog', { name: /^文件预览/ })
+  const open = (name: string) => page.getByRole('button', { name: `预览文件 ${name}` }).click()
+  const isPlayable = (selector: string) =>
+    expect
+      .poll(() => dialog.locator(selector).evaluate((player: HTMLMediaElement) => player.duration))
+      .toBeGreaterThan(1)
+  await open('报警.wav')
+  await isPlayable('audio')
+  await page.keyboard.press('Escape')
+  await open('产线.webm')
+  await isPlayable('video')
+  await page.keyboard.press('Escape')
+  await open('假.pdf')
+  await expect(dialog).toContainText('此格式暂不支持内置预览')
+  await page.keyboard.press('Escape')
+  await open('报价.pdf')
+  await expect(dialog.locator('iframe')).toHaveAttribute('src', /^blob:/)
+  const saving = page.waitForEvent('download')
+  await page.getByRole('link', { name: '保存文件' }).click()
+  expect((await saving).suggestedFilename()).toBe('报价.pdf')
 })

@@ -162,6 +162,18 @@ test('two colleagues talk, through a lost connection and in a new group', async 
   await he.context().close()
 })
 
+test('older messages come by themselves while somebody scrolls up', async ({ page, demo }) => {
+  await demo.signIn(page, HE.username)
+  await page.goto('/chat')
+  await expect(conversation(page, SHE.name)).toBeVisible()
+  const numbers = Array.from({ length: 150 }, (_, index) => index + 1)
+  for (const number of numbers) demo.server.db(chat).say(SHE.id, HE.id, `清单第 ${number} 项`)
+  await expect(conversation(page, SHE.name)).toContainText('第 150 项')
+  await conversation(page, SHE.name).click()
+  await expect(row(page, '第 150 项')).toBeVisible()
+  expect(await numberedLines(page, '第 1 项')).toEqual(numbers)
+})
+
 test('a contact card leads to a chat with its person', async ({ page, demo }) => {
   await demo.signIn(page, SHE.username)
   await page.goto('/chat')
@@ -179,7 +191,7 @@ test('a contact card leads to a chat with its person', async ({ page, demo }) =>
   await expect(editor(page)).toHaveValue('')
 })
 
-test('a failed upload waits while the page is left, and a cloud file is forwarded as a copy', async ({
+test('a failed upload and a draft wait while the page is left, and a cloud file is forwarded as a copy', async ({
   page,
   demo,
 }) => {
@@ -190,10 +202,12 @@ test('a failed upload waits while the page is left, and a cloud file is forwarde
   await page.route('**/oss/upload*', (route) => route.abort(), { times: 1 })
   await sendPicture(page)
   await expect(button(page, '重试')).toBeVisible()
+  await editor(page).fill('还没写完')
   await page.getByRole('banner').getByText('首页').click()
   await expect(planner).toHaveCount(0)
   await page.goBack()
   await planner.click()
+  await expect(editor(page)).toHaveValue('还没写完')
   await button(page, '重试').click()
   await expect(page.locator('.mine .osl-bubble img')).toHaveCount(1)
 
@@ -240,9 +254,12 @@ test.describe('in the Android app', () => {
   })
 
   test('the app records the voice, and its back button leaves step by step', async ({ page, demo }) => {
+    const tabs = page.getByRole('navigation', { name: '底部导航' })
     await demo.signIn(page, SHE.username)
     await page.goto('/chat')
+    await expect(tabs).toBeVisible()
     await conversation(page, person('planner').name).click()
+    await expect(tabs).toBeHidden()
     await page.evaluate((audio) => {
       const { port1: app, port2 } = new MessageChannel()
       const say = app.postMessage.bind(app)
@@ -268,6 +285,7 @@ test.describe('in the Android app', () => {
     }
     await pressBack()
     await expect(conversation(page, person('planner').name)).toBeVisible()
+    await expect(tabs).toBeVisible()
   })
 })
 

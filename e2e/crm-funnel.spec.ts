@@ -4,8 +4,9 @@ import { day } from '../demo-server/clock.ts'
 import { followups, opportunities } from '../demo-server/modules/crm/tables.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { customers } from '../demo-server/modules/scm/partners.ts'
-import { button, choose, dialog, field, finish, winFromCampaign } from './crm/funnelSteps.ts'
+import { winFromCampaign } from './crm/funnelSteps.ts'
 import { expect, test } from './fixtures.ts'
+import { button, choose, dialog, field, finish } from './steps.ts'
 
 /** As a link in the chat does it, without loading the page anew. */
 const followLink = (page: Page, address: string) =>

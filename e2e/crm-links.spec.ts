@@ -10,9 +10,8 @@ import { approveOrder, isApproved, placeOrder } from '../demo-server/modules/scm
 import { customers } from '../demo-server/modules/scm/partners.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
-import { button, choose, dialog, field, finish } from './crm/funnelSteps.ts'
-import { enterDate, number, pick, row, top } from './crm/steps.ts'
 import { expect, test } from './fixtures.ts'
+import { button, choose, dialog, enterDate, field, finish, number, pick, row, top } from './steps.ts'
 
 async function exported(page: Page) {
   const download = page.waitForEvent('download')

@@ -11,9 +11,9 @@ import { approveOrder, isApproved, orders, placeOrder } from '../demo-server/mod
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { warehouseIds } from '../demo-server/modules/wms/places.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
-import { button, choose, COMPANY, dialog, field, finish, winFromCampaign } from './crm/funnelSteps.ts'
-import { enterDate, number, pick, row, top } from './crm/steps.ts'
+import { COMPANY, winFromCampaign } from './crm/funnelSteps.ts'
 import { expect, test } from './fixtures.ts'
+import { button, choose, dialog, enterDate, field, finish, number, pick, row, top } from './steps.ts'
 import { scribble } from './signing.ts'
 
 const CAMPAIGN = '酒店节能推介会'

@@ -1,20 +1,38 @@
 import type { Locator, Page } from '@playwright/test'
+import type { CockpitData } from '../src/api/bi/cockpit.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { setClock } from '../demo-server/clock.ts'
 import { expenseClaims } from '../demo-server/modules/fin/expenses/claimBook.ts'
 import { expect, test } from './fixtures.ts'
 import { button, dialog, top } from './steps.ts'
 
-test.use({ now: '2027-03-30 17:00:00' })
+const [SATURDAY, MONDAY] = ['2027-10-30', '2027-11-01']
+const [BEFORE, MONTH] = ['2027-09', '2027-10']
+const monthText = (month: string) => `${month.slice(0, 4)} 年 ${Number(month.slice(5))} 月`
+
+test.use({ now: `${SATURDAY} 17:00:00` })
 
 const row = (page: Page, text: string | RegExp) =>
   page.locator('tr.ant-table-row:visible', { hasText: text }).first()
+const figure = (page: Page, label: string) =>
+  page.locator('.figure-card', { has: page.getByText(label, { exact: true }) }).locator('.value')
 const told = (page: Page, text: string) =>
   expect(page.locator('.ant-message').getByText(text).last()).toBeVisible()
 
+let n = 0
+const shot = async (page: Page, name: string) => {
+  await page.waitForTimeout(700)
+  await page.screenshot({ path: `/tmp/close/shots/${String(++n).padStart(2, '0')}-${name}.png` })
+}
 async function answer(page: Page, name: string, said: string): Promise<void> {
   await button(dialog(page), name).click()
   await told(page, said)
+}
+
+async function enter(field: Locator, text: string): Promise<void> {
+  await field.click()
+  await field.fill(text)
+  await field.press('Enter')
 }
 
 async function choose(field: Locator, text: string): Promise<void> {
@@ -22,10 +40,15 @@ async function choose(field: Locator, text: string): Promise<void> {
   await field.page().locator('.ant-select-item-option:visible', { hasText: text }).last().click()
 }
 
-let n = 0
-const shot = async (page: Page, name: string) => {
-  await page.waitForTimeout(700)
-  await page.screenshot({ path: `/tmp/close/shots/${String(++n).padStart(2, '0')}-${name}.png` })
+async function amountOf(text: Locator): Promise<number> {
+  await expect(text).toHaveText(/\d/)
+  return Number((await text.innerText()).replaceAll(/[^\d.-]/g, ''))
+}
+
+/** Follows what the home page says is to be done. */
+async function takeUp(page: Page, todo: string): Promise<void> {
+  await page.goto('/')
+  await page.getByRole('main').getByRole('link', { name: todo }).click()
 }
 
 async function agree(page: Page, document: string): Promise<void> {
@@ -35,26 +58,26 @@ async function agree(page: Page, document: string): Promise<void> {
   await answer(page, '同意', '已同意')
 }
 
-/** Opens what the home page says is to be done. */
-async function takeUp(page: Page, todo: string | RegExp): Promise<void> {
-  await page.goto('/')
-  await page.getByRole('main').getByRole('link', { name: todo }).click()
+/** Page by page, for as long as the list offers rows to select. */
+async function handleAll(page: Page, action: string, said: string): Promise<void> {
+  const run = page.getByRole('button', { name: new RegExp(`${[...action].join('\\s?')}（`) })
+  const rows = page.locator('tr.ant-table-row')
+  const open = page.getByRole('checkbox', { disabled: false })
+  await expect(rows.filter({ has: open }).first()).toBeVisible()
+  while (await rows.filter({ has: open }).count()) {
+    const key = await rows.filter({ has: open }).first().getAttribute('data-row-key')
+    const handled = page.locator(`tr[data-row-key="${key}"]`).getByRole('checkbox', { disabled: false })
+    await page.locator('thead').getByRole('checkbox').check()
+    await run.click()
+    await answer(page, '确定', said)
+    await expect(handled).toHaveCount(0)
+  }
 }
 
-/** Selects all rows of the page that can be, and acts on them until none is left. */
-async function handleAll(page: Page, name: string, said: string): Promise<void> {
-  const action = page.getByRole('button', { name: new RegExp(`${[...name].join('\\s?')}（`) })
-  const all = page.locator('thead').getByRole('checkbox')
-  await expect(page.locator('tr.ant-table-row').first()).toBeVisible()
-  await all.check()
-  await action.click()
-  await answer(page, '确定', said)
-}
-
-test('a month is worked, paid, closed and reported', async ({ demo, browser }) => {
-  test.setTimeout(900_000)
+test('a month is worked, paid, costed, closed and reported', async ({ demo, browser }) => {
+  test.slow()
   const { db } = demo.server
-  let time = '2027-03-30 17:00:00'
+  let time = `${SATURDAY} 17:00:00`
 
   async function comes(username: string): Promise<Page> {
     const page = await browser.newPage({ baseURL: demo.url })
@@ -62,14 +85,17 @@ test('a month is worked, paid, closed and reported', async ({ demo, browser }) =
     await demo.signIn(page, username)
     return page
   }
+
   const worker = await comes('baiyang')
 
-  await test.step('a worker stays longer and has paid for a course', async () => {
+  await test.step('a worker comes in on a Saturday and has paid for a journey', async () => {
     await worker.goto('/hr/self')
     await worker.getByRole('tab', { name: '请假加班' }).click()
     await button(worker, '申请加班').click()
+    await enter(dialog(worker).getByPlaceholder('开始日期'), `${SATURDAY} 09:00`)
+    await enter(dialog(worker).getByPlaceholder('结束日期'), `${SATURDAY} 12:00`)
     await button(dialog(worker), '提交').click()
-    await expect(row(worker, '加班费')).toContainText('2 小时')
+    await expect(row(worker, '加班费')).toContainText('3 小时')
 
     await worker.goto('/fin/claim')
     await button(worker, '新增报销单').click()
@@ -81,46 +107,36 @@ test('a month is worked, paid, closed and reported', async ({ demo, browser }) =
   })
   const { claimNo } = db(expenseClaims).rows.at(-1)!
 
-  await test.step('the foreman and the accountant approve in their inboxes, and the cashier pays', async () => {
-    const foreman = await comes('dengjun')
-    for (const text of ['请假与加班审批', claimNo]) await agree(foreman, text)
-    await foreman.close()
-    const accountant = await comes('accountant')
-    await agree(accountant, claimNo)
-    await accountant.close()
+  time = `${MONDAY} 09:30:00`
+  setClock(time)
+  const cashier = await comes('shixin')
+  const accountant = await comes('accountant')
 
-    const cashier = await comes('shixin')
+  await test.step('the foreman and the accountant approve, and the cashier pays the claim', async () => {
+    const foreman = await comes('dengjun')
+    await agree(foreman, '请假与加班审批')
+    await agree(foreman, claimNo)
+    await foreman.close()
+    await agree(accountant, claimNo)
+
     await takeUp(cashier, '待付款的报销单')
     await button(row(cashier, claimNo), '付款').click()
     await choose(dialog(cashier).getByRole('combobox', { name: '付款账户' }), '100201')
-    await answer(cashier, '确定', '付款')
-    await shot(cashier, 'claim-paid')
-    await cashier.close()
+    await answer(cashier, '确定', '凭证已生成')
   })
 
-  time = '2027-04-02 09:30:00'
-  setClock(time)
-
-  await test.step('HR turns the attendance into the payroll', async () => {
+  await test.step('HR makes the payroll of the attendance, and the cashier pays it out', async () => {
     const hr = await comes('hr')
-    await hr.goto('/hr/attendance')
-    await hr.getByRole('tab', { name: '月度汇总' }).click()
-    await shot(hr, 'summary')
     await hr.goto('/hr/payroll')
     await button(hr, '生成').click()
-    await expect(dialog(hr).getByLabel('工资月份')).toHaveValue('2027-03')
+    await expect(dialog(hr).getByLabel('工资月份')).toHaveValue(MONTH)
     await answer(hr, '生成', '工资表已生成')
-    await expect(row(hr, '白杨')).toContainText('2 小时')
-    await shot(hr, 'payroll')
+    await expect(row(hr, '白杨')).toContainText('3 小时')
     await button(hr, '确认').click()
     await answer(hr, '确定', '计提凭证已生成')
     await hr.close()
-  })
 
-  await test.step('the cashier pays the wages, and the worker reads the payslip', async () => {
-    const cashier = await comes('shixin')
     await takeUp(cashier, '工资待发放')
-    await shot(cashier, 'payroll-cashier')
     await button(cashier, '发放').click()
     await choose(dialog(cashier).getByRole('combobox', { name: '付款账户' }), '100201')
     await answer(cashier, '发放', '发放凭证已生成')
@@ -128,18 +144,92 @@ test('a month is worked, paid, closed and reported', async ({ demo, browser }) =
 
     await worker.goto('/hr/self')
     await worker.getByRole('tab', { name: '工资条' }).click()
-    await shot(worker, 'payslip')
+    await expect(worker.getByText('（3 小时）')).toBeVisible()
+    await worker.close()
   })
 
-  await test.step('the accountant brings the month into the books', async () => {
-    const accountant = await comes('accountant')
-    await accountant.goto('/')
-    await shot(accountant, 'home-accountant')
+  await test.step('the check before the close says what is still missing, and the accountant does it', async () => {
+    await accountant.goto('/fin/period')
+    await enter(accountant.getByPlaceholder('结账期间'), MONTH)
+    await button(accountant, '结账检查').click()
+    for (const missing of ['资产尚未计提折旧', '本期尚未核算成本', '收付款单未生成凭证', '凭证未记账'])
+      await expect(accountant.getByText(missing)).toBeVisible()
+
     for (const kind of ['应收单', '应付单', '收款单', '付款单']) {
       await takeUp(accountant, `待生成凭证的${kind}`)
       await handleAll(accountant, '生成凭证', '已生成')
     }
-    await shot(accountant, 'vouchers')
+    await accountant.goto('/fin/asset')
+    await accountant.getByRole('tab', { name: '折旧计提' }).click()
+    await enter(accountant.getByLabel('期间', { exact: true }), MONTH)
+    await button(accountant, '计提本期折旧').click()
+    await told(accountant, '项资产的折旧')
+    await accountant.goto('/fin/cost')
+    await enter(accountant.getByPlaceholder('请选择期间').or(accountant.getByLabel('期间')).first(), MONTH)
+    await button(accountant, '核算成本').click()
+    await answer(accountant, '确定', '核算完成')
   })
-  void auditBooks
+
+  const postAll = async () => {
+    await takeUp(accountant, `待审核凭证 ${MONTH}`)
+    await handleAll(accountant, '审核', '审核成功')
+    await takeUp(accountant, `待记账凭证 ${MONTH}`)
+    await handleAll(accountant, '记账', '记账成功')
+  }
+  await test.step('the vouchers are posted, the VAT is transferred, and the month is closed', async () => {
+    await postAll()
+    for (const month of [BEFORE, MONTH]) {
+      await accountant.goto('/fin/period')
+      await enter(accountant.getByPlaceholder('结账期间'), month)
+      await button(accountant, '增值税结转').click()
+      await answer(accountant, '结转', '增值税结转完成')
+      await button(dialog(accountant), '查看凭证').click()
+      await button(top(accountant), '审核').click()
+      await button(top(accountant), '记账').click()
+      await expect(button(top(accountant), '撤销记账')).toBeVisible()
+      await accountant.goto('/fin/period')
+      await button(row(accountant, monthText(month)), '结账').click()
+      await answer(accountant, '结账', '结账成功')
+      await expect(row(accountant, monthText(month))).toContainText('已结账')
+    }
+  })
+
+  await test.step('statements, stock, bills and reports show the same figures', async () => {
+    await accountant.goto('/jxc/assets')
+    await enter(accountant.getByLabel('截至日期'), `${MONTH}-31`)
+    await expect(accountant.getByText(`截至 ${MONTH}-31 日终`)).toBeVisible()
+    const shown = async (label: string) => amountOf(figure(accountant, label))
+    const [cash, bank] = [await shown('现金'), await shown('银行存款')]
+    const [receivable, payable] = [await shown('应收账款'), await shown('应付账款')]
+
+    await accountant.goto('/fin/report')
+    await enter(accountant.getByRole('textbox', { name: '期间', exact: true }), MONTH)
+    const cell = (line: string, column: number) =>
+      amountOf(row(accountant, line).getByRole('button').nth(column))
+    await expect(accountant.locator('.paper').getByText(`${monthText(MONTH)}末`)).toBeVisible()
+    expect(await cell('货币资金', 0)).toBeCloseTo(cash + bank)
+    expect(await cell('应收账款', 0)).toBe(receivable)
+    expect(await cell('应付账款', 2)).toBe(payable)
+    await accountant.getByText('利润表', { exact: true }).click()
+    const profit = await cell('净利润', 0)
+    await row(accountant, '营业收入').getByRole('button').first().click()
+    const sales = await amountOf(row(accountant, '主营业务收入').getByRole('cell').nth(1))
+
+    await accountant.goto('/fin/analysis')
+    await accountant.getByRole('tab', { name: '存货对账' }).click()
+    await expect(accountant.getByText('全部一致')).toBeVisible()
+    for (const account of ['原材料', '半成品', '库存商品', '周转材料'])
+      await expect(row(accountant, account)).toContainText('一致')
+
+    const manager = await comes('luyuan')
+    await manager.goto('/bi/cockpit')
+    await expect(figure(manager, '应收余额')).toHaveText(`¥ ${(receivable / 10_000).toFixed(1)} 万`)
+    const synced = manager.waitForResponse('**/api/bi/cockpit')
+    await button(manager, '立即同步').click()
+    const { trend } = ((await (await synced).json()) as { data: CockpitData }).data
+    const figures = trend.find(({ period }) => String(period) === MONTH.replace('-', ''))!
+    expect(figures.netProfit).toBeCloseTo(profit)
+    expect(figures.sales).toBeCloseTo(sales)
+  })
+  expect(auditBooks(db)).toEqual([])
 })

@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { day } from '../demo-server/clock.ts'
 import { projectCosts } from '../demo-server/modules/pm/projectBook.ts'
@@ -6,11 +6,8 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures.ts'
+import { button, dialog } from './steps.ts'
 
-/** The kit puts a blank between the two characters of a short label. */
-const button = (scope: Page | Locator, name: string) =>
-  scope.getByRole('button', { name: new RegExp(`^${[...name].join(' ?')}$`) }).last()
-const dialog = (page: Page) => page.getByRole('dialog').last()
 const row = (page: Page, name: string | RegExp) => page.getByRole('row', { name }).first()
 
 async function finish(page: Page, label = '保存') {

@@ -1,4 +1,4 @@
-import { devices, type Browser, type Locator, type Page } from '@playwright/test'
+import { devices, type Browser, type Page } from '@playwright/test'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { supplierStatements } from '../demo-server/modules/fin/supplierStatements.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
@@ -6,12 +6,8 @@ import { shippingNotices } from '../demo-server/modules/scm/sourcing/shippingNot
 import { suppliers } from '../demo-server/people.ts'
 import { demoPassword } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures.ts'
+import { button } from './steps.ts'
 
-type Scope = Page | Locator
-
-/** The kit puts a blank between the two characters of a short label. */
-const button = (scope: Scope, name: string) =>
-  scope.getByRole('button', { name: new RegExp(`^${[...name].join(' ?')}$`) }).last()
 const confirm = (page: Page) => button(page.getByRole('dialog'), '确定').click()
 const back = (page: Page) => button(page, '返回').click()
 

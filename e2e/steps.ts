@@ -3,8 +3,10 @@ import type { Browser, Locator, Page } from '@playwright/test'
 import { expect, type Demo } from './fixtures.ts'
 
 /** The kit puts a blank between the two characters of a short name, and an icon may stand before it. */
-export const button = (within: Page | Locator, name: string) =>
-  within.getByRole('button', { name: new RegExp(`(^|\\s)${[...name].join('\\s?')}$`) }).last()
+export function button(within: Page | Locator, name: string): Locator {
+  const characters = [...name].map((each) => each.replace(/[()?+*.]/, '\\$&'))
+  return within.getByRole('button', { name: new RegExp(`(^|\\s)${characters.join('\\s?')}$`) }).last()
+}
 export const dialog = (page: Page) => page.getByRole('dialog').last()
 /** The form or detail that lies on top. */
 export const top = (page: Page) => page.locator('.sub-page:not([inert])')

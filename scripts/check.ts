@@ -1,12 +1,14 @@
 import { spawn } from 'node:child_process'
 import { readdirSync, rmSync } from 'node:fs'
 import { availableParallelism, freemem, loadavg } from 'node:os'
-import { join, relative, resolve } from 'node:path'
+import { basename, join, relative, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { findChromium } from './chromium.ts'
 import { belongsTo, type Selection } from './selection.ts'
 
-const STEPS = ['format', 'lint', 'types', 'unit', 'journeys', 'walk']
+const STEPS = ['format', 'lint', 'types', 'unit', 'journeys', 'walk', 'faults']
+/** They choose the pages of a module themselves. */
+const WALKS = ['e2e/walk.spec.ts', 'e2e/faults.spec.ts']
 const USAGE = `npm test -- [module …] [options]
 
   module           wms, or a part of one such as scm/order; leaves out the type check, which knows no modules
@@ -113,8 +115,8 @@ const ownFiles = (pattern: RegExp) => files.filter((file) => pattern.test(file))
 const targets = (pattern: RegExp) => (modules.length ? ownFiles(pattern) : ['.'])
 
 const specs = [
-  ...(wants('journeys') ? ownFiles(/\.spec\.ts$/).filter((file) => file !== 'e2e/walk.spec.ts') : []),
-  ...(wants('walk') ? ['e2e/walk.spec.ts'] : []),
+  ...(wants('journeys') ? ownFiles(/\.spec\.ts$/).filter((file) => !WALKS.includes(file)) : []),
+  ...WALKS.filter((file) => wants(basename(file, '.spec.ts'))),
 ]
 
 function build(): Promise<boolean> {
@@ -137,7 +139,7 @@ function unitTests(): Promise<boolean> {
 }
 
 async function browserTests(): Promise<void> {
-  const name = ['journeys', 'walk'].filter(wants).join(' and ')
+  const name = ['journeys', 'walk', 'faults'].filter(wants).join(', ')
   const grep = options.grep ? ['--grep', options.grep] : []
   const args = ['test', ...specs, ...grep, '--workers', workers, '--output', results, '--reporter', 'dot']
   const passed = await run(name, 'playwright', args, { CHROMIUM_PATH: findChromium() })

@@ -1,24 +1,8 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { expect } from '../fixtures.ts'
+import { button, choose, dialog, field, finish } from '../steps.ts'
 
 export const COMPANY = '嘉兴南湖酒店管理有限公司'
-
-/** The kit puts a blank into names of two characters. */
-export const button = (within: Page | Locator, name: string) =>
-  within.getByRole('button', { name: new RegExp(`(^|\\s)${[...name].join('\\s?')}$`) }).last()
-export const dialog = (page: Page) => page.getByRole('dialog').last()
-export const field = (within: Page | Locator, name: string) => within.getByRole('textbox', { name }).last()
-
-export async function choose(page: Page, name: string, text: string): Promise<void> {
-  await page.getByRole('combobox', { name }).last().fill(text)
-  await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
-}
-
-/** Closes the dialog on top by one of its buttons. */
-export async function finish(page: Page, name: string): Promise<void> {
-  await button(dialog(page), name).click()
-  await expect(page.getByRole('dialog')).toHaveCount(0)
-}
 
 /** Ends on the detail of a won opportunity over 20 THB-200 at 200.00, for the new customer C0900. */
 export async function winFromCampaign(page: Page, campaign = '智能温控器线上推广'): Promise<void> {

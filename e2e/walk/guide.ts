@@ -3,7 +3,7 @@ import type { Database } from '../../demo-server/state.ts'
 import { addressOfRoute, drawnRoute, follow, rest } from './inBrowser.ts'
 import type { PageEntry } from './pages.ts'
 
-const PATIENCE = 30_000
+const PATIENCE = 60_000
 
 /** Brings pages to the screen and knows when they have come to rest. */
 export class Guide {

@@ -15,7 +15,7 @@ export function statementOf(part: Element): { saysSo: boolean; claims: string[] 
   }
   const { innerText } = part as HTMLElement
   if (!innerText.trim() && !part.querySelector('canvas, img, iframe')) claims.add('(nothing at all)')
-  return { saysSo: /加载失败|重试|重新/.test(innerText), claims: [...claims] }
+  return { saysSo: /失败|重试|服务器出错/.test(innerText), claims: [...claims] }
 }
 
 /** Presses every retry that shows, also in the lists of selects, and says how many there were. */
@@ -24,7 +24,7 @@ export async function retryAll(part: Element): Promise<number> {
     [...within.querySelectorAll<HTMLElement>(selector)].filter((element) => element.checkVisibility())
   const retries = (within: ParentNode) =>
     shown(within, 'button:not(:disabled)').filter((button) =>
-      /^(?:重试|重新加载|重新打开)/.test(button.innerText.replace(/\s/g, '')),
+      /^(?:重试|重新加载|重新检查)/.test(button.innerText.replace(/\s/g, '')),
     )
   const buttons = retries(part)
   for (const button of buttons) button.click()

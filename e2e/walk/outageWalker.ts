@@ -12,16 +12,23 @@ type Outage = keyof typeof OUTAGES
 
 /** Without these a page lacks a name or an option, which the next refresh brings. */
 const SIDE_REQUESTS =
-  /\/dict\/data\/|\/options$|\/custom-field$|\/biz-rule\/values$|\/ai\/config\/status$|\/price-level$|\/fin\/currency$/
+  /\/dict\/data\/|\/options$|\/custom-field$|\/biz-rule\/values$|\/ai\/config\/status$|\/price-level$|\/fin\/currency$|\/chat\/contacts$/
 
 /** Where an answer of null is true, and what it says. */
 const TRUE_NULLS: Record<string, string> = {
   '/api/system/print-template': 'every template is as delivered',
 }
 
-const MAX_RETRIES = 4
+/** Ends an attribute or a text, and then runs and fetches wherever it is taken for markup. */
+const MARKUP = `"'><img src="/planted/image" onerror="planted()"><script>planted()</script>![](/planted/markdown)`
 
-/** Opens pages while the server fails, and sees what they say and whether a retry brings everything back. */
+const MAX_RETRIES = 4
+const MAX_TABS = 8
+
+/**
+ * Opens pages while the server fails, and sees what they say and whether a retry brings everything back. What comes back
+ * has markup in every name and remark, which must stay text.
+ */
 export class OutageWalker {
   readonly faults: string[] = []
   private readonly guide: Guide
@@ -62,6 +69,7 @@ export class OutageWalker {
       this.begin('status 500')
       await this.guide.open(entry, this.server.db)
       await this.inspect()
+      await this.eachTab()
       this.begin('data: null')
       if (await this.retry()) await this.inspect()
       this.begin(undefined)
@@ -99,7 +107,7 @@ export class OutageWalker {
     const isTrue = this.outage === 'data: null' && pathname in TRUE_NULLS
     if (!this.outage || isTrue || this.askedByFrame.has(pathname + search)) {
       this.lacking.delete(pathname)
-      return route.fallback()
+      return answerWithMarkup(route)
     }
     this.lacking.add(pathname)
     return route.fulfill(OUTAGES[this.outage])
@@ -111,6 +119,21 @@ export class OutageWalker {
     const main = [...this.lacking].filter((path) => !SIDE_REQUESTS.test(path))
     if (main.length && !saysSo) this.note(`it doesn't say that it lacks ${main.join(', ')}`)
     if (this.lacking.size) for (const claim of claims) this.note(`it says "${claim}"`)
+  }
+
+  private async eachTab(): Promise<void> {
+    const tabs = this.guide.content.locator('[role=tab]:not([aria-disabled=true])').filter({ visible: true })
+    const seen = new Set(await tabs.and(this.page.locator('[aria-selected=true]')).allInnerTexts())
+    for (let count = 0; count < MAX_TABS; count += 1) {
+      const names = await tabs.allInnerTexts()
+      const index = names.findIndex((name) => !seen.has(name))
+      if (index < 0) return
+      seen.add(names[index]!)
+      this.step = `${this.outage}, tab ${names[index]}`
+      this.lacking.clear()
+      await tabs.nth(index).dispatchEvent('click')
+      await this.inspect()
+    }
   }
 
   private async retry(): Promise<number> {
@@ -131,4 +154,17 @@ export class OutageWalker {
         await this.page.mouse.move(box.x + box.width * x, box.y + box.height * y)
     }
   }
+}
+
+async function answerWithMarkup(route: Route): Promise<void> {
+  const response = await route.fetch()
+  if (!response.headers()['content-type']?.includes('json')) return route.fulfill({ response })
+  return route.fulfill({ response, json: withMarkup(await response.json()) })
+}
+
+function withMarkup(value: unknown): unknown {
+  if (typeof value === 'string') return /^[^[{]*\p{Script=Han}/u.test(value) ? value + MARKUP : value
+  if (Array.isArray(value)) return value.map(withMarkup)
+  if (!value || typeof value !== 'object') return value
+  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, withMarkup(member)]))
 }

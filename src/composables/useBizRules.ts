@@ -25,6 +25,7 @@ export function useBizRules<T extends Record<string, RuleValue>>(defaults: T): B
     forgetFailedLoad(rules)
     try {
       const values = await getBizRuleValues(missing)
+      if (!values) throw new Error('No values')
       for (const key of missing.filter((name) => values[name] != null)) {
         const text = values[key]!
         const value = text === 'true' ? true : text === 'false' ? false : text

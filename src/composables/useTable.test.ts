@@ -140,6 +140,7 @@ test('a field that the page writes into a row shows at once', async () => {
 
 test.each([
   ['has no records', async () => ({ records: null, total: 0 }) as never, false],
+  ['is null', async () => null as never, true],
   ['fails', () => Promise.reject(new Error('down')), true],
 ])('the old rows go when the answer to another query %s', async (_, answer, offersRetry) => {
   const fetchPage = vi.fn<FetchPage>(async () => page([1], 31))
@@ -160,10 +161,7 @@ test('filters of the address apply, also when it changes, and a reset takes them
   const router = testRouter()
   await router.push('/scm/purchase?name=a')
   const query = reactive<{ name?: string }>({})
-  const { result: table } = mountComposable(
-    () => useTable(fetchPage, query, { fromRoute: ({ name }) => ({ name: name?.toString() }) }),
-    router,
-  )
+  const { result: table } = mountComposable(() => useTable(fetchPage, query, { fromRoute: ['name'] }), router)
   await table.load()
   await router.push('/scm/purchase?name=b')
   table.reset()

@@ -236,8 +236,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   let completing: Promise<unknown> | undefined
 
   watch(() => [...((shown.value?.answer && source.rows(shown.value.answer)) ?? [])], show, { flush: 'sync' })
-  if (Array.isArray(options.fromRoute)) followAddress(textsOf(options.fromRoute))
-  else if (options.fromRoute) followAddress(options.fromRoute)
+  if (options.fromRoute) followAddress(options.fromRoute)
   onScopeDispose(() => {
     ended = true
     forgetFailedLoad(load)
@@ -250,13 +249,14 @@ function useRows<Row extends object, Query extends object, Answer>(
     if (options.openLevels) expandedKeys.value = collectParentIds(rows as never, options.openLevels)
   }
 
-  const textsOf = (names: string[]) => (address: LocationQuery) =>
-    Object.fromEntries(names.map((name) => [name, address[name]?.toString()])) as Partial<Query>
-
   /** A page that is still open may be called again with other filters. */
-  function followAddress(filtersOf: (address: LocationQuery) => Partial<Query>): void {
+  function followAddress(filters: NonNullable<TableOptions<Row, Query>['fromRoute']>): void {
     const { path } = route
-    const given = () => Object.entries(filtersOf(route.query)).filter(([, value]) => value !== undefined)
+    const filtersOf = () =>
+      Array.isArray(filters)
+        ? (Object.fromEntries(filters.map((name) => [name, route.query[name]?.toString()])) as Partial<Query>)
+        : filters(route.query)
+    const given = () => Object.entries(filtersOf()).filter(([, value]) => value !== undefined)
     let applied = given()
     Object.assign(query, Object.fromEntries(applied))
     watch(

@@ -11,7 +11,7 @@ import { changesValue, isOwned, movements } from '../../books/stockTables.ts'
 import { balanceOf } from '../../books/vouchers.ts'
 import { periodOf } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
-import { round2, sumOf } from '../../money.ts'
+import { round2, round4, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { tradeDocs, TRADES } from '../scm/tradeBook.ts'
 import { materials } from '../wms/catalogue.ts'
@@ -145,6 +145,8 @@ function inventory(db: Database, period: number): InventoryAnalysis {
   const stocked = [...groupRows(moved, ({ materialId }) => materialId)].map(([materialId, own]) => {
     const { code, name, category } = db(materials).get(materialId)
     const valued = own.filter((movement) => changesValue(db, movement))
+    // What has left one warehouse and not reached the other is still the company's.
+    const inTransit = sumOf(own, ({ bizType, qty }) => (bizType === 'TRANSFER' ? -qty : 0))
     return {
       materialId,
       code,
@@ -152,7 +154,9 @@ function inventory(db: Database, period: number): InventoryAnalysis {
       account: accountFor(db, 'INVENTORY', category),
       amount: sumOf(valued, ({ costAmount }) => costAmount),
       costQty: sumOf(valued, ({ qty }) => qty),
-      stockQty: sumOf(own, ({ warehouseId, qty }) => (isOwned(db, warehouseId) ? qty : 0)),
+      stockQty: round4(
+        inTransit + sumOf(own, ({ warehouseId, qty }) => (isOwned(db, warehouseId) ? qty : 0)),
+      ),
     }
   })
   const kept = groupRows(stocked, ({ account }) => account)

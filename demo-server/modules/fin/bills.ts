@@ -34,7 +34,9 @@ export default defineModule({
   dashboard({ db, can, hasRole, say }) {
     const balance = (key: 'receivable' | 'payable', kind: ArApKind, label: string): DashboardFigure => {
       const value = sumOf(ofKind(db, kind), openAmount)
-      return { key, label, value, previous: null, kind: 'MONEY', link: `/fin/${kind.toLowerCase()}` }
+      const page = kind.toLowerCase()
+      const link = can(`fin:${page}:list`) ? `/fin/${page}` : undefined
+      return { key, label, value, previous: null, kind: 'MONEY', link }
     }
     const overdue = (name: BillKind, kind: ArApKind, title: string) => ({
       module: say('财务', 'Finance'),

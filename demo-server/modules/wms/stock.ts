@@ -45,10 +45,15 @@ function slotsFor(call: Call): StoredStock[] {
 /** A supplier's goods on consignment are worth nothing to the company. */
 function costsOf({ db, can }: Call, materialId: number, slots: StoredStock[]) {
   if (!can(COST_PERM)) return {}
-  const unitCost = unitCostOf(db, materialId)
-  const owned = sumOf(slots, ({ warehouseId, qty }) => (isOwned(db, warehouseId) ? qty : 0))
-  return { unitCost: round4(unitCost), amount: round2(owned * unitCost) }
+  return { unitCost: round4(unitCostOf(db, materialId)), amount: round2(worthOf(db, slots)) }
 }
+
+const worthOf = (db: Database, slots: StoredStock[]): number =>
+  slots.reduce(
+    (sum, { warehouseId, materialId, qty }) =>
+      sum + (isOwned(db, warehouseId) ? qty * unitCostOf(db, materialId) : 0),
+    0,
+  )
 
 const byCode = (a: { materialCode: string }, b: { materialCode: string }) =>
   a.materialCode.localeCompare(b.materialCode)
@@ -123,9 +128,14 @@ export default defineModule({
     get<StockTotals>(
       '/wms/stock/total',
       (call) => {
-        const rows: StockTotals[] = call.query.summary === 'true' ? summaryRows(call) : stockRows(call)
-        const amount = call.can(COST_PERM) ? round2(sumOf(rows, (row) => row.amount ?? 0)) : null
-        return { qty: sumOf(rows, ({ qty }) => qty), amount }
+        const rows = call.query.summary === 'true' ? summaryRows(call) : stockRows(call)
+        const listed = new Set(rows.map(({ materialId }) => materialId))
+        // The rounded amounts of hundreds of rows would come to some cents more or less than the ledger has.
+        const slots = slotsFor(call).filter(({ materialId }) => listed.has(materialId))
+        return {
+          qty: sumOf<StockTotals>(rows, ({ qty }) => qty),
+          amount: call.can(COST_PERM) ? round2(worthOf(db, slots)) : null,
+        }
       },
       reading,
     )

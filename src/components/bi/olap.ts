@@ -93,7 +93,17 @@ export function pickDrillDim(cube: OlapCube, from: string): string | undefined {
 /** The same for 1 and "1", another for a blank value and the text "null". */
 export const valueKey = (value: DimValue | undefined) => (value == null ? null : String(value))
 
-export function cellFinder({ cells }: PivotResult) {
+type CellFinder = (row: PivotEntry, column: PivotEntry) => PivotEntry | undefined
+const finders = new WeakMap<PivotResult, CellFinder>()
+
+/** The chart and the table of a result share one. */
+export function cellFinder(result: PivotResult): CellFinder {
+  const finder = finders.get(result) ?? indexCells(result)
+  finders.set(result, finder)
+  return finder
+}
+
+function indexCells({ cells }: PivotResult): CellFinder {
   const byRow = new Map<string | null, Map<string | null, PivotEntry>>()
   for (const cell of cells ?? []) {
     const rowKey = valueKey(cell.r)
@@ -101,7 +111,7 @@ export function cellFinder({ cells }: PivotResult) {
     if (!row) byRow.set(rowKey, (row = new Map()))
     row.set(valueKey(cell.c), cell)
   }
-  return (row: PivotEntry, column: PivotEntry) => byRow.get(valueKey(row.r))?.get(valueKey(column.c))
+  return (row, column) => byRow.get(valueKey(row.r))?.get(valueKey(column.c))
 }
 
 export function buildPivotChart(

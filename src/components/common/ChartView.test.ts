@@ -71,7 +71,7 @@ it('keeps what the user has hidden in the legend when new data come', async () =
   const [, choose] = chart.on.mock.calls.find(([name]) => name === 'legendselectchanged')!
   choose({ name: '收入', selected: { 收入: false, 成本: true } })
   await view.setProps({ option: { legend: { selected: { 利润: false } } } })
-  expect(drawn().legend).toMatchObject([{ selected: { 收入: false, 利润: false } }])
+  await vi.waitFor(() => expect(drawn().legend).toMatchObject([{ selected: { 收入: false, 利润: false } }]))
 })
 
 it('shows what a tooltip is given as text, wherever the tooltip stands', async () => {

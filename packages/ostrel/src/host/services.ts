@@ -1,5 +1,13 @@
 // What a host lends the kit, each in its plainest form.
-import { createMapPlugin, createPollPlugin, PluginRegistry, type MapService, type PollService } from '../kit'
+import {
+  createMapPlugin,
+  createPollPlugin,
+  PluginRegistry,
+  type FeatureActionContext,
+  type ImPlugin,
+  type MapService,
+  type PollService,
+} from '../kit'
 import type { DraftPersistence } from '../kit/composer/drafts'
 import type { Translate } from '../kit/presentation/wording'
 import type { ScreenshotCapability } from '../kit/screenshot/capability'
@@ -34,6 +42,27 @@ export const screenCapture: ScreenshotCapability = {
   copy: (png) => navigator.clipboard.write([new ClipboardItem({ 'image/png': png })]),
 }
 
+/** Adds an action to conversations, people and groups: it copies their id. */
+function createCopyPlugin(t: Translate): ImPlugin {
+  function actions({ target }: FeatureActionContext) {
+    const { conversationId, groupId, userId } = target as Record<string, string | undefined>
+    const id = conversationId ?? groupId ?? userId
+    async function run() {
+      await navigator.clipboard.writeText(id!)
+      actionToast(t('已复制'))
+    }
+    return id ? [{ id: 'copy.id', label: `${t('复制')} ID`, icon: 'copy', run }] : []
+  }
+  const featureActions = { conversation: actions, contact: actions, group: actions }
+  return {
+    id: 'copy',
+    version: '1.0.0',
+    apiVersion: 1,
+    actionIds: ['copy.id'],
+    create: () => ({ featureActions }),
+  }
+}
+
 /** The map plug-in takes over from the kit's own location screens, so it is there only on request. */
 export function createPlugins(t: Translate, withMap: boolean): PluginRegistry {
   const votes = new Set<string>()
@@ -55,6 +84,10 @@ export function createPlugins(t: Translate, withMap: boolean): PluginRegistry {
       return title ? { title, address: title, latitude: 31.2304, longitude: 121.4737 } : undefined
     },
   }
-  const plugins = [createPollPlugin(randomId, t), ...(withMap ? [createMapPlugin(randomId, t)] : [])]
+  const plugins = [
+    createPollPlugin(randomId, t),
+    createCopyPlugin(t),
+    ...(withMap ? [createMapPlugin(randomId, t)] : []),
+  ]
   return new PluginRegistry(plugins, { poll, map })
 }

@@ -14,7 +14,14 @@ export async function connectAs(username: string) {
     { takeOverExistingWriter: true },
   )
   await client.connect(session)
-  return Object.assign(client, { typing: createTyping(session.userId) })
+  return Object.assign(client, { typing: createTyping(session.userId), onBeforeSessionEnd })
+}
+
+/** Here a session lasts as long as the page. */
+function onBeforeSessionEnd(listener: (reason: string) => Promise<void>) {
+  const end = () => void listener('dispose')
+  window.addEventListener('pagehide', end)
+  return () => window.removeEventListener('pagehide', end)
 }
 
 async function ask<T>(path: string, body?: object, token?: string): Promise<T> {

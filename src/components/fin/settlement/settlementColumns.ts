@@ -10,25 +10,25 @@ import type { SettlementConf } from './kinds'
 
 /** The page draws the number, the voucher and the actions. */
 export const settlementColumns = (conf: SettlementConf): TableColumn<Settlement>[] => [
-  { title: translate('fin.settlementPage.no'), key: 'no', width: 170 },
-  { title: conf.text('partner'), dataIndex: 'partnerName', width: 220 },
+  { title: translate('fin.settlementPage.no'), key: 'no', width: 150 },
+  { title: conf.text('partner'), dataIndex: 'partnerName', width: 200 },
   { title: translate('common.field.date'), dataIndex: 'settleDate', width: 110 },
   {
     title: translate('common.field.amount'),
     key: 'amount',
-    width: 190,
+    width: 150,
     align: 'right',
     render: (_, row) => amountCell(conf, row),
   },
-  { title: translate('fin.settlementPage.account'), dataIndex: 'accountName', width: 160 },
+  { title: translate('fin.settlementPage.account'), dataIndex: 'accountName', width: 140 },
   {
     title: translate('fin.settlementPage.methodShort'),
     dataIndex: 'method',
-    width: 120,
+    width: 110,
     dict: 'fin_settle_method',
   },
-  { title: translate('fin.settlementPage.voucher'), key: 'voucher', width: 140 },
-  { title: translate('fin.settlementPage.createBy'), dataIndex: 'createByName', width: 110 },
+  { title: translate('fin.settlementPage.voucher'), key: 'voucher', width: 130 },
+  { title: translate('fin.settlementPage.createBy'), dataIndex: 'createByName', width: 100 },
   { title: translate('common.action.operation'), key: 'action', width: 130, fixed: 'right' },
 ]
 

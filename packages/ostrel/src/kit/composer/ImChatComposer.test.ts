@@ -59,6 +59,19 @@ describe('the composer', () => {
     expect(field().element.value).toBe('')
   })
 
+  it('closes at the notice of a mute, and opens again at its end', async () => {
+    const { composer, answers, emit } = await openComposer({ conversation: GROUP })
+    const notice = async (type: number, isMuted: boolean) => {
+      answers['groups.members'] = () => [{ userId: ME, memberRole: 0, muted: isMuted }]
+      emit('messageChanged', message(1, { ...GROUP, contentType: 'ntf.system', content: `{"type":${type}}` }))
+      await flushPromises()
+    }
+    await notice(7, true)
+    expect(composer.text()).toBe('你已被禁言，剩余 长期')
+    await notice(8, false)
+    expect(composer.find('textarea').exists()).toBe(true)
+  })
+
   it('keeps the text when the send fails, and when more is typed meanwhile', async () => {
     const { field, enter, answers, hold } = await openComposer()
     answers.sendMessage = () => Promise.reject(new Error('失败'))

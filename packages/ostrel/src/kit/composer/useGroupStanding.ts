@@ -1,5 +1,7 @@
 import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
+import type { ImMessage } from '../../engine/records'
 import type { PlainObject } from '../../engine/values'
+import { parseObject } from '../presentation/content'
 import { currentMemberRole, flagSet, memberUserId } from '../presentation/people'
 import { muteRemainingText } from '../services/mute'
 import type { Composer } from './composerContext'
@@ -14,6 +16,8 @@ const ENDINGS: Record<string, string> = {
   dissolved: '本群已解散',
 }
 const UNAVAILABLE = '当前群聊暂不可发送消息'
+/** Mutes, their ends and new roles. */
+const STANDING_NOTICES = [7, 8, 9, 10, 12, 13, 14]
 
 /** The group behind the composer, and whether it lets the user write. */
 export function useGroupStanding(composer: Composer) {
@@ -40,7 +44,7 @@ export function useGroupStanding(composer: Composer) {
   })
 
   onBeforeUnmount(() => clearInterval(clock))
-  return { candidates, blockedReason, load, refresh, reset }
+  return { candidates, blockedReason, load, refresh, heed, reset }
 
   async function load() {
     const { groupId } = composer.conversation()
@@ -60,6 +64,15 @@ export function useGroupStanding(composer: Composer) {
   /** The service refuses a muted member all the same. */
   function refresh() {
     load().catch(() => {})
+  }
+
+  /** Nothing but this notice tells a member of their mute. */
+  function heed({ conversationId, contentType, content }: ImMessage) {
+    const concerns =
+      conversationId === composer.conversation().conversationId &&
+      contentType === 'ntf.system' &&
+      STANDING_NOTICES.includes(Number(parseObject(content)?.type))
+    if (concerns) refresh()
   }
 
   function reset() {

@@ -35,6 +35,7 @@ describe('the contacts directory', () => {
       'contacts.refresh': () => Promise.reject(new Error()),
     })
     expect(view.text()).not.toContain('暂无好友')
+    expect(view.get('.osl-contacts-menu').text()).not.toContain('0')
     answers['contacts.refresh'] = () => [{ userId: '2' }]
     await view.get('.osl-empty button').trigger('click')
     await flushPromises()

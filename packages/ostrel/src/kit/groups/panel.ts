@@ -132,9 +132,10 @@ function createPanel(kit: Kit, host: PanelHost) {
   function followGroup() {
     useClientEvents(() => kit.client.value, {
       messageChanged({ conversationId, contentType }) {
-        const isAnnouncement = conversationId === conversation().conversationId && contentType === 'ntf.group'
-        const isShown = page.value === 'overview' || page.value === 'notice'
-        if (isAnnouncement && isShown && !group.busy.value) void group.load()
+        if (conversationId !== conversation().conversationId || group.busy.value) return
+        const showsAnnouncement = page.value === 'overview' || page.value === 'notice'
+        // A system notice tells of members who came, went, were muted or got another role.
+        if (contentType === 'ntf.system' || (contentType === 'ntf.group' && showsAnnouncement)) void group.load()
       },
       groupsChanged() {
         if (!group.busy.value) void group.load()

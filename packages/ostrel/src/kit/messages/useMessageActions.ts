@@ -37,6 +37,7 @@ export function useMessageActions(
       featureAvailability(config.value, 'favorite', { registered: !!config.value.favorites }).enabled,
   )
   const collectable = computed(() => selection.every(isFavoritable))
+  const canDelete = computed(() => isAllowed({ id: 'delete' }))
 
   return {
     openMenu,
@@ -46,6 +47,7 @@ export function useMessageActions(
     forwarding,
     hasFavorites,
     collectable,
+    hasActions,
     buildActionMenu,
     run,
     resend,
@@ -77,6 +79,11 @@ export function useMessageActions(
       message,
       isSelf: list.isOwn(message),
     }
+  }
+
+  function hasActions(message: ImMessage) {
+    const isBuiltByHost = config.value.messageActionsBuilder && message.sdkStatus !== 'revoked'
+    return (!isBuiltByHost && canDelete.value) || buildActionMenu(message).length > 0
   }
 
   function buildActionMenu(message: ImMessage): MessageAction[] {

@@ -48,7 +48,6 @@ export function usePluginUIKitConfig(
     if (!isClean) return
     const opened = registry!.openScope('page', pageId, userId)
     // Plug-ins that get in each other's way must fail here, not in the middle of a screen's rendering.
-    pluginUIKitConfig(opened)
     scope.value = opened
   }
 

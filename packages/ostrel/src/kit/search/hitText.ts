@@ -13,7 +13,9 @@ export function hitTime(sendTime: unknown, config: UIKitConfig): string {
   const time = Number(sendTime)
   const date = wallClock(time < 100_000_000_000 ? time * 1000 : time, config)
   if (!(time > 0) || Number.isNaN(date.getTime())) return ''
+  const isThisYear = date.getFullYear() === wallClock(Date.now(), config).getFullYear()
   return date.toLocaleString('zh-CN', {
+    year: isThisYear ? undefined : 'numeric',
     month: 'numeric',
     day: 'numeric',
     hour: '2-digit',

@@ -11,7 +11,8 @@ export function lazyPart<Part extends Component>(loader: () => Promise<{ default
     const { t } = useKit()
     const retry = { type: 'button', class: 'osl-button', onClick: tryAgain.value }
     return [
-      onClose && h(IconButton, { class: 'osl-part-close', label: t('关闭'), icon: 'close', onClick: onClose }),
+      onClose &&
+        h(IconButton, { class: 'osl-part-close', label: t('关闭'), icon: 'close', onClick: onClose }),
       tryAgain.value
         ? h('p', { class: 'osl-empty', role: 'alert' }, h('button', retry, t('加载失败，请重试')))
         : h('p', { class: 'osl-empty', role: 'status' }, t('正在加载…')),
