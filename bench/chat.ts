@@ -1,4 +1,5 @@
 import { befriend } from '../demo-server/chat/contacts.ts'
+import { viewOf } from '../demo-server/chat/conversations.ts'
 import { addUser, chatUserId } from '../demo-server/chat/users.ts'
 import { chat } from '../demo-server/modules/system/chat.ts'
 import { people } from '../demo-server/people.ts'
@@ -30,6 +31,10 @@ export default [
         befriend(addUser(service.state, customer), admin)
         service.say(id, ADMIN, `第 ${id} 号询价`)
       }
+      // Most have been read, so that the filter puts other rows in their place.
+      const talks = [...service.state.conversations.values()].filter(({ peers }) => peers.includes(admin.id))
+      for (const [index, talk] of talks.entries())
+        if (index % 10) viewOf(talk, admin.id).readSeq = talk.messages.length
       await visit.open('/chat', CONVERSATION)
       await page
         .getByText(/第 50\d+ 号询价/)

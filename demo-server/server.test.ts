@@ -38,6 +38,28 @@ describe('signing in', () => {
     expect(seen.size).toBe(demoAccounts.length)
   })
 
+  it('links on the home page only to pages that the account has', async () => {
+    const { call, signIn } = await startServer()
+    const pathsOf = (menus: MenuRecord[], base = ''): string[] =>
+      menus.flatMap(({ path, children }) => {
+        const own = path.startsWith('/') ? path : [base, path].filter(Boolean).join('/')
+        return [own, ...pathsOf(children ?? [], own)]
+      })
+    for (const { username } of demoAccounts) {
+      await signIn(username)
+      const paths = new Set(pathsOf((await call<MenuRecord[]>('GET /auth/menus')).data))
+      type Links = { link?: string }[]
+      const { data: messages } = await call<{ records: Links }>('GET /system/message')
+      // Partners have no home page.
+      const { data: figures } = await call<Links | undefined>('GET /dashboard/business')
+      const { data: todos } = await call<Links | undefined>('GET /dashboard/todos')
+      const linked = [messages.records, figures ?? [], todos ?? []]
+        .flat()
+        .flatMap(({ link }) => (link ? [link.split('?')[0]!] : []))
+      expect(linked.filter((path) => !paths.has(path))).toEqual([])
+    }
+  })
+
   it('refuses a wrong password, with a captcha from then on', async () => {
     const { server, call } = await startServer()
     configure(server.db, { captchaMode: 'AFTER_FAILURE' })

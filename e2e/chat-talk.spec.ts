@@ -165,7 +165,7 @@ test('two colleagues talk, through a lost connection and in a new group', async 
 test('older messages come by themselves while somebody scrolls up', async ({ page, demo }) => {
   await demo.signIn(page, HE.username)
   await page.goto('/chat')
-  await expect(conversation(page, SHE.name)).toBeVisible()
+  await expect(page.locator('.osl-conversation').first()).toBeVisible()
   const numbers = Array.from({ length: 150 }, (_, index) => index + 1)
   for (const number of numbers) demo.server.db(chat).say(SHE.id, HE.id, `清单第 ${number} 项`)
   await expect(conversation(page, SHE.name)).toContainText('第 150 项')

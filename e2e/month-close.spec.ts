@@ -19,11 +19,6 @@ const figure = (page: Page, label: string) =>
 const told = (page: Page, text: string) =>
   expect(page.locator('.ant-message').getByText(text).last()).toBeVisible()
 
-let n = 0
-const shot = async (page: Page, name: string) => {
-  await page.waitForTimeout(700)
-  await page.screenshot({ path: `/tmp/close/shots/${String(++n).padStart(2, '0')}-${name}.png` })
-}
 async function answer(page: Page, name: string, said: string): Promise<void> {
   await button(dialog(page), name).click()
   await told(page, said)
@@ -165,7 +160,7 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
     await button(accountant, '计提本期折旧').click()
     await told(accountant, '项资产的折旧')
     await accountant.goto('/fin/cost')
-    await enter(accountant.getByPlaceholder('请选择期间').or(accountant.getByLabel('期间')).first(), MONTH)
+    await enter(accountant.getByLabel('期间', { exact: true }), MONTH)
     await button(accountant, '核算成本').click()
     await answer(accountant, '确定', '核算完成')
   })

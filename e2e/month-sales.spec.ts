@@ -117,11 +117,19 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     await choose(sales, '客户', 'C0900')
     await pick(sales, '销售合同', CUSTOMER)
     await pick(sales, '发货仓库', '成品仓')
-    await enterDate(sales, '交货日期', day(20))
     await button(sales, '保存草稿').click()
     await button(sales, '审核订单').click()
     await finish(sales, '确定')
     await told(sales, '审核成功')
+
+    await sales.goto('/crm/opportunity')
+    await sales.getByText('列表', { exact: true }).click()
+    await button(row(sales, CUSTOMER), '详情').click()
+    await button(sales, '推进阶段').click()
+    await dialog(sales).getByText('赢单', { exact: true }).click()
+    await finish(sales, '确定')
+    await expect(button(sales, '创建项目')).toBeVisible()
+    await expect(button(sales, '生成销售订单')).toBeHidden()
   })
   const order = db(orders.sales).rows.at(-1)!
   expect(order).toMatchObject({ status: 'APPROVED', totalAmount: 13_400 })
@@ -136,6 +144,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     await planner.getByRole('button', { name: '确认所选（1）' }).click()
     await planner.getByRole('button', { name: 'MRP 运算 (1)' }).click()
     await finish(planner, '确定')
+    await expect(planner.getByText('运算结果')).toBeVisible()
     for (const code of [SOCKET!, HOUSING!]) await row(planner, code).getByRole('checkbox').check()
     await planner.getByRole('button', { name: '下达所选（2）' }).click()
     await finish(planner, '确定')
@@ -209,6 +218,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
 
   await test.step('they are shipped, invoiced and paid', async () => {
     const [keeper, accountant] = [await as('warehouse'), await as('accountant')]
+    await sales.goto(`/scm/sales?id=${order.id}`)
     await button(top(sales), '销售发货通知').click()
     await button(sales, '保存').click()
     await told(sales, '发货通知已保存')
@@ -239,5 +249,51 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     await told(accountant, '收款成功')
   })
 
+  await test.step('the accountant posts the vouchers', async () => {
+    const accountant = await as('accountant')
+    for (const page of ['ar', 'receipt']) {
+      await accountant.goto(`/fin/${page}`)
+      await row(accountant, CUSTOMER).getByRole('checkbox').check()
+      await button(accountant, '生成凭证（1）').click()
+      await finish(accountant, '确定')
+      await told(accountant, '已生成 1 张凭证')
+    }
+    await accountant.goto('/fin/voucher')
+    await button(accountant, '展开').click()
+    await field(accountant, '关键字').fill(CUSTOMER)
+    await accountant.keyboard.press('Enter')
+    await expect(accountant.getByText('共 2 条')).toBeVisible()
+    for (const act of ['审核', '记账']) {
+      await accountant.getByRole('checkbox').first().check()
+      await button(accountant, `${act}（2）`).click()
+      await finish(accountant, '确定')
+      await told(accountant, `${act}成功`)
+    }
+  })
+
+  await test.step('stock, statement, ledger and reports agree', async () => {
+    const [keeper, accountant] = [await as('warehouse'), await as('accountant')]
+    for (const page of ['stock', 'inout']) {
+      await keeper.goto(`/wms/${page}`)
+      await field(keeper, '物料').fill(SOCKET!)
+      await keeper.keyboard.press('Enter')
+      await expect(keeper.getByText('共 1 条')).toBeVisible()
+      await expect(row(keeper, SOCKET!).getByRole('cell', { name: '40', exact: true })).toBeVisible()
+    }
+    await accountant.goto('/fin/partner-statement')
+    await choose(accountant, '客户', 'C0900')
+    await expect(row(accountant, '本期合计')).toContainText(/13,400\.00\s*13,400\.00\s*0\.00/)
+    await accountant.goto('/fin/book')
+    await accountant.getByRole('tab', { name: '辅助核算' }).click()
+    await accountant.getByRole('radio', { name: '客户' }).check()
+    await expect(row(accountant, CUSTOMER)).toContainText(/13,400\.00\s*13,400\.00.*\s0\.00/)
+
+    await sales.goto('/')
+    const figure = sales.getByRole('link', { name: '本月销售额' })
+    const [turnover] = /[\d,]+\.\d\d/.exec(await figure.innerText())!
+    await figure.click()
+    await expect(row(sales, '合计')).toContainText(turnover)
+    await expect(row(sales, CUSTOMER)).toContainText('13,400.00')
+  })
   expect(auditBooks(db)).toEqual([])
 })

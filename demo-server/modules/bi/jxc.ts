@@ -5,19 +5,20 @@ import type {
   JxcDetailExport,
   JxcDetailLine,
   JxcGoodsRow,
+  JxcReport,
   JxcReportResult,
   JxcRfmResult,
 } from '../../../src/api/bi/jxc.ts'
 import type { PageResult } from '../../../src/api/client.ts'
 import type { Text } from '../../answers.ts'
-import { addMonths, periodOf } from '../../clock.ts'
-import { defineModule, type Call, type PageMenu } from '../../module.ts'
-import { round2 } from '../../money.ts'
+import { addMonths, period, periodOf } from '../../clock.ts'
+import { defineModule, type Call, type DashboardFigure, type PageMenu } from '../../module.ts'
+import { round2, sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
 import { goods, rfm } from './goods.ts'
 import { assetsOn, cashMoves, receivedAndPaid } from './position.ts'
 import { figuresOf } from './tradeLines.ts'
-import { askedLines, groupLines, rangeOf, seesAllData } from './tradeQueries.ts'
+import { askedLines, groupLines, rangeOf, seesAllData, visibleLines } from './tradeQueries.ts'
 
 const MOST_GROUPS = 2000
 const MOST_EXPORTED = 20_000
@@ -54,6 +55,19 @@ function business(call: Call): JxcBusinessResult {
   }
 }
 
+/** This month's and the last one's, with tax, as the report shows them to the same user. */
+function turnover(call: Call, key: JxcReport, label: string): DashboardFigure[] {
+  if (!call.can(`bi:jxc:${key}`)) return []
+  const lines = visibleLines(call, key)
+  const sumIn = (month: number) =>
+    sumOf(
+      lines.filter(({ bizDate }) => periodOf(bizDate) === month),
+      ({ taxedAmount }) => taxedAmount,
+    )
+  const [value, previous] = [sumIn(period()), sumIn(period(-1))]
+  return [{ key, label, value, previous, kind: 'MONEY', link: `/jxc/${key}` }]
+}
+
 const page = (id: number, path: string, name: Text, icon: string, ...roles: string[]): PageMenu => ({
   id,
   name,
@@ -76,6 +90,13 @@ export default defineModule({
       page(13006, 'assets', ['资产状况', 'Assets Position'], 'BankOutlined', 'accountant'),
     ],
   },
+
+  dashboard: (call) => ({
+    figures: [
+      ...turnover(call, 'sales', call.say('本月销售额', 'Sales this month')),
+      ...turnover(call, 'purchase', call.say('本月采购额', 'Purchases this month')),
+    ],
+  }),
 
   routes({ get }) {
     for (const report of ['sales', 'purchase'] as const) {

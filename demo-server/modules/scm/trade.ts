@@ -1,9 +1,7 @@
 import type { TradeDoc, TradeDocPayload } from '../../../src/api/scm/trade.ts'
-import type { OrderKind, TradeDocKind } from '../../../src/utils/scm/kinds.ts'
+import type { TradeDocKind } from '../../../src/utils/scm/kinds.ts'
 import { NotFound, type Text } from '../../answers.ts'
-import { period, periodOf } from '../../clock.ts'
-import { defineModule, type Api, type Call, type DashboardFigure, type PageMenu } from '../../module.ts'
-import { sumOf } from '../../money.ts'
+import { defineModule, type Api, type Call, type PageMenu } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
 import { postTradeDoc, tradeDocs, TRADES, type StoredTradeDoc } from './tradeBook.ts'
@@ -71,17 +69,6 @@ function serve({ db, get, post }: Api, kind: TradeDocKind): void {
   })
 }
 
-/** What was shipped or received in a month, less what went back. */
-function turnover({ db }: Call, key: OrderKind, label: string, link: string): DashboardFigure {
-  const own = db(tradeDocs).rows.filter(({ kind }) => TRADES[kind].orderKind === key)
-  const sumIn = (month: number) =>
-    sumOf(
-      own.filter(({ bizDate }) => periodOf(bizDate) === month),
-      ({ kind, totalAmount }) => (TRADES[kind].returns ? -totalAmount : totalAmount),
-    )
-  return { key, label, link, kind: 'MONEY', value: sumIn(period()), previous: sumIn(period(-1)) }
-}
-
 export default defineModule({
   name: 'scm',
   menus: {
@@ -115,18 +102,5 @@ export default defineModule({
 
   routes(api) {
     for (const kind of Object.keys(TRADES) as TradeDocKind[]) serve(api, kind)
-  },
-
-  dashboard(call) {
-    const { hasRole, say } = call
-    const sales = () => turnover(call, 'sales', say('本月销售额', 'Sales this month'), '/scm/sales-out')
-    const purchases = () =>
-      turnover(call, 'purchase', say('本月采购额', 'Purchases this month'), '/scm/purchase-in')
-    return {
-      figures: [
-        ...(hasRole('gm', 'sales') ? [sales()] : []),
-        ...(hasRole('gm', 'purchaser') ? [purchases()] : []),
-      ],
-    }
   },
 })

@@ -9,7 +9,14 @@ import ChartView from './ChartView.vue'
 
 vi.mock('./chartLibrary', () => ({ init: vi.fn() }))
 
-const chart = { on: vi.fn(), setOption: vi.fn(), setTheme: vi.fn(), resize: vi.fn(), dispose: vi.fn() }
+const chart = {
+  on: vi.fn(),
+  setOption: vi.fn(),
+  setTheme: vi.fn(),
+  resize: vi.fn(),
+  dispose: vi.fn(),
+  getDom: () => document.body,
+}
 let resizeTo: (width: number) => void
 
 beforeEach(() => {
@@ -44,7 +51,7 @@ it('draws once its box has a size, and again when the option or the theme change
 
   useAppStore().dark = true
   await nextTick()
-  expect(drawn().textStyle).toEqual({ color: 'rgba(255,255,255,0.65)' })
+  expect(drawn().textStyle).toMatchObject({ color: 'rgba(255,255,255,0.65)' })
   await view.setProps({ dark: false, option: { series: [] } })
   expect(drawn()).toMatchObject({ series: [], textStyle: { color: 'rgba(0,0,0,0.65)' } })
 

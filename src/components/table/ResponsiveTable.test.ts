@@ -11,6 +11,7 @@ import {
   type VNodeChild,
 } from 'vue'
 import type { DictItem } from '@/api/system/dict'
+import ColleagueLink from '@/components/people/ColleagueLink.vue'
 import type { TableColumn } from '@/composables/useTable'
 import { testRouter } from '@/composables/testing'
 import { useDictStore } from '@/stores/dict'
@@ -39,10 +40,7 @@ function mountTable(settings: object, bodyCell?: BodyCell) {
         h(ResponsiveTable as never, { rowKey: 'id', pagination: false, columns, ...settings }, { bodyCell }),
     ),
     {
-      global: {
-        plugins: [testRouter()],
-        stubs: { ColleagueLink: { props: ['userId', 'name'], template: '<a>{{ userId }} {{ name }}</a>' } },
-      },
+      global: { plugins: [testRouter()] },
     },
   )
 }
@@ -59,15 +57,15 @@ test('names of colleagues become links unless the page draws the cell or has no 
   const table = mountTable({ dataSource }, ({ column, record }) =>
     column.key === 'creator' && record.id === 3 ? '自定义' : undefined,
   )
-  expect(table.findAll('a').map((link) => link.text())).toEqual(['7 张伟'])
-  expect(texts(table).map(([, creator]) => creator)).toEqual(['7 张伟', '王芳', '自定义'])
+  expect(table.findAllComponents(ColleagueLink).map((link) => link.props('userId'))).toEqual([7])
+  expect(texts(table).map(([, creator]) => creator)).toEqual(['张伟', '王芳', '自定义'])
 
   const customRender = ({ value }: { value: string }) => `【${value}】`
   const own = mountTable({
     dataSource,
     columns: [{ key: 'creator', dataIndex: 'createByName', customRender }],
   })
-  expect(own.findAll('a')).toHaveLength(0)
+  expect(own.findComponent(ColleagueLink).exists()).toBe(false)
   expect(texts(own)[0]).toEqual(['【张伟】'])
 })
 

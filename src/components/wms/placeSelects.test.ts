@@ -1,5 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { markHandled } from '@/api/client'
 import { listLocationOptions, type LocationOption } from '@/api/wms/location'
 import { listWarehouseOptions } from '@/api/wms/warehouse'
 import RecordSelect from '@/components/form/RecordSelect.vue'
@@ -46,7 +47,7 @@ test.each([
 
 test('asks once for the locations of all lines, and again after a minute or a failure', async () => {
   const clock = vi.spyOn(Date, 'now').mockReturnValue(0)
-  requestLocations.mockRejectedValueOnce(new Error())
+  requestLocations.mockImplementationOnce(() => markHandled(new Error()))
   const open = async (lines = 1) => {
     const selects = Array.from({ length: lines }, () => mount(LocationSelect, { props: { warehouseId: 3 } }))
     await flushPromises()

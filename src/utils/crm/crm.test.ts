@@ -18,10 +18,11 @@ it.each([
 
 it('sums what is a number, and names a foreign currency', () => {
   const sum = sumField([{ n: 10 }, { n: '2.5' }, { n: null }, { n: 'abc' }], 'n')
-  expect([moneyText(sum), moneyText(sum, 'CNY'), moneyText(sum, 'EUR')]).toEqual([
+  expect([moneyText(sum), moneyText(sum, 'CNY'), moneyText(sum, 'EUR'), moneyText(null)]).toEqual([
     '¥12.50',
     '¥12.50',
     'EUR 12.50',
+    '-',
   ])
 })
 

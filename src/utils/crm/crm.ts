@@ -65,9 +65,12 @@ function spanText(minutes: number, dayKey: string, hourKey: string): string {
 export const sumField = <Row>(rows: readonly Row[], field: keyof Row): number =>
   rows.reduce((sum, row) => sum + toNumber(row[field]), 0)
 
-/** "¥1,200.00", or "USD 1,200.00". */
-export const moneyText = (amount: unknown, currency?: string | null): string =>
-  `${currency && currency !== 'CNY' ? `${currency} ` : '¥'}${formatMoney(amount)}`
+/** "¥1,200.00", "USD 1,200.00", or "-" for no amount. */
+export function moneyText(amount: unknown, currency?: string | null): string {
+  const sign = currency && currency !== 'CNY' ? `${currency} ` : '¥'
+  const text = formatMoney(amount, '')
+  return text ? sign + text : '-'
+}
 
 /** A field that was left empty travels as null. */
 export const blanksAsNull = <Fields extends object>(fields: Fields): Fields =>

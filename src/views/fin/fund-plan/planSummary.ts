@@ -27,12 +27,13 @@ export function planFigures(plan?: FundPlan): Figure[] {
 
 export const planChart = ({ periods }: FundPlan): ChartOption => ({
   tooltip: { trigger: 'axis' },
-  legend: { top: 0 },
+  legend: { type: 'scroll', top: 0 },
   grid: { left: 60, right: 60, top: 40, bottom: 30 },
   xAxis: { type: 'category', data: periods.map(({ label }) => label) },
   yAxis: [
-    { type: 'value', name: translate('fin.fundPlan.inOut') },
-    { type: 'value', name: translate('fin.fundPlan.balance'), splitLine: { show: false } },
+    // The names stay clear of the legend above them.
+    { type: 'value', name: translate('fin.fundPlan.inOut'), nameGap: 6 },
+    { type: 'value', name: translate('fin.fundPlan.balance'), nameGap: 6, splitLine: { show: false } },
   ],
   series: [
     {

@@ -65,16 +65,16 @@ export function stockChart({ warehouses }: WarehouseScreenData): ChartOption {
 export function mixChart({ byType }: WarehouseScreenData): ChartOption {
   const types = withDictLabels(byType, ({ kind }) => TYPE_DICTS[kind], 'value', 'label')
   const rings = [
-    { kind: 'IN', name: translate('screen.warehouse.in'), across: '27%', color: cyan },
-    { kind: 'OUT', name: translate('screen.warehouse.out'), across: '73%', color: green },
+    { kind: 'IN', name: translate('screen.warehouse.in'), left: '0%', color: cyan },
+    { kind: 'OUT', name: translate('screen.warehouse.out'), left: '50%', color: green },
   ]
   const slicesOf = (wanted: string) =>
     types.filter(({ kind }) => kind === wanted).map(({ label, qty }) => ({ name: label, value: qty }))
   return {
     color: SCREEN_SERIES_COLORS,
-    title: rings.map(({ name, across, color }) => ({
+    title: rings.map(({ name, left, color }) => ({
       text: name,
-      left: across,
+      left: `${parseInt(left) + 25}%`,
       top: '52%',
       padding: 0,
       textAlign: 'center',
@@ -85,11 +85,13 @@ export function mixChart({ byType }: WarehouseScreenData): ChartOption {
       seriesName,
       `${name} ${formatScreenNumber(value, 2)}（${percent}%）`,
     ]),
-    series: rings.map(({ kind, name, across }) => ({
-      // Small enough for a label to fit between a ring and the panel's edge.
-      ...ring(slicesOf(kind), ['28%', '39%']),
+    series: rings.map(({ kind, name, left }) => ({
+      // Small enough for four characters on both sides; longer labels break within their ring's half.
+      ...ring(slicesOf(kind), ['32%', '43%']),
       name,
-      center: [across, '52%'],
+      left,
+      width: '50%',
+      center: ['50%', '52%'],
       itemStyle: { borderColor: SLICE_GAP_COLOR, borderWidth: 2 },
       minShowLabelAngle: 18,
       label: {
@@ -100,7 +102,7 @@ export function mixChart({ byType }: WarehouseScreenData): ChartOption {
         bleedMargin: 0,
         distanceToLabelLine: 2,
       },
-      labelLine: { length: 16, length2: 0 },
+      labelLine: { length: 15, length2: 0 },
     })),
   }
 }

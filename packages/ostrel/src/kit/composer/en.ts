@@ -1,5 +1,5 @@
 export default {
-  我的收藏: 'My favourites',
+  我的收藏: 'My favorites',
   消息内容: 'Message text',
   输入消息: 'Type a message',
   'Enter 发送，Shift + Enter 换行': 'Enter to send, Shift + Enter for a new line',

@@ -135,7 +135,8 @@ function createPanel(kit: Kit, host: PanelHost) {
         if (conversationId !== conversation().conversationId || group.busy.value) return
         const showsAnnouncement = page.value === 'overview' || page.value === 'notice'
         // A system notice tells of members who came, went, were muted or got another role.
-        if (contentType === 'ntf.system' || (contentType === 'ntf.group' && showsAnnouncement)) void group.load()
+        if (contentType === 'ntf.system' || (contentType === 'ntf.group' && showsAnnouncement))
+          void group.load()
       },
       groupsChanged() {
         if (!group.busy.value) void group.load()

@@ -85,6 +85,36 @@ describe('the window of messages', () => {
     expect(shown()).toEqual(['m7'])
   })
 
+  it('leaves the user where they read when the first page comes late', async () => {
+    vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(500)
+    vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(300)
+    vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockReturnValue(5000)
+    vi.stubGlobal(
+      'ResizeObserver',
+      class {
+        constructor(readonly observe: () => void) {}
+        unobserve() {}
+        disconnect() {}
+      },
+    )
+    const fake = fakeClient(messages(1, 100))
+    const load = fake.answers['messages.load']!
+    let answer = () => {}
+    fake.answers['messages.load'] = (args) => new Promise((resolve) => (answer = () => resolve(load(args))))
+    const { list, shown, emit, stored } = await openList(fake.stored, {}, fake)
+    emit('messagesChanged', HERE)
+    await flushPromises()
+    expect(shown()).toEqual(ids(51, 100))
+
+    list.get('.osl-message-list').element.scrollTop = 1000
+    await list.get('.osl-message-list').trigger('scroll')
+    stored.push(...messages(101, 140))
+    answer()
+    await flushPromises()
+    expect(shown()).toEqual(ids(51, 140))
+    vi.unstubAllGlobals()
+  })
+
   it('opens at a search hit, counts what arrives meanwhile, and returns when the user writes', async () => {
     const focusMessage = { clientMsgId: 'm30', seq: '30' }
     const conversation = chatWith('2', { maxSeq: '100' })

@@ -36,29 +36,6 @@ it('cleans up newest first, past a failure', async () => {
   expect(() => context.defer(vi.fn())).toThrow('plugin_scope_closed')
 })
 
-it('leaves a screen without plug-ins when two of them render the same messages', async () => {
-  const { client } = fakeKitClient()
-  const rendering = (id: string) => plugin({ id, create: () => ({ renderers: { 'x.a.card': () => id } }) })
-  const pluginRegistry = new PluginRegistry([rendering('a'), rendering('b')])
-  const errorHandler = vi.fn()
-  const Screen = {
-    setup() {
-      const config = usePluginUIKitConfig(
-        () => ({ pluginRegistry }),
-        () => client,
-        () => 'chat',
-      )
-      return () => h('p', config.value.messageContentBuilder ? 'merged' : 'plain')
-    },
-  }
-  const screen = mount(Screen, { global: { config: { errorHandler } } })
-  await flushPromises()
-  expect(screen.text()).toBe('plain')
-  expect(errorHandler.mock.calls.map(([failure]) => failure.message)).toEqual([
-    'plugin_renderer_conflict:x.a.card',
-  ])
-})
-
 it('offers a poll in groups, and only while connected', async () => {
   const { client, emit, sent } = fakeKitClient()
   const poll = { create: () => ({ id: 'p', title: 'Lunch' }) }

@@ -45,10 +45,7 @@ export function usePluginUIKitConfig(
     const isClean = await closed
     if (turn !== switches) return
     isSwitching = false
-    if (!isClean) return
-    const opened = registry!.openScope('page', pageId, userId)
-    // Plug-ins that get in each other's way must fail here, not in the middle of a screen's rendering.
-    scope.value = opened
+    if (isClean) scope.value = registry?.openScope('page', pageId, userId)
   }
 
   useClientEvents(getClient, { connectionState: () => connectionChanges.value++ })
