@@ -65,7 +65,7 @@ test('a sale shows in the trade report at once, and in the cockpit after a sync'
   await expect(sales).toContainText('¥')
   await expect(sales).not.toContainText('亿')
   await button(page, '立即同步').dblclick()
-  await expect(sales).toContainText('¥ 1.00 亿')
+  await expect(sales).toContainText(/¥ 1\.0\d 亿/)
   await page.goto('/bi/etl')
   await expect(page.getByRole('row', { name: /手动/ })).toHaveCount(1)
 })

@@ -285,7 +285,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     await expect(row(accountant, '本期合计')).toContainText(/13,400\.00\s*13,400\.00\s*0\.00/)
     await accountant.goto('/fin/book')
     await accountant.getByRole('tab', { name: '辅助核算' }).click()
-    await accountant.getByRole('radio', { name: '客户' }).check()
+    await accountant.getByText('客户', { exact: true }).first().click()
     await expect(row(accountant, CUSTOMER)).toContainText(/13,400\.00\s*13,400\.00.*\s0\.00/)
 
     await sales.goto('/')

@@ -95,7 +95,7 @@ function login(db: Database, form: LoginForm, request: Call['request']): LoginRe
   const password = user && passwordOf(db, user.id)
   if (!user || !password || password.text !== form.password) {
     db(failures).add(username)
-    throw new Refusal('用户名或密码错误', 'Wrong user name or password')
+    throw new Refusal('用户名或密码错误', 'Wrong username or password')
   }
   if (user.status !== 1) throw new Refusal('账号已停用，请联系管理员', 'The account is disabled')
   const { status, expireTime } = db(tenants).get(user.tenantId)

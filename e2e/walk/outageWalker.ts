@@ -157,7 +157,9 @@ export class OutageWalker {
 }
 
 async function answerWithMarkup(route: Route): Promise<void> {
-  const response = await route.fetch()
+  const response = await route.fetch().catch(() => undefined)
+  // The page has been left.
+  if (!response) return route.abort().catch(() => undefined)
   if (!response.headers()['content-type']?.includes('json')) return route.fulfill({ response })
   return route.fulfill({ response, json: withMarkup(await response.json()) })
 }

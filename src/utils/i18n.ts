@@ -1,6 +1,7 @@
 import { markRaw } from 'vue'
 import { createI18n } from 'vue-i18n'
 import tables, { type Texts } from '@/locales/tables'
+import { singular } from './singular'
 import { readStorage, writeStorage } from './storage'
 
 export const LOCALES = [
@@ -33,6 +34,7 @@ export const i18n = createI18n({
   messages,
   missingWarn: false,
   fallbackWarn: false,
+  postTranslation: (text) => (locale === 'en-US' && typeof text === 'string' ? singular(text) : text),
 })
 
 document.documentElement.lang = locale

@@ -146,7 +146,7 @@ const CUBES: Record<string, Cube> = {
     measures: {
       leads: ['新增线索', 'New leads', 'COUNT'],
       followups: ['跟进', 'Follow-ups', 'COUNT'],
-      opportunities: ['新增商机', 'New deals', 'COUNT'],
+      opportunities: ['新增商机', 'New opportunities', 'COUNT'],
       won: ['赢单', 'Won', 'COUNT'],
       lost: ['输单', 'Lost', 'COUNT'],
       winRate: ['赢单率', 'Win rate', 'PERCENT', rate('won', 'won', 'lost')],

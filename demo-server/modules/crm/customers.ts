@@ -162,7 +162,7 @@ export default defineModule({
     return {
       todos: [
         {
-          module: say('客户跟进与服务', 'Customer Relations'),
+          module: say('客户跟进与服务', 'CRM'),
           title: say('今日待跟进的客户', 'Customers to follow up today'),
           count: own.filter(({ id }) => isDue(showCustomer(db, id))).length,
           level: 'warning',

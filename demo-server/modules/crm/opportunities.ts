@@ -63,7 +63,7 @@ export default defineModule({
     return {
       todos: [
         {
-          module: say('客户跟进与服务', 'Customer Relations'),
+          module: say('客户跟进与服务', 'CRM'),
           title: say('已过预计成交日的商机', 'Opportunities past their close date'),
           count: own.filter(({ expectedDate }) => expectedDate && expectedDate < day()).length,
           level: 'normal',

@@ -12,12 +12,12 @@ export default defineModule({
   name: 'fin',
   menus: setupMenu({
     id: 7004,
-    name: ['凭证科目设置', 'Voucher accounts'],
+    name: ['凭证科目设置', 'Voucher Account Settings'],
     path: 'account-rule',
     component: 'fin/account-rule/index',
     icon: 'ControlOutlined',
     perms: 'fin:accountRule:list',
-    buttons: { 'fin:accountRule:edit': ['修改凭证科目', 'Change voucher accounts'] },
+    buttons: { 'fin:accountRule:edit': ['修改凭证科目', 'Change voucher account settings'] },
   }),
 
   routes({ db, get, put }) {

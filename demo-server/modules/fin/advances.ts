@@ -11,7 +11,7 @@ export default defineModule({
   name: 'fin',
   codeRules: {
     fin_advance_receipt: codeRule(['预收款', 'Advance receipt'], 'YS'),
-    fin_advance_payment: codeRule(['预付款', 'Advance payment'], 'YF'),
+    fin_advance_payment: codeRule(['预付款', 'Prepayment'], 'YF'),
   },
   routes({ db, resource, post, del }) {
     const changing = { perm: 'fin:advance:add' }

@@ -31,7 +31,7 @@ export default defineModule({
         pages: [
           {
             id: 7013,
-            name: ['财务分析', 'Finance analysis'],
+            name: ['财务分析', 'Finance Analysis'],
             path: 'analysis',
             component: 'fin/analysis/index',
             icon: 'LineChartOutlined',

@@ -22,7 +22,7 @@ export default defineModule({
   name: 'fin',
   menus: treasuryMenu({
     id: 7152,
-    name: ['银行对账', 'Bank reconciliation'],
+    name: ['银行对账', 'Bank Reconciliation'],
     path: 'bank',
     icon: 'ReconciliationOutlined',
     perms: read.perm,

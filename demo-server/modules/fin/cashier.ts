@@ -17,7 +17,7 @@ export default defineModule({
   name: 'fin',
   menus: treasuryMenu({
     id: 7151,
-    name: ['出纳日记账', 'Cashier journal'],
+    name: ['出纳日记账', 'Cashier Journal'],
     path: 'cashier',
     icon: 'BookOutlined',
     perms: read.perm,

@@ -28,7 +28,7 @@ export default defineModule({
   name: 'fin',
   menus: treasuryMenu({
     id: 7155,
-    name: ['资金计划', 'Fund plan'],
+    name: ['资金计划', 'Fund Plan'],
     path: 'fund-plan',
     icon: 'FundOutlined',
     perms: perms.read,

@@ -28,7 +28,7 @@ export default defineModule({
     '/fin': [
       {
         id: 7910,
-        name: ['应收应付', 'Receivables and payables'],
+        name: ['应收应付', 'Receivables & Payables'],
         icon: 'TransactionOutlined',
         pages: [
           {

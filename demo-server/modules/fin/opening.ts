@@ -35,7 +35,7 @@ export default defineModule({
   name: 'fin',
   menus: setupMenu({
     id: 7005,
-    name: ['期初余额', 'Opening balances'],
+    name: ['期初余额', 'Opening Balances'],
     path: 'opening',
     component: 'fin/opening/index',
     icon: 'FlagOutlined',

@@ -20,12 +20,12 @@ export default defineModule({
     '/fin': [
       {
         id: 7900,
-        name: ['总账', 'General ledger'],
+        name: ['总账', 'General Ledger'],
         icon: 'AccountBookOutlined',
         pages: [
           {
             id: 7011,
-            name: ['期末结账', 'Period close'],
+            name: ['期末结账', 'Period Close'],
             path: 'period',
             component: 'fin/period/index',
             icon: 'CalendarOutlined',

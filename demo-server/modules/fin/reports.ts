@@ -22,12 +22,12 @@ export default defineModule({
     '/fin': [
       {
         id: 7900,
-        name: ['总账', 'General ledger'],
+        name: ['总账', 'General Ledger'],
         icon: 'AccountBookOutlined',
         pages: [
           {
             id: 7010,
-            name: ['账簿查询', 'Account books'],
+            name: ['账簿查询', 'Account Books'],
             path: 'book',
             component: 'fin/book/index',
             icon: 'BookOutlined',
@@ -43,7 +43,7 @@ export default defineModule({
         pages: [
           {
             id: 7012,
-            name: ['财务报表', 'Financial statements'],
+            name: ['财务报表', 'Financial Statements'],
             path: 'report',
             component: 'fin/report/index',
             icon: 'FileTextOutlined',

@@ -76,7 +76,7 @@ export function createRefund(
   if (earlier) return earlier
   const bill = db(bills).get(billId)
   if (bill.kind !== 'AR' || openFc(bill) >= 0 || !(amount > 0)) {
-    throw new Refusal('只能对有余额的红字应收单退款', 'Only an open red receivable can be refunded')
+    throw new Refusal('只能对有余额的红字应收单退款', 'Only an open credit receivable can be refunded')
   }
   checkMoneyAccount(db, head.accountId)
   const money = { items: [{ billId, amount: -amount }], totalAmount: -amount, toAdvance: false }

@@ -34,7 +34,7 @@ export default defineModule({
     '/fin': [
       {
         id: 7910,
-        name: ['应收应付', 'Receivables and payables'],
+        name: ['应收应付', 'Receivables & Payables'],
         icon: 'TransactionOutlined',
         pages: [
           page(7101, 'ar', ['应收账款', 'Receivables'], 'RiseOutlined', [
@@ -62,13 +62,13 @@ export default defineModule({
           ),
           page(7105, 'advance', ['预收预付', 'Advances'], 'WalletOutlined', ['add'], ['cashier']),
           page(7106, 'offset', ['冲账单', 'Offsets'], 'SwapOutlined', ['add', 'edit', 'remove', 'review']),
-          page(7107, 'statement', ['供应商对账', 'Supplier statements'], 'ReconciliationOutlined', [
+          page(7107, 'statement', ['供应商对账', 'Supplier Statements'], 'ReconciliationOutlined', [
             'add',
             'edit',
             'remove',
           ]),
           {
-            ...page(7108, 'partner-statement', ['往来对账单', 'Partner statements'], 'ProfileOutlined', []),
+            ...page(7108, 'partner-statement', ['往来对账单', 'Partner Statements'], 'ProfileOutlined', []),
             perms: 'fin:partnerStatement:list',
           },
         ],

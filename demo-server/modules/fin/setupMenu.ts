@@ -5,7 +5,7 @@ export const setupMenu = (page: PageMenu): Module['menus'] => ({
   '/fin': [
     {
       id: 7990,
-      name: ['财务设置', 'Finance setup'],
+      name: ['财务设置', 'Finance Setup'],
       icon: 'SettingOutlined',
       pages: [{ roles: ['accountant', 'gm'], ...page }],
     },

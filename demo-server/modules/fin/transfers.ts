@@ -17,7 +17,7 @@ export default defineModule({
   name: 'fin',
   menus: treasuryMenu({
     id: 7153,
-    name: ['账户调拨', 'Fund transfers'],
+    name: ['账户调拨', 'Fund Transfers'],
     path: 'transfer',
     icon: 'SwapOutlined',
     perms: perms.read,

@@ -38,7 +38,7 @@ export default defineModule({
     '/fin': [
       {
         id: 7900,
-        name: ['总账', 'General ledger'],
+        name: ['总账', 'General Ledger'],
         icon: 'AccountBookOutlined',
         pages: [
           {

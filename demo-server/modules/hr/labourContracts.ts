@@ -105,18 +105,18 @@ export default defineModule({
     '/hr': [
       staffGroup({
         id: 8012,
-        name: ['劳动合同', 'Labour Contracts'],
+        name: ['劳动合同', 'Labor Contracts'],
         path: 'contract',
         component: 'hr/contract/index',
         icon: 'FileProtectOutlined',
         perms: 'hr:contract:list',
         roles: ['hr'],
-        buttons: { 'hr:contract:edit': ['维护劳动合同', 'Maintain labour contracts'] },
+        buttons: { 'hr:contract:edit': ['维护劳动合同', 'Maintain labor contracts'] },
       }),
     ],
   },
   codeRules: {
-    hr_contract: codeRule(['劳动合同', 'Labour contract'], 'LC', {
+    hr_contract: codeRule(['劳动合同', 'Labor contract'], 'LC', {
       dateFormat: 'YYYYMM',
       resetCycle: 'MONTH',
     }),
@@ -129,7 +129,7 @@ export default defineModule({
       if (db(labourContracts).rows.some(({ employeeId }) => employeeId === id)) {
         throw new Refusal(
           '该员工已有劳动合同，不能删除，请办理离职',
-          'The employee has labour contracts; record a resignation instead',
+          'The employee has labor contracts; record a resignation instead',
         )
       }
     }),
@@ -139,7 +139,7 @@ export default defineModule({
     const count =
       can('hr:contract:list') &&
       db(labourContracts).rows.filter((row) => endsWithin(row, EXPIRING_DAYS)).length
-    const title = say('劳动合同即将到期', 'Labour contracts about to expire')
+    const title = say('劳动合同即将到期', 'Labor contracts about to expire')
     return {
       todos: count
         ? [{ module: say('人事', 'HR'), title, count, level: 'warning', link: EXPIRING_LINK }]

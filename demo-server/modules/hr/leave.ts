@@ -155,7 +155,7 @@ function cancel(by: Actor, leave: StoredLeave): void {
   const employee = ownEmployee(by)
   if (leave.employeeId !== employee.id) throw new Forbidden()
   if (!isStanding(leave) || (leave.status === 'APPROVED' && leave.startTime <= now())) {
-    throw new Refusal('该申请已不能撤销', 'The application can no longer be cancelled')
+    throw new Refusal('该申请已不能撤销', 'The request can no longer be cancelled')
   }
   const instance = db(instances).find(leave.flowInstanceId)
   if (instance?.status === 'RUNNING') withdraw(db, instance, user)

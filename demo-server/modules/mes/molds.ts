@@ -95,7 +95,7 @@ export default defineModule({
     '/mes': [
       plantGroup({
         id: 6305,
-        name: ['模具工装', 'Molds and Tools'],
+        name: ['模具工装', 'Molds & Tools'],
         path: 'mold',
         component: 'mes/mold/index',
         icon: 'BlockOutlined',

@@ -149,7 +149,7 @@ export default defineModule({
     '/mes': [
       plantGroup({
         id: 6304,
-        name: ['设备效率', 'OEE and Stops'],
+        name: ['设备效率', 'OEE & Stops'],
         path: 'oee',
         component: 'mes/oee/index',
         icon: 'DashboardOutlined',

@@ -14,7 +14,7 @@ export default defineModule({
     '/qms': [
       {
         id: 12003,
-        name: ['不合格品处理', 'Nonconformance'],
+        name: ['不合格品处理', 'Nonconformances'],
         path: 'ncr',
         component: 'qms/ncr/index',
         icon: 'AlertOutlined',

@@ -71,7 +71,7 @@ export function analyseProcess(subgroups: Subgroup[], spec: Limits, say: Call['s
     signals.push(
       say(
         `截至 ${date} 连续 ${RUN_LENGTH} 点位于中心线同一侧，过程可能已偏移`,
-        `${RUN_LENGTH} points in a row up to ${date} lie on one side of the centre line: the process may have shifted`,
+        `${RUN_LENGTH} points in a row up to ${date} lie on one side of the center line: the process may have shifted`,
       ),
     )
   }

@@ -31,7 +31,7 @@ export default defineModule({
       },
       {
         id: 5908,
-        name: ['发货与物流', 'Fulfilment'],
+        name: ['发货与物流', 'Fulfillment'],
         icon: 'TruckOutlined',
         pages: [
           {

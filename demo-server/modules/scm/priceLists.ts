@@ -29,7 +29,7 @@ export default defineModule({
         },
         {
           id: 5203,
-          name: ['商品价格', 'Goods Prices'],
+          name: ['商品价格', 'Product Prices'],
           path: 'goods-price',
           component: 'scm/goodsPrice/index',
           icon: 'TableOutlined',

@@ -31,12 +31,12 @@ export default defineModule({
         pages: [
           {
             id: 1015,
-            name: ['单据编号规则', 'Document Code Rules'],
+            name: ['单据编号规则', 'Document Numbering'],
             path: 'code-rule',
             component: 'system/code-rule/index',
             icon: 'OrderedListOutlined',
             perms: 'sys:codeRule:list',
-            buttons: { 'sys:codeRule:edit': ['修改编号规则', 'Edit code rules'] },
+            buttons: { 'sys:codeRule:edit': ['修改编号规则', 'Edit numbering rules'] },
           },
         ],
       },
@@ -76,7 +76,7 @@ export default defineModule({
       '/system/code-rule/:key',
       ({ params, body }) => {
         if (!declared().some(({ key }) => key === params.key)) throw new NotFound()
-        if (!isValid(body)) throw new Refusal('编号规则不正确', 'The code rule is not valid')
+        if (!isValid(body)) throw new Refusal('编号规则不正确', 'The numbering rule is not valid')
         db(customCodeFormats).set(params.key!, formatOf(body))
       },
       editing,

@@ -104,7 +104,7 @@ export default defineModule({
             perms: 'sys:im:list',
             buttons: {
               'sys:im:edit': ['修改平台设置', 'Edit platform settings'],
-              'sys:im:sync': ['同步与绑定成员', 'Synchronise and bind members'],
+              'sys:im:sync': ['同步与绑定成员', 'Synchronize and bind members'],
             },
           },
         ],
@@ -180,7 +180,7 @@ export default defineModule({
         const visit = db(visits).get(body.state ?? '')
         db(visits).delete(body.state ?? '')
         const member = db(users).rows.find((user) => isStaff(user) && memberId(user) === body.code)
-        if (!visit || !member) throw new Refusal('授权已失效，请重新登录', 'The authorisation has expired')
+        if (!visit || !member) throw new Refusal('授权已失效，请重新登录', 'The authorization has expired')
         const { platform, redirect, binding } = visit
         if (binding) {
           bind(binding.id, platform, memberId(member), member.nickname)

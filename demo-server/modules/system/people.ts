@@ -31,7 +31,7 @@ export default defineModule({
         pages: [
           {
             id: 1012,
-            name: ['组织架构', 'Organisation'],
+            name: ['组织架构', 'Organization'],
             path: 'dept',
             component: 'system/dept/index',
             icon: 'ApartmentOutlined',

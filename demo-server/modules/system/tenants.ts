@@ -113,7 +113,7 @@ export default defineModule({
         checkTenant(db, values)
         // The sign-in page asks for the tenant only when it is told to, so names must differ across tenants.
         if (!username || db(users).rows.some((user) => [user.username, user.phone].includes(username))) {
-          throw new Refusal('管理员账号为空或已被使用', 'The administrator’s user name is empty or taken')
+          throw new Refusal('管理员账号为空或已被使用', 'The administrator’s username is empty or taken')
         }
         const tenant = openTenant(db, values, username, values.packageId ? [] : granted(db, menuIds))
         setPassword(db, tenant.adminUserId, adminPassword)

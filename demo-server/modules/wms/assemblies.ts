@@ -82,7 +82,7 @@ export default defineModule({
     '/wms': [
       operationsGroup({
         id: 4014,
-        name: ['组装拆卸', 'Assembly'],
+        name: ['组装拆卸', 'Assembly Orders'],
         path: 'assembly',
         component: 'wms/assembly/index',
         icon: 'BuildOutlined',
@@ -92,7 +92,7 @@ export default defineModule({
       }),
     ],
   },
-  codeRules: { wms_assembly: codeRule(['组装拆卸单', 'Assembly'], 'AS') },
+  codeRules: { wms_assembly: codeRule(['组装拆卸单', 'Assembly order'], 'AS') },
 
   routes({ db, resource, post, put }) {
     const writing = { perm: 'wms:assembly:add' }

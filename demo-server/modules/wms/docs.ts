@@ -133,16 +133,16 @@ export default defineModule({
   menus: {
     '/wms': [
       operationsGroup(
-        page('in', 4011, ['入库单', 'Receipts'], 'ImportOutlined'),
-        page('out', 4012, ['出库单', 'Issues'], 'ExportOutlined'),
-        page('transfer', 4013, ['调拨单', 'Transfers'], 'SwapOutlined'),
+        page('in', 4011, ['入库单', 'Inbound Orders'], 'ImportOutlined'),
+        page('out', 4012, ['出库单', 'Outbound Orders'], 'ExportOutlined'),
+        page('transfer', 4013, ['调拨单', 'Transfer Orders'], 'SwapOutlined'),
       ),
     ],
   },
   codeRules: {
-    wms_in: codeRule(['入库单', 'Stock receipt'], 'IN'),
-    wms_out: codeRule(['出库单', 'Stock issue'], 'OUT'),
-    wms_transfer: codeRule(['调拨单', 'Stock transfer'], 'TR'),
+    wms_in: codeRule(['入库单', 'Inbound order'], 'IN'),
+    wms_out: codeRule(['出库单', 'Outbound order'], 'OUT'),
+    wms_transfer: codeRule(['调拨单', 'Transfer order'], 'TR'),
   },
   processes: [
     {
@@ -170,7 +170,7 @@ export default defineModule({
   dashboard({ db, can, say }) {
     const count = db(stockDocs).rows.filter(({ status }) => status === 'TRANSIT').length
     if (!count || !can('wms:transfer:receive')) return {}
-    const title = say('待收货的调拨单', 'Transfers to receive')
+    const title = say('待收货的调拨单', 'Transfer orders to receive')
     const link = '/wms/transfer?status=TRANSIT'
     return { todos: [{ module: say('仓库', 'Warehouse'), title, count, level: 'normal', link }] }
   },

@@ -63,7 +63,7 @@ export const operationsGroup = (...pages: PageMenu[]): PageGroup => ({
 
 export const enquiriesGroup = (...pages: PageMenu[]): PageGroup => ({
   id: 4920,
-  name: ['库存查询', 'Stock Enquiries'],
+  name: ['库存查询', 'Stock Queries'],
   icon: 'DatabaseOutlined',
   pages,
 })

@@ -171,7 +171,7 @@ export default defineModule({
       enquiriesGroup(
         page(4022, ['库存流水', 'Movement Journal'], 'flow', 'UnorderedListOutlined', 'accountant'),
         page(4023, ['收发存汇总', 'In/Out Report'], 'inout', 'TableOutlined', 'accountant'),
-        page(4024, ['批次与序列号', 'Batch and Serial Trace'], 'trace', 'NodeIndexOutlined', 'quality'),
+        page(4024, ['批次与序列号', 'Batch & Serial Trace'], 'trace', 'NodeIndexOutlined', 'quality'),
       ),
     ],
   },

@@ -9,8 +9,14 @@ const GuardedModal = defineComponent({
   emits: ['ok'],
   setup(props, { attrs, slots, emit }) {
     const onOk = (event: MouseEvent) => props.open && emit('ok', event)
-    return () => h(Modal, { ...attrs, open: props.open, onOk }, slots)
+    const wrapProps = { onClickCapture: keepOpen }
+    return () => h(Modal, { wrapProps, ...attrs, open: props.open, onOk }, slots)
   },
 })
+
+/** The second click of the double click that opened the modal meets the space around it, which closes it. */
+function keepOpen(event: MouseEvent): void {
+  if (event.detail > 1 && event.target === event.currentTarget) event.stopImmediatePropagation()
+}
 
 export default GuardedModal as unknown as typeof Modal

@@ -183,7 +183,7 @@ export default {
   mapNotConfigured: 'Domestic map is not configured',
   mapConfigFailed: 'Map configuration could not be loaded',
   mapConfigHint:
-    'Set your Tianditu browser key in System → Parameters, then retry the map. Current location and manual GPS coordinates remain available.',
+    'Set your Tianditu browser key in System → System Parameters, then retry the map. Current location and manual GPS coordinates remain available.',
   facePhotoTitle: 'Enrolled face photo',
   faceNotEnrolled: 'No face photo enrolled',
   faceSaveEmployeeFirst: 'Save the employee record before enrolling a face photo.',

@@ -22,7 +22,7 @@ export default {
   darkMode: 'Dark mode',
   logoutConfirm: 'Are you sure you want to log out?',
   logoutOk: 'Log Out',
-  otherUser: 'Another account has signed in in this browser, so this page can no longer be used',
+  otherUser: 'Another account is now signed in to this browser, so this page can no longer be used',
   relogin: 'Your session has expired. Please sign in again',
   requestFailed: 'Request failed',
   forbidden: 'Access denied. Please contact your administrator',

@@ -173,7 +173,7 @@ export default {
   sample: {
     value: 'Sample {name}',
     note: 'Sample remark',
-    person: 'John Doe',
+    person: 'Alex Zhang',
   },
   common: {
     defaultCompany: 'Tavora',

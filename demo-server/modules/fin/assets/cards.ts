@@ -39,7 +39,7 @@ export default defineModule({
   name: 'fin',
   menus: assetMenu({
     id: 7211,
-    name: ['固定资产', 'Fixed assets'],
+    name: ['固定资产', 'Fixed Assets'],
     path: 'asset',
     icon: 'DesktopOutlined',
     perms: 'fin:asset:list',

@@ -27,7 +27,7 @@ export default defineModule({
   name: 'fin',
   menus: assetMenu({
     id: 7212,
-    name: ['资产盘点', 'Asset counts'],
+    name: ['资产盘点', 'Asset Counts'],
     path: 'asset-check',
     icon: 'AuditOutlined',
     perms: 'fin:assetCheck:list',

@@ -25,7 +25,7 @@ export default defineModule({
   name: 'fin',
   menus: costingMenu({
     id: 7223,
-    name: ['销售提成', 'Sales commissions'],
+    name: ['销售提成', 'Sales Commissions'],
     path: 'commission',
     icon: 'PercentageOutlined',
     perms: reading.perm,

@@ -37,7 +37,7 @@ export default defineModule({
   name: 'fin',
   menus: costingMenu({
     id: 7221,
-    name: ['成本核算', 'Period costs'],
+    name: ['成本核算', 'Cost Accounting'],
     path: 'cost',
     icon: 'CalculatorOutlined',
     perms: reading.perm,
@@ -52,7 +52,7 @@ export default defineModule({
             'Costs have come in since; run it again',
           ]
         : ['本期尚未核算成本', 'The period has not been costed']
-      checks.push(check('WARN', ['成本核算', 'Period costs'], finding))
+      checks.push(check('WARN', ['成本核算', 'Cost accounting'], finding))
     }),
   ],
 

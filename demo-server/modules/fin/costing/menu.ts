@@ -4,7 +4,7 @@ export const costingMenu = (page: Omit<PageMenu, 'component'>): Module['menus'] 
   '/fin': [
     {
       id: 7950,
-      name: ['成本与提成', 'Costs and commissions'],
+      name: ['成本与提成', 'Costs & Commissions'],
       icon: 'CalculatorOutlined',
       pages: [{ component: `fin/${page.path}/index`, roles: ['accountant', 'gm'], ...page }],
     },

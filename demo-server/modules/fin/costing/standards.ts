@@ -31,7 +31,7 @@ export default defineModule({
   name: 'fin',
   menus: costingMenu({
     id: 7222,
-    name: ['标准成本', 'Standard costs'],
+    name: ['标准成本', 'Standard Costs'],
     path: 'std-cost',
     icon: 'AimOutlined',
     perms: perms.read,

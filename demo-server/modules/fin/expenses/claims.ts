@@ -19,7 +19,7 @@ export default defineModule({
   name: 'fin',
   menus: expenseMenu({
     id: 7201,
-    name: ['费用报销', 'Expense claims'],
+    name: ['费用报销', 'Expense Claims'],
     path: 'claim',
     icon: 'AccountBookOutlined',
     perms: 'fin:claim:list',

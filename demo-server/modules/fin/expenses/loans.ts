@@ -14,7 +14,7 @@ export default defineModule({
   name: 'fin',
   menus: expenseMenu({
     id: 7202,
-    name: ['员工借款', 'Employee loans'],
+    name: ['员工借款', 'Employee Loans'],
     path: 'loan',
     icon: 'PayCircleOutlined',
     perms: 'fin:loan:list',

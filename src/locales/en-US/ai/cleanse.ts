@@ -43,7 +43,7 @@ export default {
     IGNORED: 'Ignored',
   },
   allStatus: 'All statuses',
-  kindAll: 'All kinds',
+  kindAll: 'All types',
   kind: {
     NORMALIZE: 'Normalize',
     MISSING: 'Missing',

@@ -20,7 +20,7 @@ export default {
   rows: 'rows',
   snapshots: '{n}-day snapshots',
   logs: 'Sync Logs',
-  allStatus: 'All Statuses',
+  allStatus: 'All statuses',
   manual: 'Manual',
   schedule: 'Scheduled',
   system: 'System',

@@ -12,7 +12,7 @@ export default {
   customers: 'Customers',
   industryTip: 'Sales ¥{amount}',
   industryCustomers: 'Customers {n}',
-  unset: 'Not Set',
+  unset: 'Not set',
   card: {
     trend: 'Sales & Wins (Last 12 Months)',
     stage: 'Customers by Stage',

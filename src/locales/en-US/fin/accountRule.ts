@@ -8,8 +8,8 @@ export default {
   byDimension: 'By {dim} (the account above applies where none is set):',
   materialCategory: 'material category',
   positionCategory: 'position category',
-  inCategory: 'stock-in category',
-  outCategory: 'stock-out category',
+  inCategory: 'inbound category',
+  outCategory: 'outbound category',
   sameAsRole: 'As "{role}": {account}',
   saveN: 'Save ({n})',
   scopeTip:

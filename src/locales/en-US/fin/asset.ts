@@ -43,7 +43,7 @@ export default {
   supplierExtra: 'A payable is created only when a supplier is chosen',
   taxAmount: 'Input VAT',
   supplierTip:
-    'A payable of ¥{amount} will be created (Dr Fixed Assets, Taxes Payable - Input VAT / Cr Accounts Payable). Create its voucher under Payables and pay it under Payments.',
+    'A payable of ¥{amount} will be created (Dr Fixed Assets, Taxes Payable - Input VAT / Cr Accounts Payable). Generate its voucher under Payables and pay it under Payments.',
   expenseAccount: 'Depreciation Expense Account',
   expenseAccountExtra:
     'Use "Administrative Expenses - Depreciation" for offices and "Manufacturing Overhead" for workshop equipment',
@@ -56,7 +56,7 @@ export default {
   disposeDate: 'Disposal Date',
   settleAccount: 'Settlement Account',
   settleAccountExtra: 'Required when there are proceeds or costs',
-  settleAccountPh: 'Cash on hand / bank deposits',
+  settleAccountPh: 'Cash on Hand / Bank Deposits',
   disposeIncome: 'Disposal Proceeds',
   disposeExpense: 'Disposal Costs',
   yuan: 'CNY',
@@ -74,11 +74,11 @@ export default {
   netValue: 'Net Book Value',
   colExpenseAccount: 'Expense Account',
   needSettleAccount: 'Please select a settlement account for the disposal proceeds or costs',
-  disposed: 'Asset disposed of; the disposal voucher was created',
+  disposed: 'Asset disposed of; disposal voucher generated',
   moveDone: '{type} completed',
   handledBy: 'Handled By',
   depAmount: 'Depreciation',
   voucher: 'Voucher',
-  depreciated: 'Assets depreciated: {count}. The voucher was created (unapproved)',
+  depreciated: 'Assets depreciated: {count}; voucher generated (unapproved)',
   undone: 'Depreciation undone',
 }

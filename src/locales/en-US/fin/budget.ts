@@ -14,7 +14,7 @@ export default {
   accountRequired: 'Please select an account',
   accountExtra: 'A parent account may be chosen; its actuals are the sum of its sub-accounts',
   monthsTotal: 'Monthly budgets (total ¥{amount})',
-  annualAmount: 'Annual amount',
+  annualAmount: 'Annual Amount',
   spread: 'Spread Evenly over 12 Months',
   control: 'Budget Control',
   controlExtra: 'The budget is checked when an expense claim is submitted',
@@ -23,5 +23,5 @@ export default {
   actual: 'Actual',
   rate: 'Budget Used',
   monthsActual: 'Monthly Actual / Budget',
-  months: 'Jan-Dec',
+  months: 'Jan–Dec',
 }

@@ -51,7 +51,7 @@ export default {
     "The rules are applied to each salesperson's sales, gross profit and collections of the period. Expand a line for its details; lines can be adjusted until the sheet is confirmed.",
   threshold: 'Threshold',
   thresholdExtra: 'The rule applies once performance reaches this amount; 0 for no threshold',
-  totalLabel: 'Total commission',
+  totalLabel: 'Total Commission',
   unconfirm: 'Undo Confirmation',
   unconfirmed: 'Confirmation undone',
 }

@@ -11,7 +11,7 @@ export default {
   confirmRerun: 'Rerun costing for period {period}?',
   confirmRun: 'Run costing for period {period}?',
   confirmRunContent:
-    'Material and work order costs are calculated and the cost voucher is created. Make sure that all stock movements and work reports of the period are entered.',
+    'Material and work order costs are calculated and the cost voucher is generated. Make sure that all stock movements and work reports of the period are entered.',
   confirmUndo: "Undo this period's costing and delete its results and cost voucher?",
   costed: 'Costed',
   directLabor: 'Direct Labor',
@@ -28,7 +28,7 @@ export default {
   laborVariance: 'Labor Variance (Rate / Efficiency)',
   makeIn: 'Produced',
   material: 'Material',
-  materialKeyword: 'Material code, name',
+  materialKeyword: 'Material code or name',
   materialPrice: 'Material Price',
   materialUsage: 'Material Usage',
   materialVariance: 'Material Variance (Price / Usage)',
@@ -39,12 +39,12 @@ export default {
   notCosted: 'Not Costed',
   notCostedWarn:
     'This period has not been costed, so actual costs are incomplete and the variances are only indicative.',
-  ofWhichCloseLoss: 'Of Which Loss on Closure',
+  ofWhichCloseLoss: 'Incl. Loss on Closure',
   opening: 'Opening',
   openingTip:
     'This period holds the opening inventory. Its figures come from the opening balances and need no costing.',
-  otherIn: 'Other Receipts',
-  otherOut: 'Other Issues',
+  otherIn: 'Other Inbound',
+  otherOut: 'Other Outbound',
   outUnitCost: 'Issue Unit Cost',
   overhead: 'Overhead',
   overheadEfficiency: 'Overhead Efficiency',

@@ -8,9 +8,9 @@ export default {
   codeRequired: 'Please enter the currency code',
   codeLetters: 'The code must have 3 to 8 letters',
   codeTaken: 'This currency code exists already',
-  namePh: 'Such as US Dollar',
+  namePh: 'e.g. US Dollar',
   symbol: 'Symbol',
-  symbolPh: 'Such as US$',
+  symbolPh: 'e.g. US$',
   rate: 'Exchange Rate',
   rateTip:
     'Rates are kept by month, as the base currency for one unit of the foreign one. Documents take the rate of their date.',
@@ -23,7 +23,7 @@ export default {
   allForeign: 'All foreign currencies',
   ratePositive: 'Rates must be greater than 0',
   rateUnchanged: 'No rate has changed',
-  ratesSaved: '{n} rate(s) saved',
+  ratesSaved: '{n} rates saved',
   revalue: 'Revaluation',
   revalueTip:
     'Open foreign-currency receivables and payables are valued at the closing rate. The difference goes to exchange gain or loss in an unapproved voucher.',

@@ -6,7 +6,7 @@ export default {
   generateTip:
     "Gathers the supplier's payables of the period that are on no statement yet (receipts, returns, quality claims). Send it for the supplier to confirm in the portal.",
   period: 'Period',
-  selectRequired: 'Select a supplier and a period',
+  selectRequired: 'Please select a supplier and a period',
   generated: 'Statement generated',
   statementNo: 'Statement No.',
   amount: 'Amount',

@@ -32,7 +32,7 @@ export default {
   material: 'Material',
   materialCost: 'Material Cost',
   materialCount: 'Materials',
-  materialKeyword: 'Material code, name',
+  materialKeyword: 'Material code or name',
   materialSection: 'Materials ¥{amount}',
   missingPrice: 'Missing Prices',
   nItems: '{n} to price',
@@ -51,7 +51,7 @@ export default {
   rollupDoneZero: 'Costs rolled up; parts with a zero cost: {n}. Enter their prices and roll up again',
   saveTip:
     'After saving, check the standard prices of purchased parts, roll up the costs of manufactured parts, then release the version.',
-  savedRollup: 'Saved; please roll up the costs again',
+  savedRollup: 'Saved; roll up the costs again',
   selectMaterial: 'Please select a material',
   stdCost: 'Standard Cost',
   stdHours: 'Standard Hours',

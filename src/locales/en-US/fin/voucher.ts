@@ -20,7 +20,7 @@ export default {
   voucherNo: 'Voucher No.',
   summary: 'Description',
   people: 'Prepared / Posted',
-  batchConfirm: '{action}: {n} voucher(s)?',
+  batchConfirm: '{action}: {n} vouchers?',
   actionSuccess: '{action} succeeded',
-  deleteConfirm: 'Delete {n} unapproved voucher(s)?',
+  deleteConfirm: 'Delete {n} unapproved vouchers?',
 }

@@ -1,12 +1,12 @@
 export default {
-  keywordPh: 'Employee number or name',
+  keywordPh: 'Employee no. or name',
   allDepts: 'All departments',
   allStatus: 'All statuses',
   workdayTip:
-    "Working days follow the rest pattern of the employee's shift; holidays and make-up workdays come first. Employees without a shift follow the default shift.",
+    "Working days follow the rest pattern of the employee's shift; holidays and make-up workdays take precedence. Employees without a shift follow the default shift.",
   restPattern: 'Rest pattern',
   restPatternTip:
-    'A single rest day is Sunday. Alternating weeks run from Monday to Sunday, counted from the week of saving; holidays and make-up workdays come first.',
+    'A single rest day is Sunday. Alternating weeks run from Monday to Sunday, counted from the week of saving; holidays and make-up workdays take precedence.',
   restPatterns: {
     DOUBLE: 'Two rest days',
     SINGLE: 'One rest day',
@@ -23,7 +23,7 @@ export default {
   early: '{n} min early',
   manual: 'Manual',
   punch: 'Punch',
-  fix: 'Fix',
+  fix: 'Correct',
   confirmDeleteRecord: 'Delete this attendance record?',
   totalPeople: 'Employees: {n}',
   shift: 'Shift',
@@ -37,7 +37,7 @@ export default {
   startTime: 'Start time',
   endTime: 'End time',
   remarkLabel: 'Explanation',
-  remarkPh: 'For example: customer visit, forgot to punch',
+  remarkPh: 'e.g. customer visit, forgot to punch',
   shiftName: 'Shift name',
   flex: 'Grace for late / early',
   minutes: 'min',
@@ -47,7 +47,7 @@ export default {
   setDefault: 'Make this the default shift',
   editHoliday: 'Edit date',
   addHoliday: 'Add holiday / make-up day',
-  holidayPh: 'For example: National Day, National Day make-up',
+  holidayPh: 'e.g. National Day, National Day make-up',
   year: 'Year',
   rule: {
     employee: 'Select an employee',

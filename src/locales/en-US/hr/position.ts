@@ -12,7 +12,7 @@ export default {
   grade: 'Grade',
   gradePh: 'e.g. P5',
   headcount: 'Headcount',
-  headcountExtra: 'Empty means no limit; checked when a requisition is approved',
+  headcountExtra: 'Leave empty for no limit; checked when a requisition is approved',
   duty: 'Duties',
   activeHeadcount: 'Filled / Headcount',
   codeRequired: 'Enter the position code',

@@ -14,7 +14,7 @@ export default {
   headcount: 'Openings',
   salaryRange: 'Salary Range',
   salaryRangePh: 'e.g. 15-25K',
-  deadline: 'Wanted By',
+  deadline: 'Needed By',
   reason: 'Reason',
   reasonPh: 'New post / replacement / growth',
   requirement: 'Requirements',

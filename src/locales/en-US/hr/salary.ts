@@ -45,5 +45,5 @@ export default {
   nameCity: '{name} ({city})',
   schemeNo: 'Scheme #{id}',
   estimate:
-    'The employee contributes about CNY {personal} a month; the labour cost is about CNY {cost} a month (project hours cost CNY {hourly} each)',
+    'The employee contributes about CNY {personal} a month; the labor cost is about CNY {cost} a month (project hours cost CNY {hourly} each)',
 }

@@ -26,7 +26,7 @@ export default {
   content: 'Content',
   recordsTitle: 'Trainees and Scores - {name}',
   recordHead: '{date} · {hours} h · {n} enrolled',
-  addTraineePh: 'Search employees to enrol',
+  addTraineePh: 'Search employees to enroll',
   addBtn: 'Add',
   plannedTip: 'Attendance, scores and feedback can be entered once the training has started.',
   attended: 'Attended',

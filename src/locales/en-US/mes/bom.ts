@@ -1,5 +1,5 @@
 export default {
-  add: 'Add BOM',
+  add: 'New BOM',
   edit: 'Edit BOM',
   product: 'Product',
   materialKeyword: 'Code or name',

@@ -1,10 +1,10 @@
 export default {
-  add: 'Add Document',
-  addTitle: 'Add Technical Document',
+  add: 'New Document',
+  addTitle: 'New Technical Document',
   editTitle: 'Edit Technical Document',
   doc: 'Document',
   docNo: 'Document No.',
-  docType: 'Document type',
+  docType: 'Document Type',
   allStatus: 'All statuses',
   keywordPh: 'Number, name or material',
   fileCount: '{no} · files: {n}',

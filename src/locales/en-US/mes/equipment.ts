@@ -1,7 +1,7 @@
 export default {
   add: 'New Equipment',
   edit: 'Edit Equipment',
-  select: 'Please select equipment',
+  select: 'Select equipment',
   dueRemind: 'Maintenance Due',
   due0: 'Due or overdue',
   dueIn: 'Due within {n} days',

@@ -2,7 +2,7 @@ export default {
   title: 'Demand Forecast',
   tip: 'One quantity per material and month; saving again replaces it. MRP runs can include them.',
   materialKeyword: 'Material code or name',
-  add: 'Add Forecast',
+  add: 'New Forecast',
   month: 'Month',
   material: 'Material',
   qty: 'Forecast Qty',

@@ -24,7 +24,7 @@ export default {
   idealHours: 'Ideal Time',
   stopReason: 'Stop Reason',
   stopReasonExtra:
-    'Maintenance and no production plan are planned stops; other reasons lower the availability',
+    'Planned maintenance and stops without a production plan count as planned; other reasons lower the availability',
   trend: 'Daily Trend',
   allEquipment: 'All equipment',
   addStop: 'Record Stop',

@@ -1,5 +1,5 @@
 export default {
-  add: 'Add Plan',
+  add: 'New Plan',
   edit: 'Edit Plan',
   keywordPh: 'Plan, product or sales order',
   planNo: 'Plan No.',
@@ -35,7 +35,7 @@ export default {
   plans: 'Production Plans',
   selectedN: 'Confirmed plans selected: {n}',
   noneSelected: 'No plan selected',
-  includeSales: 'Include sales orders',
+  includeSales: 'Include Sales Orders',
   includeSalesExtra: 'What approved orders still have to ship',
   includeForecast: 'Include Forecasts',
   includeForecastExtra: 'Months from this one on; 0 leaves forecasts out',

@@ -48,7 +48,7 @@ export default {
   tab: {
     materials: 'Materials',
     ops: 'Operations',
-    docs: 'Stock Documents',
+    docs: 'Warehouse Documents',
     reports: 'Production Reports',
     attachment: 'Attachments',
   },
@@ -105,7 +105,7 @@ export default {
   docNo: 'Document No.',
   warehouse: 'Warehouse',
   bizDate: 'Date',
-  wmsDoc: 'Stock Document',
+  wmsDoc: 'Warehouse Document',
   cost: {
     title: 'Cost',
     breakdown: 'Material {m}, labor {l}, overhead {o}',

@@ -1,1 +1,1 @@
-export default { placeholder: 'Please select a work center' }
+export default { placeholder: 'Select a work center' }

@@ -10,7 +10,7 @@ export default {
     'When enabled, expenses and material issues exceeding the cost budget (by category if set) are rejected',
   codeRule: 'Only letters, digits, underscores and hyphens are allowed',
   submittedApproval: 'Submitted for initiation approval; the project goes In Progress once approved',
-  statusDone: '{action}: done',
+  statusDone: '{action} succeeded',
   contract: 'Contract',
   costBudget: 'Cost / Budget',
   scope: 'Scope',
@@ -21,6 +21,6 @@ export default {
   type: 'Project Type',
   contractAmountTax: 'Contract Amount (incl. tax)',
   salesOrder: 'Source Sales Order',
-  budgetControl: 'Over-budget control',
+  budgetControl: 'Budget Control',
   description: 'Description',
 }

@@ -35,7 +35,7 @@ export default {
   dispResp: 'Disposition / Party',
   disposition: 'Disposition',
   no: 'NCR No.',
-  opinion: 'Review Opinion',
+  opinion: 'Review Comments',
   responsibility: 'Responsibility',
   review: 'Review',
   sourceDoc: 'Source Document',

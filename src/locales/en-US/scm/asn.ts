@@ -8,7 +8,7 @@ export default {
   expectedN: 'Expected {date}',
   fillBatch: 'Enter batch',
   inboundN: 'Receipt {no}',
-  keywordPh: 'ASN no. / order no. / supplier',
+  keywordPh: 'ASN no., order no. or supplier',
   location: 'Location',
   logistics: 'Logistics',
   material: 'Material',

@@ -1,5 +1,5 @@
 export default {
-  keywordPh: 'Order no. / partner / material',
+  keywordPh: 'Order no., material code or name',
   sales: 'Sales Backorders',
   purchase: 'Purchase Backorders',
   overdueOnly: 'Overdue only',
@@ -16,10 +16,10 @@ export default {
   material: 'Material',
   orderQty: 'Order Quantity',
   unshipped: 'Unshipped',
-  unreceived: 'Not Received',
+  unreceived: 'Unreceived',
   deliveryDate: 'Delivery Date',
   overdue: 'Overdue',
   reserved: 'Reserved',
   available: 'Available Stock',
-  createBy: 'Created by',
+  createBy: 'Prepared By',
 }

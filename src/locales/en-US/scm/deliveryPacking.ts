@@ -25,7 +25,7 @@ export default {
   boxCount: 'Boxes',
   totalWeight: 'Total Gross Weight',
   totalVolume: 'Total Volume',
-  packer: 'Packed by',
-  reviewer: 'Checked by',
-  customerSign: 'Customer Signature',
+  packer: 'Packed By',
+  reviewer: 'Checked By',
+  customerSign: 'Customer Sign-off',
 }

@@ -37,7 +37,7 @@ export default {
   scoresText: 'Quality {q} · Delivery {d} · Price {p} · Service {s}',
   service: 'Service',
   supplier: 'Supplier',
-  supplierKeyword: 'Supplier code / name',
+  supplierKeyword: 'Supplier code or name',
   supplierRequired: 'Select a supplier',
   title: 'Supplier Evaluation',
   total: 'Total Score',

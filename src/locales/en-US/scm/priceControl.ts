@@ -5,7 +5,7 @@ export default {
   confirmDelete: 'Delete this price control?',
   controlMode: 'Control Mode',
   editTitle: 'Edit Price Control',
-  keywordPh: 'Material code / name',
+  keywordPh: 'Material code or name',
   material: 'Material',
   maxPurchasePrice: 'Maximum Purchase Price',
   maxPurchasePriceTax: 'Maximum Purchase Price (incl. tax)',

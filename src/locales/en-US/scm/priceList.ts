@@ -14,7 +14,7 @@ export default {
   matchTip:
     'Customer prices come first, then level prices, then general prices, within their validity and from their minimum quantity',
   material: 'Material',
-  materialKeyword: 'Material code / name',
+  materialKeyword: 'Material code or name',
   materialRequired: 'Select a material',
   minQty: 'Minimum Quantity',
   notEffective: 'Not yet effective',

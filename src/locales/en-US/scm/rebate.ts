@@ -33,7 +33,7 @@ export default {
   created: 'Created',
   current: 'Current',
   agreement: 'Rebate Agreement',
-  salesReach: 'Sales Reach',
+  salesReach: 'Sales From',
   rate: 'Rebate Rate',
   ruleCustomer: 'Please select a customer',
   ruleSettleMode: 'Please select the payout method',

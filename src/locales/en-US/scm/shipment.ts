@@ -14,7 +14,7 @@ export default {
   exceptionDesc: 'Exception Details',
   exceptionPh: 'Describe what went wrong',
   freight: 'Freight',
-  keywordPh: 'Shipment no. / tracking no. / customer',
+  keywordPh: 'Shipment no., tracking no. or customer',
   markException: 'Report Exception',
   no: 'Shipment No.',
   noPayable: 'No payable',

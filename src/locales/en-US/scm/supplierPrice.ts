@@ -17,7 +17,7 @@ export default {
   leadTime: 'Lead Time',
   longTerm: 'No end date',
   material: 'Material',
-  materialKeyword: 'Material code / name',
+  materialKeyword: 'Material code or name',
   materialRequired: 'Select a material',
   minQty: 'Minimum Quantity',
   noHistory: 'No purchase receipts yet',

@@ -10,7 +10,7 @@ export default {
   completeTipShort: 'Notices short of stock are skipped and must be confirmed separately.',
   completedAll: 'Picking completed, all {n} notices confirmed',
   completedN: '{n} notices confirmed',
-  createdBy: 'Created by',
+  createdBy: 'Created By',
   customer: 'Customer',
   delivery: 'Delivery Notice',
   deliveryTab: 'Delivery Notices ({n})',

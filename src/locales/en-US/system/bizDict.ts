@@ -28,9 +28,9 @@ export default {
     scm_region: 'Sales regions',
     scm_supplier_level: 'Supplier levels',
     wf_category: 'Process categories',
-    wms_in_category: 'Other receipt categories',
+    wms_in_category: 'Other inbound categories',
     wms_material_brand: 'Material brands',
     wms_material_category: 'Material categories',
-    wms_out_category: 'Other issue categories',
+    wms_out_category: 'Other outbound categories',
   },
 }

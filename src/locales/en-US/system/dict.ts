@@ -21,7 +21,7 @@ export default {
   dictData: 'Dictionary Items',
   dataTitle: 'Items of {name}',
   systemTip:
-    'A system dictionary: labels, colours, order and remarks can be changed, but not the items, their values or their status.',
+    'A system dictionary: labels, colors, order and remarks can be changed, but not the items, their values or their status.',
   businessTip:
     "Add the items that you need. Built-in items cannot be deleted; disable those that you don't use.",
   platformBusinessTip:
@@ -41,7 +41,7 @@ export default {
   bizValuePattern: 'Start with a capital; use up to 16 capitals, digits and underscores',
   builtin: 'Built-in',
   builtinTip: 'A built-in item keeps its value and cannot be deleted',
-  tagColor: 'Tag Colour',
+  tagColor: 'Tag Color',
   previewLabel: 'Preview:',
   tag: 'Tag',
 }

@@ -79,7 +79,7 @@ export function mixChart({ byType }: WarehouseScreenData): ChartOption {
       padding: 0,
       textAlign: 'center',
       textVerticalAlign: 'middle',
-      textStyle: { color, fontSize: 16 },
+      textStyle: { color, fontSize: 14 },
     })),
     tooltip: itemTooltip(({ seriesName = '', name, value, percent }) => [
       seriesName,

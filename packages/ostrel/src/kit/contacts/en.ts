@@ -83,7 +83,7 @@ export default {
   使用Ostrel扫码添加我为好友: 'Scan with Ostrel to add me as a friend',
   '无法使用摄像头，请授权后重试或导入二维码图片':
     'The camera is unavailable. Allow it and try again, or import a picture of the code',
-  无法识别此二维码: 'This QR code isn’t recognised',
+  无法识别此二维码: 'This QR code isn’t recognized',
   将个人或群二维码放入框内: 'Hold a personal or group QR code inside the frame',
   重新启用摄像头: 'Restart camera',
   导入二维码图片: 'Import a picture',
@@ -93,5 +93,5 @@ export default {
   申请理由: 'Reason for joining',
   提交入群申请: 'Ask to join',
   加入群聊: 'Join group',
-  群二维码已失效或无法识别: 'This group code has expired or isn’t recognised',
+  群二维码已失效或无法识别: 'This group code has expired or isn’t recognized',
 }
