@@ -292,7 +292,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     const figure = sales.getByRole('link', { name: '本月销售额' })
     const [turnover] = /[\d,]+\.\d\d/.exec(await figure.innerText())!
     await figure.click()
-    await expect(row(sales, '合计')).toContainText(turnover)
+    await expect(sales.getByRole('row', { name: /^合计/ })).toContainText(turnover)
     await expect(row(sales, CUSTOMER)).toContainText('13,400.00')
   })
   expect(auditBooks(db)).toEqual([])

@@ -4,10 +4,13 @@ import { addressOfRoute, drawnRoute, follow, rest } from './inBrowser.ts'
 import type { PageEntry } from './pages.ts'
 
 const PATIENCE = 60_000
+/** The browser may never tell that a file fetched ahead has come. */
+const PATIENCE_WITH_FILES = 10_000
 
 /** Brings pages to the screen and knows when they have come to rest. */
 export class Guide {
-  private readonly underWay = new Set<Request>()
+  /** With the time when they began. */
+  private readonly underWay = new Map<Request, number>()
   private requestCount = 0
 
   constructor(
@@ -21,7 +24,7 @@ export class Guide {
     page.on('domcontentloaded', () => this.underWay.clear())
     page.on('request', (request) => {
       if (request.resourceType() === 'eventsource' || !request.url().startsWith('http')) return
-      this.underWay.add(request)
+      this.underWay.set(request, Date.now())
       this.requestCount += 1
     })
     page.on('requestfailed', (request) => this.underWay.delete(request))
@@ -74,11 +77,17 @@ export class Guide {
   async settle(): Promise<void> {
     const deadline = Date.now() + PATIENCE
     while (Date.now() < deadline) {
-      const before = this.underWay.size ? -1 : this.requestCount
+      const before = this.awaited().length ? -1 : this.requestCount
       const isLoading = await this.page.evaluate(rest)
       if (!isLoading && before === this.requestCount) return
     }
-    const waiting = [...this.underWay].map((request) => request.url()).join(', ')
-    throw new Error(`it never comes to rest: ${waiting || 'it goes on loading'}`)
+    throw new Error(`it never comes to rest: ${this.awaited().join(', ') || 'it goes on loading'}`)
+  }
+
+  private awaited(): string[] {
+    return [...this.underWay]
+      .map(([request, began]) => ({ url: request.url(), age: Date.now() - began }))
+      .filter(({ url, age }) => !url.includes('/assets/') || age < PATIENCE_WITH_FILES)
+      .map(({ url }) => url)
   }
 }

@@ -19,6 +19,7 @@ import {
 import { defineModule, type Call, type DashboardTodo } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
+import type { Database } from '../../state.ts'
 import { materials } from './catalogue.ts'
 import {
   contains,

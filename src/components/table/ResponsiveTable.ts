@@ -67,6 +67,7 @@ const ResponsiveTable = defineComponent({
     dataSource: Array as PropType<readonly object[]>,
     drawnAtOnce: { type: Number, default: LONG_TABLE },
     totalLabel: String,
+    marksEmpty: Function as PropType<(row: object) => boolean>,
     onRowClick: Function as PropType<(row: object) => unknown>,
   },
   setup(props, { attrs, slots, expose }) {
@@ -98,8 +99,11 @@ const ResponsiveTable = defineComponent({
       const actions = column.holdsActions && (drawn ?? (column.render && text))
       if (hasRenderableContent(actions))
         return h('div', { class: 'row-actions', ...containerHooks }, [actions])
+      const isBlank = !column.render && !column.holdsActions && (text == null || text === '')
       const content =
-        drawn ?? (column.render ? text : (dictTag(column, text) ?? colleagueLink(column, cell.record)))
+        drawn ??
+        (isBlank && props.marksEmpty?.(cell.record) ? '-' : undefined) ??
+        (column.render ? text : (dictTag(column, text) ?? colleagueLink(column, cell.record)))
       const below = column.below?.(cell.record)
       return below ? [printable(content ?? text), h('div', { class: 'cell-below' }, below)] : content
     }
@@ -222,6 +226,8 @@ export interface ResponsiveTableProps<Row extends object> extends Omit<
   drawnAtOnce?: number
   /** What the total row says in front of the first total. */
   totalLabel?: string
+  /** The rows that show a dash where they have no value; what a column's `render` leaves blank stays so. */
+  marksEmpty?: (row: Row) => boolean
   onChange?: TableEmits<Row>['change']
   /** A click on a row, outside its buttons and inputs, or Enter on it. */
   onRowClick?: (row: Row) => unknown

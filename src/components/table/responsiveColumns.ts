@@ -57,9 +57,16 @@ export function arrangeColumns(
     return withKitRender({ ...column, ...sized.settings, holdsActions: true } as TableColumn)
   }
 
-  const sized = columns.filter(({ hidden }) => !hidden).map(arrange)
+  const sized = columns.filter(({ hidden }) => !hidden).map(arrange).map(apartFromText)
   const arranged = { columns: sized, scroll: arrangeScroll(scroll, saved, space.growsWithRows) }
   return space.isMobile ? arranged : shareRoom(arranged)
+}
+
+/** A text close behind a number reads like its unit. */
+function apartFromText(column: ArrangedColumn, index: number, all: ArrangedColumn[]): ArrangedColumn {
+  const next = all[index + 1]
+  const isApart = column.align !== 'right' || !next || next.align === 'right' || next.children
+  return isApart ? column : { ...column, className: join(column.className, 'number-before-text') }
 }
 
 /**

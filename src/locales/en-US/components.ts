@@ -142,7 +142,7 @@ export default {
     linkAncestors: 'Checking also checks children and parents; unchecking also unchecks children',
     linkDescendants: 'Checking or unchecking also applies to all children',
     searchDept: 'Search departments',
-    allDepts: 'All Departments',
+    allDepts: 'All departments',
     noMatchDept: 'No matching departments',
     noDept: 'No departments',
   },

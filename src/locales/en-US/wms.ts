@@ -353,9 +353,9 @@ export default {
     qty: 'Stock Qty',
     serialTitle: 'Serial numbers in stock: {name} ({slot})',
     unitCost: 'Avg Cost',
-    amount: 'Stock Amount',
+    amount: 'Stock Value',
     totalQty: 'Total qty {n}',
-    totalAmount: ', stock amount {n}',
+    totalAmount: ', stock value {n}',
   },
   warehouse: {
     createTitle: 'New Warehouse',

@@ -25,7 +25,7 @@ export default {
   addItem: 'Add Plan Item',
   editItem: 'Edit Plan Item',
   confirmDeleteItem: 'Delete the plan item "{name}"?',
-  planDate: 'Plan Date',
+  planDate: 'Planned Date',
   direction: 'Direction',
   in: 'In',
   out: 'Out',

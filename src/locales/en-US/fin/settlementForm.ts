@@ -2,7 +2,7 @@ export default {
   auto: 'Auto-allocate',
   autoTip:
     'Settles the ticked documents with this amount, from the earliest date on. Credit documents (returns, offsets) are netted first.',
-  settledTotal: 'Written off',
+  settledTotal: 'Total Write-off',
   discountTotal: 'Total discount',
   discount: 'Discount / Rounding',
   discountPh: '0',

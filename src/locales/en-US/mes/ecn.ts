@@ -15,7 +15,7 @@ export default {
   bomSearchPh: 'Search by product code or name',
   newVersion: 'New Version',
   newVersionRequired: 'Enter the new version',
-  reason: 'Reason for Change',
+  reason: 'Change Reason',
   reasonShort: 'Reason',
   reasonRequired: 'Select the reason',
   effectiveDate: 'Effective Date',

@@ -4,7 +4,7 @@ export default {
   editTitle: 'Edit Inspection',
   detailTitle: 'Inspection {no}',
   keywordPh: 'No., source No., material',
-  draft: 'Pending confirmation',
+  draft: 'Pending Confirmation',
   confirmed: 'Confirmed',
   noType: 'No. / Type',
   type: 'Inspection Type',

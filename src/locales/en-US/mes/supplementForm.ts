@@ -3,7 +3,7 @@ export default {
   tip: "For material beyond the order's requirement, after scrap, loss or defects. The warehouse issues it once it is approved.",
   wo: 'Work Order',
   woRequired: 'Select a work order',
-  woPh: 'Search by work order number',
+  woPh: 'Search by work order no.',
   woNotFound: 'No released or started work order',
   reason: 'Reason',
   reasonRequired: 'Select a reason',

@@ -27,7 +27,7 @@ export default {
   taxRatePct: 'Tax Rate (%)',
   unlimited: 'No limit',
   validFrom: 'Valid From',
-  validTo: 'Valid To',
+  validTo: 'Valid Until',
   validToBeforeFrom: 'The end date cannot be before the start date',
   validity: 'Validity',
 }

@@ -50,7 +50,7 @@ export default {
   stay: 'Stay Here',
   submitDoc: 'Submit',
   submittedFlow: 'Submitted for approval',
-  taxAmountParen: '(tax {amount})',
+  taxAmountParen: '(Tax {amount})',
   taxAmountVal: 'Tax {amount}',
   taxPrice: 'Price incl. Tax',
   taxRate: 'Tax Rate',
@@ -60,5 +60,5 @@ export default {
   toOrder: 'Convert to Sales Order',
   toOrderTip: 'Creates a sales order with the quoted materials, quantities and prices',
   unlimited: 'No limit',
-  validTo: 'Valid To',
+  validTo: 'Valid Until',
 }

@@ -37,6 +37,6 @@ export default {
   titleOf: 'Supply Prices - {name}',
   unlimited: 'No limit',
   validFrom: 'Valid From',
-  validTo: 'Valid To',
+  validTo: 'Valid Until',
   validity: 'Validity',
 }

@@ -14,7 +14,7 @@ export default {
   awardedOrder: 'Awarded, purchase order created',
   bidCount: '{bids} / {total} suppliers',
   bidDeadline: 'Bid Deadline',
-  bidRemark: 'Bid Notes',
+  bidRemark: 'Bid Description',
   bidSaved: 'Bid saved',
   bidSupplier: 'Bidder',
   bidded: 'Bid submitted',

@@ -162,16 +162,6 @@ describe('actions', () => {
     expect(list.get('.osl-menu').text().includes('撤回')).toBe(isOffered)
   })
 
-  it('copies what was written, also when it looks like data', async () => {
-    const writeText = vi.fn(async () => {})
-    vi.stubGlobal('navigator', { ...navigator, clipboard: { writeText } })
-    const { list, press } = await openList([message(1, { content: '{"text":"[1,2]"}' })])
-    await list.get('.osl-bubble').trigger('contextmenu')
-    await press('复制')
-    expect(writeText).toHaveBeenCalledWith('[1,2]')
-    vi.unstubAllGlobals()
-  })
-
   it('forwards in the order of the window, and keeps selected what did not go', async () => {
     const { list, answers, press, sent } = await openList(messages(1, 3))
     answers['conversations.list'] = () => [chatWith('3')]

@@ -1,7 +1,6 @@
 import { computed, nextTick, ref } from 'vue'
 import type { ImMessage } from '../../engine/records'
 import { collectActions, featureAvailability, messageActionEnabled, type KitAction } from '../../policy'
-import { contentTypeName, typedText } from '../presentation/content'
 import { isRetryableAttachment, retryAttachmentMessage } from '../presentation/retry'
 import type { MessageContext } from '../services/config'
 import { useConfirm } from '../widgets/useConfirm'
@@ -89,9 +88,7 @@ export function useMessageActions(
   function buildActionMenu(message: ImMessage): MessageAction[] {
     const isRevoked = message.sdkStatus === 'revoked'
     const isRevocable = isDelivered(message) && revokeWindowOpen(message) && list.isOwn(message)
-    const isText = !isRevoked && contentTypeName(message.contentType) === 'txt' && !!navigator.clipboard
     const offers: [id: string, label: string, isOffered: boolean, run: () => unknown][] = [
-      ['copy', '复制', isText, () => copyText(message)],
       [
         'forward',
         '转发',
@@ -137,11 +134,6 @@ export function useMessageActions(
     working.value = true
     await toasting(work)
     working.value = false
-  }
-
-  async function copyText({ content }: ImMessage) {
-    await navigator.clipboard.writeText(typedText(content))
-    list.toast('已复制')
   }
 
   function naming({ conversationId, clientMsgId }: ImMessage) {
