@@ -71,6 +71,17 @@ async function mountWhole(columnsOf: () => TableColumn<Row>[], props: object = {
   return { page, fetchAll, texts }
 }
 
+test('a row without a value shows a dash, a subtotal nothing', async () => {
+  const { texts } = await mountWhole(
+    () => [
+      { title: '名称', dataIndex: 'name' },
+      { title: '备注', dataIndex: 'remark' },
+    ],
+    { rowClass: ({ id }: Row) => id === 30 && 'total-row' },
+  )
+  expect(texts('.ant-table-row td')).toEqual(['行10', '-', '行9', '-', '行30', ''])
+})
+
 test('a whole list is sorted, paged and totalled without asking the server again', async () => {
   const { page, fetchAll, texts } = await mountWhole(
     () => [{ title: '编号', dataIndex: 'id', sortable: true, total: (rows) => rows.length }],

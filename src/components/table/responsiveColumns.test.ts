@@ -31,11 +31,18 @@ test('room to spare is for all columns but the one of the buttons', () => {
     const arranged = arrangeColumns(columns, scroll, space)
     return [...arranged.columns!.map(({ width }) => width), arranged.scroll?.x]
   }
-  expect(widths(sized, { x: 300, y: '100%' })).toEqual(['80%', '20%', 100, 350])
+  expect(widths(sized, { x: 300, y: '100%' })).toEqual(['80%', '20%', 100, 318])
   expect(widths(sized, { x: 800, y: '100%' })).toEqual(['80%', '20%', 100, 800])
   const flexible = [name, { key: 'values' }, actions(100)]
   expect(widths(flexible, { x: 800, y: '100%' })).toEqual([200, undefined, 100, 800])
   expect(widths(sized, { x: 350, y: '100%' }, phone)).toEqual([200, 50, 100, 350])
+})
+
+test('a text keeps away from the number before it', () => {
+  const amount: TableColumn = { key: 'amount', align: 'right', width: 100 }
+  const { columns } = arrangeColumns([amount, amount, name, amount, actions(100)], undefined, desktop)
+  const isApart = columns!.map(({ className }) => className === 'number-before-text')
+  expect(isApart).toEqual([false, true, false, false, false])
 })
 
 test('columns in groups are arranged like others', () => {

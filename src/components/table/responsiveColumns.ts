@@ -57,7 +57,10 @@ export function arrangeColumns(
     return withKitRender({ ...column, ...sized.settings, holdsActions: true } as TableColumn)
   }
 
-  const sized = columns.filter(({ hidden }) => !hidden).map(arrange).map(apartFromText)
+  const sized = columns
+    .filter(({ hidden }) => !hidden)
+    .map(arrange)
+    .map(apartFromText)
   const arranged = { columns: sized, scroll: arrangeScroll(scroll, saved, space.growsWithRows) }
   return space.isMobile ? arranged : shareRoom(arranged)
 }
@@ -68,6 +71,9 @@ function apartFromText(column: ArrangedColumn, index: number, all: ArrangedColum
   const isApart = column.align !== 'right' || !next || next.align === 'right' || next.children
   return isApart ? column : { ...column, className: join(column.className, 'number-before-text') }
 }
+
+/** Declared widths have room to spare; giving some of it up shows another column or saves the scrolling. */
+const LEAST_SHARE = 0.87
 
 /**
  * Browsers spread a wide table's spare room over all columns, so that the buttons' one would grow, too. Widths in percent
@@ -82,11 +88,13 @@ function shareRoom(arranged: { columns: ArrangedColumn[]; scroll: TableScroll | 
     return arranged
   }
   const share = (width: number) => `${(100 * width) / widthOf(others)}%`
+  const whole = widthOf(columns)
+  const least = Math.round(whole - (1 - LEAST_SHARE) * widthOf(others))
   return {
     columns: columns.map((column) =>
       column.holdsActions ? column : ({ ...column, width: share(column.width!) } as object),
     ),
-    scroll: { ...scroll, x: Math.max(scroll.x, widthOf(columns)) },
+    scroll: { ...scroll, x: scroll.x > whole ? scroll.x : least },
   }
 }
 

@@ -126,7 +126,10 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
         tabs?.send({ type: 'count', count: count.value })
       }),
       source.on('connectionState', ({ state }) => {
-        if (state === 'authenticationRequired' && isCurrent()) void startOver('authentication_required')
+        if (!isCurrent()) return
+        if (state === 'authenticationRequired') void startOver('authentication_required')
+        // Once connected, it ends by itself only when another tab has taken the database.
+        if (state === 'disconnected' && client.value === source) void startOver('database_in_use')
       }),
       source.on('incomingMessage', (message) => isCurrent() && notice.notify(message)),
       source.on('conversationsChanged', notice.updateConversations),

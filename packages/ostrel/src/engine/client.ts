@@ -154,6 +154,8 @@ export class ImClient {
       () => this.resume(),
       () => {},
     )
+    // What can neither be stored nor read must not look connected.
+    driver.onLost = () => this.background(this.disconnect())
   }
 
   get media(): BrowserMediaResolver {

@@ -50,6 +50,8 @@ export interface ImStorageScope {
 
 export interface ImStorageDriver {
   readonly persistent: boolean
+  /** Called when another tab has taken the database over. */
+  onLost?: () => void
   open(scope: ImStorageScope): Promise<void>
   close(): Promise<void>
   transaction<T>(write: boolean, fn: (handle: ImStorageHandle) => T | Promise<T>): Promise<T>
@@ -99,6 +101,7 @@ export class IndexedDbStorage implements ImStorageDriver {
   lost = false
   renew: ReturnType<typeof setInterval> | undefined
   releaseLock: (() => Promise<void>) | undefined
+  onLost: (() => void) | undefined
 
   constructor(
     readonly factory: IDBFactory = globalThis.indexedDB,
@@ -117,7 +120,7 @@ export class IndexedDbStorage implements ImStorageDriver {
     try {
       database = await openDatabase(this.factory, name)
       database.onversionchange = () => {
-        this.lost = true
+        this.lose()
         database?.close()
       }
       await this.takeLease(database)
@@ -193,7 +196,11 @@ export class IndexedDbStorage implements ImStorageDriver {
           })
         },
       )
-      released.catch((failure) => reject(storageError(failure)))
+      released.catch((failure) => {
+        reject(storageError(failure))
+        // A lock that was held is gone only when another tab has stolen it.
+        if (this.releaseLock) this.lose()
+      })
     })
   }
 
@@ -234,9 +241,14 @@ export class IndexedDbStorage implements ImStorageDriver {
       // A full disk takes nothing from the ownership: reading goes on, and each transaction still checks the lease.
       if (failure instanceof OstrelError && failure.code === 'database_full') return
       if (!this.database || this.owner !== owner) return
-      this.lost = true
-      clearInterval(this.renew)
+      this.lose()
     }
+  }
+
+  private lose(): void {
+    this.lost = true
+    clearInterval(this.renew)
+    this.onLost?.()
   }
 }
 

@@ -27,6 +27,9 @@ export interface DirectoryOverlay {
 type People = ReadonlyMap<string, ChatContact>
 type Fields = Record<string, unknown>
 
+/** While the directory can't be had, not every message asks for it again. */
+const DIRECTORY_PAUSE = 30_000
+
 const AVATAR_FIELDS = ['avatar', 'avatarUrl', 'profileAvatar', 'userAvatar', 'targetAvatar', 'senderAvatar']
 
 /** Gives single chats and contacts the names and avatars of the employee directory, and lists the recents. */
@@ -36,9 +39,24 @@ export function withDirectoryOverlay(
 ): DirectoryOverlay {
   const me = client.getSessionSnapshot()?.userId ?? ''
   const chatIdOf = (userId: string) => singleConversationId(me, userId)
-  const loadPeople = async () => peopleById(await getContacts().catch(() => []))
   const list = () => client.request<ImConversation[]>('conversations.list')
   const isListed = async (id: unknown) => (await list()).some(({ conversationId }) => conversationId === id)
+
+  let contacts: readonly ChatContact[] = []
+  let people: People = new Map()
+  let pausedUntil = 0
+
+  async function loadPeople(): Promise<People> {
+    if (Date.now() < pausedUntil) return people
+    try {
+      const loaded = await getContacts()
+      if (loaded !== contacts) people = peopleById(loaded)
+      contacts = loaded
+    } catch {
+      pausedUntil = Date.now() + DIRECTORY_PAUSE
+    }
+    return people
+  }
 
   async function checked<T>(step: Promise<T>): Promise<T> {
     const result = await step

@@ -5,7 +5,7 @@ import type { KitClient } from '../services/config'
 import './avatar.css'
 import OslCachedMediaImage from './OslCachedMediaImage.vue'
 
-const TONES = 8
+const TONES = 7
 
 /** The picture of a person, group or conversation; the name's initial where there is none or it fails. */
 export function renderAvatar(
@@ -16,7 +16,8 @@ export function renderAvatar(
   cssClass = 'osl-avatar',
 ): VNode {
   const initial = initialOf(name)
-  const tone = [...(name ?? '')].reduce((sum, character) => sum + character.codePointAt(0)!, 0) % TONES
+  const hash = [...(name ?? '')].reduce((sum, character) => (sum * 31 + character.charCodeAt(0)) >>> 0, 0)
+  const tone = hash % TONES
   if (!client || !isMediaUrl(url)) {
     return h('span', { class: cssClass, 'data-tone': tone, 'aria-hidden': 'true' }, initial)
   }

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import type { ImHistoryPage } from '../../engine/history'
-import { compare } from '../../engine/integers'
+import { add, compare } from '../../engine/integers'
 import type { ImMessage } from '../../engine/records'
 import { parseObject } from '../presentation/content'
 import { isInactiveGroup } from '../presentation/records'
@@ -21,6 +21,8 @@ interface WindowListener {
 
 const PAGE_SIZE = 30
 const REREAD_SIZE = 2000
+/** How many messages are shown above and below a search hit. */
+const AROUND = 20
 const INCOMPLETE = '部分历史消息尚未同步'
 const INCOMPLETE_FOR_NOW = '部分历史消息尚未同步，可稍后重试'
 
@@ -226,7 +228,7 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
     await load(async (isCurrent) => {
       const conversationId = list.conversationId()
       const sequence = sequenceOf({ seq: hit.seq ?? null })
-      const around = { conversationId, sequence, before: 20, after: 20 }
+      const around = { conversationId, sequence, before: AROUND, after: AROUND }
       const page = sequence
         ? await list.request<Partial<ImHistoryPage>>('messages.loadAround', around)
         : undefined
@@ -239,8 +241,23 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
       isFound = idsInWindow().has(hit.clientMsgId)
       if (!isFound) notice.value = list.t('这条消息已不可用，可以返回最新消息')
       else if (page?.complete === false) reportGap(INCOMPLETE)
+      else if (sequence && isAmongLatest(sequence)) joinLatest()
     })
     return isFound
+  }
+
+  function isAmongLatest(sequence: string) {
+    const newestSequence = list.conversation()?.maxSeq ?? '0'
+    return compare(newestSequence, '0') > 0 && compare(add(sequence, String(AROUND)), newestSequence) >= 0
+  }
+
+  /** What surrounds the hit reaches down to the latest message, so this is the usual list. */
+  function joinLatest() {
+    searching.value = false
+    isLoaded.value = true
+    floor = lowestSequence(messages.value)
+    hasMore.value = !!floor && compare(floor, add(list.conversation()?.minSeq ?? '0', '1')) > 0
+    void refreshFromCache()
   }
 
   function leaveSearchContext() {

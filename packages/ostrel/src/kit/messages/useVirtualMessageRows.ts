@@ -211,6 +211,7 @@ export function useVirtualMessageRows<Row extends { clientMsgId: string }>(
       if (index === undefined) return undefined
       return (offsets.value[index]! + offsets.value[index + 1]! - viewportHeight.value) / 2
     })
+    if (shownScroller() && distanceToBottom() <= 1) atBottom.value = true
   }
 
   /** Done before the browser paints or reports a scroll, so that the user neither sees it nor can get between. */

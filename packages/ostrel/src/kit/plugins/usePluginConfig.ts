@@ -2,6 +2,7 @@ import { computed, onBeforeUnmount, ref, shallowRef, watch, type ComputedRef } f
 import type { KitClient, UIKitConfig } from '../services/config'
 import { useClientEvents } from '../services/context'
 import { pluginUIKitConfig } from './mergeConfig'
+import { pageScopeHolder } from './registry'
 import type { PluginScope } from './scope'
 
 /** The configuration with the plug-ins of this screen; without a registry, the configuration itself. */
@@ -11,6 +12,7 @@ export function usePluginUIKitConfig(
   getPageId: () => string,
 ): ComputedRef<UIKitConfig> {
   const scope = shallowRef<PluginScope>()
+  let holder: ReturnType<typeof pageScopeHolder> | undefined
   const connectionChanges = ref(0)
   let wanted: unknown[] = []
   let switches = 0
@@ -20,11 +22,11 @@ export function usePluginUIKitConfig(
 
   function closeScope() {
     switches++
-    const closing = scope.value?.close().then(
+    const closing = holder?.close().then(
       () => true,
       () => false,
     )
-    scope.value = undefined
+    scope.value = holder = undefined
     if (closing) closed = Promise.all([closed, closing]).then((outcomes) => outcomes.every(Boolean))
   }
 
@@ -45,7 +47,9 @@ export function usePluginUIKitConfig(
     const isClean = await closed
     if (turn !== switches) return
     isSwitching = false
-    if (isClean) scope.value = registry?.openScope('page', pageId, userId)
+    if (!isClean || !registry) return
+    holder = pageScopeHolder(registry)
+    scope.value = holder.update(userId, pageId)
   }
 
   useClientEvents(getClient, { connectionState: () => connectionChanges.value++ })
