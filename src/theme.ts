@@ -100,6 +100,7 @@ export function kitTheme(dark: boolean, isStill = false): ConfigProviderProps['t
       Avatar: WHITE_TEXT,
       Image: WHITE_TEXT,
       Tooltip: WHITE_TEXT,
+      Modal: { headerMarginBottom: 16 },
       Menu: { itemHeight: 36, itemMarginInline: 8, iconMarginInlineEnd: 8 },
       Table: { cellPaddingBlock: 12, cellPaddingBlockMD: 8, cellPaddingBlockSM: 4 },
       Tabs: { horizontalMargin: '0 0 12px 0' },

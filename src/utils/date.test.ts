@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { isReactive, reactive } from 'vue'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { zonedDate } from './date'
+import { getMonthToDate, zonedDate } from './date'
 
 afterEach(() => {
   vi.unstubAllEnvs()
@@ -39,6 +39,8 @@ describe.each(['UTC', 'America/New_York', 'Australia/Lord_Howe', 'Asia/Shanghai'
       vi.useFakeTimers({ now: new Date('2024-05-01T04:30:00Z') })
       expect(zonedDate().format(full)).toBe('2024-05-01 12:30:00')
       expect(zonedDate().startOf('day').toISOString()).toBe('2024-04-30T16:00:00.000Z')
+      vi.setSystemTime(new Date('2024-05-01T16:00:00Z'))
+      expect(getMonthToDate()).toEqual(['2024-05-01', '2024-05-02'])
     })
 
     it('calculates on the wall clock without daylight saving', () => {

@@ -45,6 +45,14 @@ export const zonedDate: ZonedDateFunction = Object.assign(zoned, dayjs, {
   unix: (seconds: number | string) => zoned(Number(seconds) * 1000),
 })
 
+export const getTodayDate = (): string => zonedDate().format('YYYY-MM-DD')
+
+/** From the first of this month to today, for a range picker. */
+export const getMonthToDate = (): [first: string, today: string] => [
+  zonedDate().format('YYYY-MM-01'),
+  getTodayDate(),
+]
+
 /** The library's own search through a list of formats leaves UTC mode, so each is tried here. */
 function firstValid(input: string, formats: string[], strict?: boolean): ZonedDate {
   for (const format of formats) {

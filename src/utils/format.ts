@@ -83,3 +83,5 @@ export function formatDuration(seconds: number | null | undefined, short = false
 function isMeasure(value: number | null | undefined): value is number {
   return value !== null && value !== undefined && value >= 0
 }
+
+export const joinWords = (...words: (string | null | undefined)[]): string => words.filter(Boolean).join(' ')

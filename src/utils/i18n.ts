@@ -34,10 +34,19 @@ export const i18n = createI18n({
   messages,
   missingWarn: false,
   fallbackWarn: false,
-  postTranslation: (text) => (locale === 'en-US' && typeof text === 'string' ? singular(text) : text),
+  postTranslation: (message, key) =>
+    locale === 'en-US' && typeof message === 'string' && message.includes('1 ')
+      ? singular(message, textOf(key))
+      : message,
 })
 
 document.documentElement.lang = locale
+
+function textOf(key: string): string {
+  let found: Texts | string | undefined = messages[locale]
+  for (const name of key.split('.')) found = typeof found === 'object' ? found[name] : undefined
+  return typeof found === 'string' ? found : ''
+}
 
 let additions = 0
 

@@ -17,6 +17,8 @@ export function formatMoney(value: unknown, emptyText = '-') {
   return isEmpty(value) ? emptyText : formatNumber(value, { min: 2 })
 }
 
+export const formatYuan = (amount: unknown): string => `¥${formatMoney(amount)}`
+
 /** For columns in which most amounts are zero, such as debit and credit. */
 export function formatMoneyOrBlank(value: unknown) {
   return isEmpty(value) || Number(value) === 0 ? '' : formatNumber(value, { min: 2 })

@@ -1,7 +1,6 @@
 import { h, type VNodeChild } from 'vue'
 import LightTag from '@/components/common/LightTag'
-import { markNegative } from '@/components/fin/ledgerCells'
-import { moneyColumn } from '@/components/fin/moneyColumns'
+import { markNegative, moneyColumn } from '@/components/table/moneyColumns'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
 import { jxcDictLabel, type JxcDicts } from '@/components/jxc/jxc'

@@ -4,7 +4,7 @@ import type { DictItem } from '@/api/system/dict'
 import { findDictItem } from '@/composables/useDict'
 import type { JxcDimension } from '@/enums'
 import { formatPercent, formatYearMonth } from '@/utils/chart'
-import { zonedDate } from '@/utils/date'
+import { getTodayDate, zonedDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 
 export const SALES_GROUP_DIMENSIONS: JxcDimension[] = [
@@ -40,7 +40,7 @@ export type JxcDicts = Partial<Record<JxcDictType, DictItem[]>>
 
 export type DateRange = [begin: string, end: string]
 
-const untilToday = (begin: Dayjs): DateRange => [begin.format('YYYY-MM-DD'), zonedDate().format('YYYY-MM-DD')]
+const untilToday = (begin: Dayjs): DateRange => [begin.format('YYYY-MM-DD'), getTodayDate()]
 const monthStart = (back = 0) => zonedDate().startOf('month').subtract(back, 'month')
 
 export const monthToDateRange = () => untilToday(monthStart())

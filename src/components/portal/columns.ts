@@ -1,8 +1,9 @@
 import { h } from 'vue'
 import TextButton from '@/components/common/TextButton'
-import { formatYuan, moneyColumn } from '@/components/fin/moneyColumns'
+import { moneyColumn } from '@/components/table/moneyColumns'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
+import { formatYuan } from '@/utils/number'
 import { formatQty } from '@/utils/wms/helpers'
 
 /** The column whose text opens the row. */

@@ -4,8 +4,6 @@ import { translate } from '../i18n'
 
 export const DATE_TIME = 'YYYY-MM-DD HH:mm:ss'
 
-export const todayText = (): string => zonedDate().format('YYYY-MM-DD')
-
 export const withWeekday = (date: string): string =>
   `${date} ${translate(`hr.attendance.week.${zonedDate(date).day()}`)}`
 

@@ -6,7 +6,6 @@ import {
   formatQty,
   getExpiryTag,
   getStockDocCategoryDict,
-  getTodayDate,
   isReversibleStockDoc,
   joinSerials,
   splitSerials,
@@ -43,7 +42,6 @@ test.each([
   [null, undefined, undefined],
 ])('flags the expiry date %s as %s', (date, color, text) => {
   vi.useFakeTimers({ now: new Date('2026-03-10T15:59:59Z') })
-  expect(getTodayDate()).toBe('2026-03-10')
   const tag = getExpiryTag(date)
   expect([tag?.color, tag?.text]).toEqual([color, text])
 })

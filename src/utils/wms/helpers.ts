@@ -148,14 +148,6 @@ export function getExpiryTag(expiryDate: DateInput): { color: string; text: stri
   return { color: 'orange', text: translate('wms.common.expireInDays', { days }) }
 }
 
-export function getTodayDate(): string {
-  return zonedDate().format('YYYY-MM-DD')
-}
-
-export function getMonthToDate(): [first: string, today: string] {
-  return [zonedDate().format('YYYY-MM-01'), getTodayDate()]
-}
-
 /** The texts are looked up when they are read: this file may be loaded before the message tables. */
 function describeKind({ typeDict, categoryDict, ...keys }: StockDocKindInfo): StockDocKindInfo {
   const texts = Object.entries(keys).map(([name, key]) => [

@@ -54,6 +54,15 @@ describe.each([
   })
 })
 
+it('a tab whose database is taken over says that it is no longer connected', async () => {
+  const browser = new TestBrowser(1)
+  const old = await chat.newTab(browser).open()
+  const next = await chat.newTab(browser, true).open()
+  await expect.poll(() => old.client.getConnectionState()).toBe('disconnected')
+  await expect(old.say(bo, 'unheard')).rejects.toThrow()
+  await agreed(next, bo, [(await next.say(bo, 'heard')).clientMsgId])
+})
+
 describe('a database that takes nothing', () => {
   /** Makes the writes of one browser fail, as a full disk does. */
   function fillUp(tab: TestTab): () => void {

@@ -6,10 +6,9 @@ import type {
 } from '@/api/crm/contract'
 import { BASE_CURRENCY, isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
-import { zonedDate } from '@/utils/date'
+import { getTodayDate, zonedDate } from '@/utils/date'
 import { numberOrNull, round2, roundTo, sumBy, toNumber } from '@/utils/number'
 import { formatAmount } from '@/utils/scm/lines'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 export interface ContractLine extends Partial<Omit<SalesContractLine, 'price' | 'taxRate'>> {
   key: string

@@ -1,13 +1,12 @@
 import { h, type VNodeChild } from 'vue'
 import type { Bill } from '@/api/fin/bill'
 import DictTag from '@/components/common/DictTag.vue'
+import { markNegative } from '@/components/table/moneyColumns'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
 import { moneyIn, openInCurrency } from '@/utils/fin/bill'
 import { translate } from '@/utils/i18n'
-import { formatMoney } from '@/utils/number'
-import { markNegative } from '../ledgerCells'
-import { formatYuan } from '../moneyColumns'
+import { formatMoney, formatYuan } from '@/utils/number'
 
 type Source = Pick<Bill, 'sourceType' | 'sourceNo'>
 

@@ -1,14 +1,13 @@
 import { h } from 'vue'
 import type { Bill, BillKind } from '@/api/fin/bill'
 import TextButton from '@/components/common/TextButton'
+import { markNegative } from '@/components/table/moneyColumns'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
+import { getTodayDate } from '@/utils/date'
 import { currencyOf, moneyIn, openAmount, openInCurrency } from '@/utils/fin/bill'
 import { translate } from '@/utils/i18n'
-import { formatMoney, toNumber } from '@/utils/number'
-import { getTodayDate } from '@/utils/wms/helpers'
-import { markNegative } from '../ledgerCells'
-import { formatYuan } from '../moneyColumns'
+import { formatMoney, formatYuan, toNumber } from '@/utils/number'
 import { linesBelow } from './billColumns'
 
 const DAY = 86_400_000

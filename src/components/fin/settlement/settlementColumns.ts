@@ -3,9 +3,8 @@ import { formatForeignAmount, isForeignCurrency } from '@/composables/fin/useCur
 import type { TableColumn } from '@/composables/useTable'
 import { moneyIn } from '@/utils/fin/bill'
 import { translate } from '@/utils/i18n'
-import { formatMoney } from '@/utils/number'
+import { formatMoney, formatYuan } from '@/utils/number'
 import { linesBelow } from '../bills/billColumns'
-import { formatYuan } from '../moneyColumns'
 import type { SettlementConf } from './kinds'
 
 /** The page draws the number, the voucher and the actions. */

@@ -2,9 +2,9 @@ import type { Order, OrderLine } from '@/api/scm/order'
 import type { TradeDoc, TradeDocPayload } from '@/api/scm/trade'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { generateRowKey } from '@/composables/useLineItems'
+import { getTodayDate } from '@/utils/date'
 import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import { calcNetDoneQty, calcOpenQty, createTradeLine, type TradeLine } from '@/utils/scm/lines'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 export interface TradeFormLine extends TradeLine {
   key: string

@@ -2,12 +2,8 @@ import type { StockDoc, StockDocLine, StockDocPayload } from '@/api/wms/doc'
 import type { StockRow } from '@/api/wms/stock'
 import { generateRowKey } from '@/composables/useLineItems'
 import { StockInType } from '@/enums'
-import {
-  calcAvailableQty,
-  getStockDocCategoryDict,
-  getTodayDate,
-  type StockDocKind,
-} from '@/utils/wms/helpers'
+import { getTodayDate } from '@/utils/date'
+import { calcAvailableQty, getStockDocCategoryDict, type StockDocKind } from '@/utils/wms/helpers'
 import type { MaterialSelectEvent } from '../MaterialSelect.vue'
 
 export interface LineFields extends Partial<Omit<StockDocLine, 'batchNo' | 'remark'>> {

@@ -42,16 +42,13 @@ export function withDirectoryOverlay(
   const list = () => client.request<ImConversation[]>('conversations.list')
   const isListed = async (id: unknown) => (await list()).some(({ conversationId }) => conversationId === id)
 
-  let contacts: readonly ChatContact[] = []
   let people: People = new Map()
   let pausedUntil = 0
 
   async function loadPeople(): Promise<People> {
     if (Date.now() < pausedUntil) return people
     try {
-      const loaded = await getContacts()
-      if (loaded !== contacts) people = peopleById(loaded)
-      contacts = loaded
+      people = peopleById(await getContacts())
     } catch {
       pausedUntil = Date.now() + DIRECTORY_PAUSE
     }

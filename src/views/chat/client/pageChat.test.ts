@@ -87,6 +87,17 @@ test.each([
   expect(outcome).toMatchObject(isEmpty ? { messages: [], hasMore: false } : failure)
 })
 
+test('while the directory fails, it is asked again only after a pause', async () => {
+  vi.useFakeTimers()
+  const { names } = setUp()
+  const load = vi.mocked(useBusinessChatStore().loadContacts).mockRejectedValueOnce(new Error('offline'))
+  expect([await names(), await names()]).toEqual([['lin01'], ['lin01']])
+  expect(load).toHaveBeenCalledOnce()
+  vi.advanceTimersByTime(30_000)
+  expect(await names()).toEqual(['林晓彤'])
+  vi.useRealTimers()
+})
+
 test('cloud files of older clients get their content type', async () => {
   const text = `[云盘文件] /cloud/chat?reference=${LEGACY}`
   const messages = [{ schemaVersion: 1, reference: LEGACY, text }, { text }].map((content) => ({

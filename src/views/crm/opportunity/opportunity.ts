@@ -2,7 +2,7 @@ import type { Opportunity, OpportunityPayload, OpportunityRow } from '@/api/crm/
 import { generateRowKey } from '@/composables/useLineItems'
 import { OpportunityStage } from '@/enums'
 import { OPEN_OPPORTUNITY_STAGES, pickFields, STAGE_PROBABILITY } from '@/utils/crm/crm'
-import { zonedDate } from '@/utils/date'
+import { getTodayDate } from '@/utils/date'
 import { numberOrNull, sumBy, toNumber } from '@/utils/number'
 import { calcLineAmount, materialText } from '@/utils/scm/lines'
 
@@ -25,7 +25,7 @@ export const isOpen = ({ stage }: Pick<OpportunityRow, 'stage'>): boolean =>
 
 export function isPastExpected(
   opportunity: Pick<OpportunityRow, 'stage' | 'expectedDate'>,
-  today = zonedDate().format('YYYY-MM-DD'),
+  today = getTodayDate(),
 ): boolean {
   return isOpen(opportunity) && (opportunity.expectedDate || today) < today
 }

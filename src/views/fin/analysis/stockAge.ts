@@ -1,7 +1,7 @@
 import type { StockAgeAnalysis, StockAgeRow } from '@/api/fin/analysis'
 import type { Figure } from '@/components/common/FigureCard.vue'
-import { joinWords } from '@/components/fin/ledgerCells'
 import type { TableColumn } from '@/composables/useTable'
+import { joinWords } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { formatAmount } from '@/utils/scm/lines'
 import { formatQty } from '@/utils/wms/helpers'

@@ -1,8 +1,8 @@
 import type { AssetMovePayload, AssetPayload, FixedAsset } from '@/api/fin/asset'
 import type { AssetMoveType } from '@/enums'
+import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { round2, toNumber } from '@/utils/number'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 export type AssetFields = Partial<FixedAsset & AssetPayload>
 

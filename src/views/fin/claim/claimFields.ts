@@ -1,9 +1,9 @@
 import type { ExpenseClaim, ExpenseClaimItem, ExpenseClaimItemPayload } from '@/api/fin/claim'
 import type { EmployeeLoan } from '@/api/fin/loan'
 import { generateRowKey } from '@/composables/useLineItems'
+import { getTodayDate } from '@/utils/date'
 import { outstandingOf } from '@/utils/fin/expense'
 import { formatMoney, numberOrNull } from '@/utils/number'
-import { getTodayDate } from '@/utils/wms/helpers'
 import { text } from './texts'
 
 /** A stored line, or what AI has read; `aiText` names an account that it couldn't match. */

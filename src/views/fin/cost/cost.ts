@@ -1,5 +1,5 @@
 import { h, type VNodeChild } from 'vue'
-import { moneyColumn } from '@/components/fin/moneyColumns'
+import { moneyColumn } from '@/components/table/moneyColumns'
 import { translate } from '@/utils/i18n'
 import { formatMoneyOrBlank, toNumber } from '@/utils/number'
 

@@ -1,9 +1,10 @@
 import { Tag } from 'antdv-next'
 import { h } from 'vue'
-import { formatYuan, moneyColumn } from '@/components/fin/moneyColumns'
+import { moneyColumn } from '@/components/table/moneyColumns'
 import type { TableColumn } from '@/composables/useTable'
 import { FundFlowDirection } from '@/enums'
 import { translate } from '@/utils/i18n'
+import { formatYuan } from '@/utils/number'
 
 export const directionColumn: TableColumn = {
   title: translate('fin.fundPlan.direction'),

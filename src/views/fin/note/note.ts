@@ -1,9 +1,8 @@
 import type { Note, NoteActionKey, NoteDetail } from '@/api/fin/note'
 import type { NoteAction, NoteStatus } from '@/enums'
-import { zonedDate } from '@/utils/date'
+import { getTodayDate, zonedDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { round2 } from '@/utils/number'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 export const NOTE_PERM = 'fin:note:edit'
 

@@ -1,5 +1,5 @@
 import type { StdCostVersion } from '@/api/fin/stdCost'
-import { moneyColumn } from '@/components/fin/moneyColumns'
+import { moneyColumn } from '@/components/table/moneyColumns'
 import { translate } from '@/utils/i18n'
 import { formatPrice } from '@/utils/number'
 

@@ -1,7 +1,7 @@
 import type { FormProps } from 'antdv-next'
 import type { Employee, EmployeeFields, EmployeePayload, UserAccount } from '@/api/hr/employee'
 import { EmployeeStatus } from '@/enums'
-import { zonedDate } from '@/utils/date'
+import { getTodayDate } from '@/utils/date'
 import { codeRules } from '@/utils/formRules'
 import { translate } from '@/utils/i18n'
 import type { LoginModel } from './accounts'
@@ -26,7 +26,7 @@ const emptyFields = (): EmployeeFields => ({
   shiftEffectiveDate: null,
   empType: 'FULL_TIME',
   status: EmployeeStatus.PROBATION,
-  entryDate: zonedDate().format('YYYY-MM-DD'),
+  entryDate: getTodayDate(),
   regularDate: null,
   address: '',
   emergencyContact: '',

@@ -2,7 +2,8 @@ import { ref, watch } from 'vue'
 import { getCorrectionContext, submitCorrection } from '@/api/hr/correction'
 import { useFormDrawer } from '@/composables/useFormDrawer'
 import { useLoader } from '@/composables/useLoader'
-import { failureText, todayText } from '@/utils/hr/attendance'
+import { getTodayDate } from '@/utils/date'
+import { failureText } from '@/utils/hr/attendance'
 import { translate } from '@/utils/i18n'
 import { askedTimes, presetTimes, timesFault } from './correctionRules'
 
@@ -13,7 +14,7 @@ interface Explanation {
 
 /** A request for a correction. The times follow the chosen date; reason and files stay until it is sent. */
 export function useCorrectionForm(onSubmitted: (id: number) => void) {
-  const workDate = ref(todayText())
+  const workDate = ref(getTodayDate())
   const times = ref(presetTimes({ eligible: false }))
   const failure = ref('')
 
@@ -48,7 +49,7 @@ export function useCorrectionForm(onSubmitted: (id: number) => void) {
     }
   }
 
-  function open(date = todayText()) {
+  function open(date = getTodayDate()) {
     if (drawer.saving.value) return
     workDate.value = date
     void drawer.openCreate()

@@ -2,18 +2,17 @@ import { useIntervalFn } from '@vueuse/core'
 import { computed, onActivated, onDeactivated, ref, watch } from 'vue'
 import { getSelfCalendar, getSelfSummary } from '@/api/hr/self'
 import { loadAll, useLoader } from '@/composables/useLoader'
-import { zonedDate } from '@/utils/date'
+import { getTodayDate, zonedDate } from '@/utils/date'
 import { periodToMonth, toPeriod } from '@/utils/fin/period'
-import { todayText } from '@/utils/hr/attendance'
 
 /** The month of the attendance calendar, which moves on with today while it is the current one. */
 export function useSelfMonth(isEmployee: () => boolean) {
-  const today = ref(todayText())
+  const today = ref(getTodayDate())
   const currentPeriod = computed(() => toPeriod(today.value))
   const period = ref(currentPeriod.value)
   const loader = useLoader(loadMonth, () => isEmployee() && period.value)
 
-  const tick = useIntervalFn(() => (today.value = todayText()), 1000)
+  const tick = useIntervalFn(() => (today.value = getTodayDate()), 1000)
   onActivated(tick.resume)
   onDeactivated(tick.pause)
   watch(today, (_, yesterday) => period.value === toPeriod(yesterday) && showCurrent())

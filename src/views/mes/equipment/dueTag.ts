@@ -1,8 +1,7 @@
 import type { Equipment } from '@/api/mes/equipment'
 import { EquipmentStatus } from '@/enums'
-import { zonedDate } from '@/utils/date'
+import { getTodayDate, zonedDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 const SOON_DAYS = 7
 

@@ -24,11 +24,11 @@ interface Movement {
 }
 
 export const MOVEMENTS: Movement[] = [
+  { action: 'scrap', from: [MoldStatus.AVAILABLE, MoldStatus.REPAIR], perm: 'mes:mold:edit' },
+  { action: 'repair', from: [MoldStatus.AVAILABLE], perm: 'mes:mold:edit' },
   { action: 'issue', from: [MoldStatus.AVAILABLE], perm: 'mes:mold:issue', isMain: true },
   { action: 'return', from: [MoldStatus.IN_USE], perm: 'mes:mold:issue', isMain: true },
-  { action: 'repair', from: [MoldStatus.AVAILABLE], perm: 'mes:mold:edit' },
   { action: 'repaired', from: [MoldStatus.REPAIR], perm: 'mes:mold:edit', isMain: true },
-  { action: 'scrap', from: [MoldStatus.AVAILABLE, MoldStatus.REPAIR], perm: 'mes:mold:edit' },
 ]
 
 /**

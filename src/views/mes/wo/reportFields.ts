@@ -1,9 +1,9 @@
 import type { EquipmentOption } from '@/api/mes/equipment'
 import type { WorkOrderMold } from '@/api/mes/mold'
 import type { WoOp, WoReportPayload } from '@/api/mes/wo'
+import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { round4, roundTo, toNumber } from '@/utils/number'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 /** Proposes the rest of the order as good output, in its standard time. */
 export function proposedReport(

@@ -1,6 +1,6 @@
 import type { WoReworkPayload } from '@/api/mes/wo'
+import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 /** What a work order and a rework order are entered with. */
 export interface WoFields {

@@ -1,5 +1,5 @@
 import { confirmStockDoc, createStockDoc, updateStockDoc, type StockDocPayload } from '@/api/wms/doc'
-import { getTodayDate } from '@/utils/wms/helpers'
+import { getTodayDate } from '@/utils/date'
 import { isMove, type Moving } from './moves'
 
 /** Books the moves as a transfer within the warehouse, and answers the key of the message that says how far it got. */

@@ -1,10 +1,10 @@
 import type { Inspection, InspectionDetail, InspectionPayload } from '@/api/mes/inspection'
 import type { InspectionPlanDetail, InspectionPlanItem } from '@/api/qms/plan'
 import { InspectionMethod, InspectionResult, InspectionType } from '@/enums'
+import { getTodayDate } from '@/utils/date'
 import { toNumber } from '@/utils/number'
 import { materialLabel } from '@/utils/qms/materialLabel'
 import { isOutOfLimits, numberOrNull, parseMeasuredValues } from '@/utils/qms/measurement'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 /** What the inspector has entered, by the id of the plan's item: it outlasts whatever happens to the plan match. */
 export interface Findings {

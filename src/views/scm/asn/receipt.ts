@@ -1,6 +1,6 @@
 import type { Asn, AsnReceipt } from '@/api/scm/asn'
 import { materialLabel } from '@/components/scm/sourcing/demandLines'
-import { getTodayDate } from '@/utils/wms/helpers'
+import { getTodayDate } from '@/utils/date'
 
 export interface ReceiptLine {
   key: string

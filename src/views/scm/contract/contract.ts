@@ -6,9 +6,8 @@ import type {
 } from '@/api/scm/contract'
 import { BASE_CURRENCY, getCurrencySymbol } from '@/composables/fin/useCurrencies'
 import { generateRowKey } from '@/composables/useLineItems'
-import { zonedDate } from '@/utils/date'
+import { getTodayDate, zonedDate } from '@/utils/date'
 import { formatAmount } from '@/utils/scm/lines'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 const USUAL_TAX_RATE = 13
 

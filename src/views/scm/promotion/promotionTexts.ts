@@ -3,10 +3,10 @@ import type { DictItem } from '@/api/system/dict'
 import { findDictItem } from '@/composables/useDict'
 import { PromotionType } from '@/enums'
 import { STATUS_ENABLED } from '@/utils/constants'
+import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { formatDecimal, toNumber } from '@/utils/number'
 import { materialText } from '@/utils/scm/lines'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 export function promotionRuleText(promotion: Promotion): string {
   const { promoType, discountRate, minQty } = promotion

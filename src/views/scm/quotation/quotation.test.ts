@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { getDefaultPrices, type DefaultPrice } from '@/api/scm/pricing'
 import { deferred } from '@/composables/testing'
-import { getTodayDate } from '@/utils/wms/helpers'
+import { getTodayDate } from '@/utils/date'
 import { emptyLine, emptyQuotation, isQuotationExpired, type LineFields } from './quotation'
 import { useQuotationPrices } from './useQuotationPrices'
 

@@ -1,9 +1,9 @@
 import type { Quotation, QuotationPayload, QuotationRow } from '@/api/scm/quotation'
 import { getItemRowKey } from '@/composables/useLineItems'
 import { QuotationStatus, type PriceSource } from '@/enums'
+import { getTodayDate } from '@/utils/date'
 import { numberOrNull } from '@/utils/number'
 import { calcLineAmount, materialText } from '@/utils/scm/lines'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 export interface LineFields {
   key: string

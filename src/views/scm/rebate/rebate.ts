@@ -1,9 +1,9 @@
 import type { RebateAgreement, RebateFigures, RebatePayload, RebateTier } from '@/api/scm/rebate'
 import { generateRowKey } from '@/composables/useLineItems'
 import { RebateSettleMode } from '@/enums'
+import { getTodayDate } from '@/utils/date'
 import { numberOrNull, toNumber } from '@/utils/number'
 import { formatAmount } from '@/utils/scm/lines'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 export interface TierFields {
   key: string

@@ -4,8 +4,8 @@ import { getMaterial, type MaterialOption } from '@/api/wms/material'
 import { materialText } from '@/components/wms/stockColumns'
 import { generateRowKey } from '@/composables/useLineItems'
 import { AssemblyKind } from '@/enums'
+import { getTodayDate } from '@/utils/date'
 import { round4 } from '@/utils/number'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 /** The kit, or one of its components. */
 export interface PartFields extends Partial<Omit<AssemblyPart, 'materialId' | 'spec'>> {

@@ -132,6 +132,22 @@ describe('the window of messages', () => {
 })
 
 describe('reading', () => {
+  it('counts a search hit among the latest messages as read, and goes on as usual', async () => {
+    vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(500)
+    const focusMessage = { clientMsgId: 'm90', seq: '90' }
+    const conversation = chatWith('2', { maxSeq: '100', minSeq: '0' })
+    const { list, sent, shown, arrive, press } = await openList(messages(1, 100), {
+      focusMessage,
+      conversation,
+    })
+    expect(list.get('.is-search-hit').text()).toContain('第90条')
+    expect(list.find('.osl-search-context').exists()).toBe(false)
+    await arrive(message(101))
+    expect(sent('conversations.markRead').at(-1)).toMatchObject({ readSequence: '101' })
+    await press('加载更早消息')
+    expect(shown()).toEqual(ids(Number(shown()[0]!.slice(1)), 101))
+  })
+
   it('marks nothing while the list is hidden, and a burst with one more request', async () => {
     const { list, arrive, sent, hold } = await openList(messages(1, 3))
     const marked = () => sent('conversations.markRead').map((args) => args?.readSequence)

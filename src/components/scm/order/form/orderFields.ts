@@ -3,10 +3,10 @@ import type { PastPrice } from '@/api/scm/priceList'
 import { BASE_CURRENCY, isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { getItemRowKey } from '@/composables/useLineItems'
 import type { PriceSource } from '@/enums'
+import { getTodayDate } from '@/utils/date'
 import { round4, toNumber } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { calcLineAmount } from '@/utils/scm/lines'
-import { getTodayDate } from '@/utils/wms/helpers'
 
 export const USUAL_TAX_RATE = 13
 

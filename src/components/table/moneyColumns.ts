@@ -1,10 +1,12 @@
+import { h, type VNodeChild } from 'vue'
 import type { TableColumn } from '@/composables/useTable'
+import { joinWords } from '@/utils/format'
 import { formatDecimal, formatMoney } from '@/utils/number'
-import { joinWords, markNegative } from './ledgerCells'
-
-export const formatYuan = (amount: unknown) => `¥${formatMoney(amount)}`
 
 /** Red below zero. */
+export const markNegative = (value: number | null | undefined, text: string): VNodeChild =>
+  h('span', { class: { 'qty-negative': Number(value) < 0 } }, text)
+
 export const signedMoney = (amount?: number | null) => markNegative(amount, formatMoney(amount))
 
 export const moneyColumn = <Row extends object>(
