@@ -247,6 +247,30 @@ test('a running upload goes on while the page is left, and stays with its conver
   expect(held).toHaveLength(1)
 })
 
+test.describe('in the browser of a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
+
+  test('the back button leaves the conversation, and a long press opens the menu', async ({ page, demo }) => {
+    const planner = conversation(page, person('planner').name)
+    await demo.signIn(page, SHE.username)
+    await page.goto('/dashboard')
+    await page.getByRole('navigation', { name: '底部导航' }).getByText('聊天').tap()
+    await planner.tap()
+    await expect(editor(page)).toBeVisible()
+    const opener = rows(page).last().locator('summary')
+    await expect(opener).toHaveCSS('opacity', '0')
+    await rows(page).last().locator('.osl-bubble').dispatchEvent('contextmenu')
+    await expect(button(page, '转发')).toBeVisible()
+
+    await page.goBack()
+    await expect(planner).toBeVisible()
+    await planner.tap()
+    await button(page, '返回').tap()
+    await expect(planner).toBeVisible()
+    await expect(page).toHaveURL(/\/chat$/)
+  })
+})
+
 test.describe('in the Android app', () => {
   test.use({
     userAgent: 'Mozilla/5.0 (Linux; Android 14) TavoraApp/2.5.57',

@@ -169,6 +169,9 @@ test('what fails to load on the own page says so, and leaves the rest', async ({
   await page.goto('/hr/self')
   const days = page.locator('.weeks .day')
   await expect(days.first()).toBeVisible()
+  await tab('请假加班')
+  await expect(button('重试')).toBeVisible()
+  await tab('考勤日历')
   await fail(page, '/hr/self/summary*')
   await button('上个月').click()
   await expect(button('重试')).toBeVisible()
@@ -178,8 +181,8 @@ test('what fails to load on the own page says so, and leaves the rest', async ({
 
   await tab('工资条')
   await expect(page.getByText('实发工资')).toBeVisible()
+  // One retry brings back all that failed.
   await tab('请假加班')
-  await button('重试').click()
   await expect(button('申请请假')).toBeVisible()
 })
 

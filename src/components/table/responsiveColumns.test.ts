@@ -32,7 +32,7 @@ test('room to spare is for all columns but the one of the buttons', () => {
     return [...arranged.columns!.map(({ width }) => width), arranged.scroll?.x]
   }
   expect(widths(sized, { x: 300, y: '100%' })).toEqual(['80%', '20%', 100, 318])
-  expect(widths(sized, { x: 800, y: '100%' })).toEqual(['80%', '20%', 100, 800])
+  expect(widths(sized, { x: 800, y: '100%' })).toEqual(['80%', '20%', 100, 768])
   const flexible = [name, { key: 'values' }, actions(100)]
   expect(widths(flexible, { x: 800, y: '100%' })).toEqual([200, undefined, 100, 800])
   expect(widths(sized, { x: 350, y: '100%' }, phone)).toEqual([200, 50, 100, 350])

@@ -88,13 +88,12 @@ function shareRoom(arranged: { columns: ArrangedColumn[]; scroll: TableScroll | 
     return arranged
   }
   const share = (width: number) => `${(100 * width) / widthOf(others)}%`
-  const whole = widthOf(columns)
-  const least = Math.round(whole - (1 - LEAST_SHARE) * widthOf(others))
+  const spare = (1 - LEAST_SHARE) * widthOf(others)
   return {
     columns: columns.map((column) =>
       column.holdsActions ? column : ({ ...column, width: share(column.width!) } as object),
     ),
-    scroll: { ...scroll, x: scroll.x > whole ? scroll.x : least },
+    scroll: { ...scroll, x: Math.round(Math.max(scroll.x, widthOf(columns)) - spare) },
   }
 }
 

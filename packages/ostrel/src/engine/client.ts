@@ -21,7 +21,7 @@ import {
 } from './frames'
 import { http } from './http'
 import { largest, smallInteger, add } from './integers'
-import { decode, deepCopy, encode } from './json'
+import { copier, decode, deepCopy, encode } from './json'
 import type { BrowserMediaResolver } from './media'
 import { resendDue, restoreOutbound, type OutboundItem } from './outbound'
 import type { ImMutationEvent } from './pages'
@@ -264,11 +264,13 @@ export class ImClient {
   }
 
   emit<E extends keyof ImClientEvents>(event: E, payload: ImClientEvents[E]): void {
-    if (this.disposed) return
+    const listeners = this.listeners.get(event)
+    if (this.disposed || !listeners?.size) return
+    const copy = copier(payload)
     // A copy: a listener may add or remove listeners.
-    for (const listener of Array.from(this.listeners.get(event) ?? [])) {
+    for (const listener of Array.from(listeners)) {
       try {
-        ;(listener as (payload: ImClientEvents[E]) => void)(deepCopy(payload))
+        ;(listener as (payload: ImClientEvents[E]) => void)(copy())
       } catch {
         // A broken listener must not keep the others from hearing it.
       }

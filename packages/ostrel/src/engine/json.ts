@@ -22,5 +22,11 @@ export function encode(value: unknown): string {
 }
 
 export function deepCopy<T>(value: T): T {
-  return value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T)
+  return copier(value)()
+}
+
+/** For several copies: the value is written once. */
+export function copier<T>(value: T): () => T {
+  const text = JSON.stringify(value) as string | undefined
+  return () => (text === undefined ? value : (JSON.parse(text) as T))
 }

@@ -61,9 +61,15 @@ export function withDirectoryOverlay(
     return result
   }
 
+  /** Every message asks for the peers of all conversations. */
+  const peerIds = new Map<string, string | undefined>()
+
   function peerOf(conversationId: string, people: People): ChatContact | undefined {
-    const userId = conversationId.split('_').find((part) => chatIdOf(part) === conversationId)
-    return userId === undefined ? undefined : people.get(userId)
+    if (!peerIds.has(conversationId)) {
+      const userId = conversationId.split('_').find((part) => chatIdOf(part) === conversationId)
+      peerIds.set(conversationId, userId)
+    }
+    return people.get(peerIds.get(conversationId) ?? '')
   }
 
   function merge(listed: ImConversation[], people: People): ImConversation[] {
@@ -81,7 +87,7 @@ export function withDirectoryOverlay(
     const isGroup = conversation.groupId || conversation.conversationType === 2
     const peer = !isGroup && peerOf(conversation.conversationId, people)
     if (!peer) return conversation
-    return { ...conversation, targetId: peer.userId, name: peer.name, avatar: safeHttpUrl(peer.avatar) }
+    return { ...conversation, targetId: peer.userId, name: peer.name, avatar: avatarOf(peer) }
   }
 
   async function request(name: string, args: Fields = {}): Promise<unknown> {
@@ -139,6 +145,13 @@ export function withDirectoryOverlay(
       if (peer && !(await isListed(conversationId)) && isCurrent()) recents.remember(peer.userId)
     },
   }
+}
+
+const avatars = new WeakMap<ChatContact, string | null>()
+
+function avatarOf(person: ChatContact): string | null {
+  if (!avatars.has(person)) avatars.set(person, safeHttpUrl(person.avatar))
+  return avatars.get(person)!
 }
 
 function byPinAndActivity(a: ImConversation, b: ImConversation): number {

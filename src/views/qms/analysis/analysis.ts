@@ -44,7 +44,7 @@ export function trendChart(trend: PassRateTrendRow[], labelOf: LabelOf): ChartOp
   }
   return {
     grid: GRID,
-    legend: {},
+    legend: { type: 'scroll' },
     tooltip: { trigger: 'axis', valueFormatter: percentText },
     xAxis: { type: 'category', data: months },
     yAxis: PERCENT_AXIS,
@@ -64,7 +64,7 @@ export function paretoChart(rows: DefectParetoRow[], labelOf: LabelOf): ChartOpt
   const defectCount = translate('qms.analysis.defectCount')
   return {
     grid: GRID,
-    legend: {},
+    legend: { type: 'scroll' },
     tooltip: { trigger: 'axis' },
     xAxis: {
       type: 'category',

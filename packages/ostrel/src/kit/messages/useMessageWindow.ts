@@ -3,7 +3,7 @@ import type { ImHistoryPage } from '../../engine/history'
 import { add, compare } from '../../engine/integers'
 import type { ImMessage } from '../../engine/records'
 import { parseObject } from '../presentation/content'
-import { isInactiveGroup } from '../presentation/records'
+import { isInactiveGroup, keepUnchanged } from '../presentation/records'
 import type { FocusedMessage, ListContext } from './listContext'
 import { lowestSequence, sequenceOf, withMessages } from './ordering'
 import { readStoredMessages } from './storedMessages'
@@ -23,6 +23,9 @@ const PAGE_SIZE = 30
 const REREAD_SIZE = 2000
 /** How many messages are shown above and below a search hit. */
 const AROUND = 20
+/** From so many reads in a row on, arrivals are gathered for a moment: each time they are drawn costs a layout. */
+const BUSY_READS = 5
+const GATHERING_MS = 100
 const INCOMPLETE = '部分历史消息尚未同步'
 const INCOMPLETE_FOR_NOW = '部分历史消息尚未同步，可稍后重试'
 
@@ -43,6 +46,8 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
   let streamedIds: string[] = []
   let isStale = false
   let reading: Promise<void> | undefined
+  let readsInARow = 0
+  let lastRead = 0
 
   return {
     loading,
@@ -329,10 +334,20 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
     const lowest = lowestSequence(stored)
     if (floor && lowest && compare(lowest, floor) < 0) floor = lowest
     listener.arriving(stored)
-    await rows.keepPlace(() => filterWindow([], stored))
+    const shown = new Map(messages.value.map((message) => [message.clientMsgId, message]))
+    const current = stored.map((message) => keepUnchanged(shown.get(message.clientMsgId), message))
+    await rows.keepPlace(() => filterWindow([], current))
+  }
+
+  async function gatherArrivals() {
+    readsInARow = Date.now() - lastRead < GATHERING_MS ? readsInARow + 1 : 0
+    if (readsInARow > BUSY_READS) await new Promise((resolve) => setTimeout(resolve, GATHERING_MS))
+    lastRead = Date.now()
   }
 
   async function refreshChanged(isCurrent: () => boolean) {
+    await gatherArrivals()
+    if (!isCurrent()) return
     const ids = [...changedIds].slice(0, REREAD_SIZE)
     for (const id of ids) changedIds.delete(id)
     const stored = await list.request<ImMessage[]>('messages.getMany', { clientMessageIds: ids })

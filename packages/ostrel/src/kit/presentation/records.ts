@@ -39,3 +39,13 @@ export function isInactiveGroup(conversation: Partial<ImConversation> | null | u
   const lifecycle = conversation?.groupLifecycle
   return !!conversation?.groupId && !!lifecycle && lifecycle.state !== 'active'
 }
+
+/** The client hands out new copies each time. Keeping the old one where nothing differs spares drawing it again. */
+export function keepUnchanged<T extends object>(old: T | undefined, fresh: T): T {
+  if (!old) return fresh
+  const keys = Object.keys(fresh) as (keyof T)[]
+  const isSame = (key: keyof T) =>
+    old[key] === fresh[key] ||
+    (typeof fresh[key] === 'object' && JSON.stringify(old[key]) === JSON.stringify(fresh[key]))
+  return keys.length === Object.keys(old).length && keys.every(isSame) ? old : fresh
+}

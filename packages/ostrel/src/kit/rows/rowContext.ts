@@ -3,6 +3,7 @@ import type { ImConversation, ImMessage } from '../../engine/records'
 import type { LocationRecord } from '../location/location'
 import { createGeoVisMapProvider } from '../location/provider'
 import { asText, type Fields } from '../presentation/content'
+import { avatarUrlOf } from '../presentation/people'
 import { useClockPreference, wallClock } from '../services/clock'
 import type { MessageContext } from '../services/config'
 import { sameUserId } from '../services/content'
@@ -67,11 +68,16 @@ function createRows(kit: Kit, sources: RowSources) {
     /** The last midnight, so that the rows are drawn anew once a day and not every minute. */
     today: computed(() => wallClock(now.value, kit.config.value).setHours(0, 0, 0, 0)),
     map: computed(() => kit.config.value.map ?? createGeoVisMapProvider(sources.geovisToken() ?? '')),
+    /** Apart from the conversation's record, which changes with every message. */
+    conversationAvatar: computed(() => avatarUrlOf(sources.conversation())),
     isGroup: () => sources.conversationId().startsWith('g_'),
     selfId: () => asText(sources.selfProfile()?.userId) || kit.userId(),
     contextOf: (message: ImMessage): MessageContext => ({
       client: kit.client.value,
-      conversation: sources.conversation(),
+      // Read only by builders that need it: every message changes the record, and all rows would be drawn again.
+      get conversation() {
+        return sources.conversation()
+      },
       conversationId: sources.conversationId(),
       message,
       isSelf: sameUserId(message.senderId, kit.userId()),
