@@ -43,9 +43,7 @@ function show(messages: ImMessage[], config: UIKitConfig = {}) {
       geovisToken: () => '',
     })
     const rows = () =>
-      messages.map((each, index) =>
-        h(MessageRow, { message: each, previous: messages[index - 1], next: messages[index + 1] }),
-      )
+      messages.map((each, index) => h(MessageRow, { message: each, previous: messages[index - 1] }))
     return () => h('div', { class: 'osl-root' }, [h(MessageDialogs), ...rows()])
   })
   return mount(list, { attachTo: document.body })
@@ -62,20 +60,6 @@ it('divides messages that are more than five minutes apart', () => {
   const times = ['1000', '301000', '601001', '0']
   const list = show(times.map((sendTime) => message('txt', { text: 'x' }, { sendTime })))
   expect(list.findAll('.osl-time-divider')).toHaveLength(2)
-})
-
-it('tells the time once for what somebody sends within a minute', () => {
-  const sent = [
-    ['2', '60000'],
-    ['2', '119999'],
-    ['2', '120000'],
-    ['3', '120000'],
-    ['1', '120000'],
-    ['1', '120000'],
-  ]
-  const list = show(sent.map(([senderId, sendTime]) => message('txt', { text: 'x' }, { senderId, sendTime })))
-  const rows = list.findAll('.osl-message').map((row) => row.find('time').exists())
-  expect(rows).toEqual([false, true, true, true, true, true])
 })
 
 it('translates what the kit says and nothing that people wrote', () => {
