@@ -209,6 +209,10 @@ export function unsettleBills({ db }: Actor, settler: Pick<Settler, 'type' | 'do
   db(writeOffs).remove(own.map(({ id }) => id))
 }
 
+/** Opening bills need none. */
+export const lacksVoucher = (db: Database, bill: StoredBill): boolean =>
+  bill.sourceType !== 'MANUAL' && !voucherOf(db, bill).voucherId
+
 /** The partner's account against the bill's shares and its tax. */
 export function makeBillVoucher(by: Actor, id: number): StoredVoucher {
   const bill = by.db(bills).get(id)

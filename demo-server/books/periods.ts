@@ -8,7 +8,8 @@ import { defineTable, type Database } from '../state.ts'
 /** The id is the period; a month without a row is open. */
 export const closedPeriods = defineTable<{ id: number; closeByName: string; closeTime: string }>()
 
-const monthText = (period: number) => `${Math.floor(period / 100)}-${String(period % 100).padStart(2, '0')}`
+export const monthText = (period: number) =>
+  `${Math.floor(period / 100)}-${String(period % 100).padStart(2, '0')}`
 
 export function firstOpenPeriod(db: Database): number {
   const last = db(closedPeriods).rows.at(-1)

@@ -47,6 +47,8 @@ export const zonedDate: ZonedDateFunction = Object.assign(zoned, dayjs, {
 
 export const getTodayDate = (): string => zonedDate().format('YYYY-MM-DD')
 
+export const mondayOf = (date: ZonedDate): ZonedDate => date.subtract((date.day() + 6) % 7, 'day')
+
 /** From the first of this month to today, for a range picker. */
 export const getMonthToDate = (): [first: string, today: string] => [
   zonedDate().format('YYYY-MM-01'),

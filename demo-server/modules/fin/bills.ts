@@ -6,6 +6,7 @@ import { NotFound, Refusal } from '../../answers.ts'
 import {
   bills,
   cancelBill,
+  lacksVoucher,
   makeBillVoucher,
   openAmount,
   openFc,
@@ -17,7 +18,7 @@ import {
   writeOffs,
   type StoredBill,
 } from '../../books/bills.ts'
-import { createVoucher, voucherOf } from '../../books/vouchers.ts'
+import { createVoucher } from '../../books/vouchers.ts'
 import { addDays, day } from '../../clock.ts'
 import { defineModule, type Api, type Call, type DashboardFigure } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
@@ -49,8 +50,7 @@ export default defineModule({
       module: say('财务', 'Finance'),
       title,
       count: can(`fin:${name}:voucher`)
-        ? ofKind(db, kind).filter((bill) => bill.sourceType !== 'MANUAL' && !voucherOf(db, bill).voucherId)
-            .length
+        ? ofKind(db, kind).filter((bill) => lacksVoucher(db, bill)).length
         : 0,
       level: 'normal' as const,
       link: `/fin/${name}`,
@@ -193,7 +193,7 @@ export function writeOffBadDebt(
   const { kind, partnerId, billNo } = bill
   checkDate(date)
   if (!(amount > 0)) throw new Refusal('请填写核销金额', 'Enter the amount to write off')
-  if (bill.sourceType !== 'MANUAL' && !voucherOf(by.db, bill).voucherId) {
+  if (lacksVoucher(by.db, bill)) {
     throw new Refusal(`请先为 ${billNo} 生成凭证`, `Generate the voucher of ${billNo} first`)
   }
   const amountFc = amount === openAmount(bill) ? openFc(bill) : round2(amount / bill.exchangeRate)

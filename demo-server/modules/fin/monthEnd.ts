@@ -4,8 +4,8 @@ import type { Actor } from '../../access.ts'
 import { Refusal, type Text } from '../../answers.ts'
 import type { AccountRole } from '../../books/accountRules.ts'
 import { accountFor, accounts } from '../../books/accounts.ts'
-import { bills } from '../../books/bills.ts'
-import { checkPeriodOpen, firstOpenPeriod, lockPeriod, unlockPeriod } from '../../books/periods.ts'
+import { bills, lacksVoucher } from '../../books/bills.ts'
+import { checkPeriodOpen, firstOpenPeriod, lockPeriod, monthText, unlockPeriod } from '../../books/periods.ts'
 import {
   balanceOf,
   createVoucher,
@@ -14,7 +14,6 @@ import {
   openingBalances,
   removeVoucher,
   stepVoucher,
-  voucherOf,
   vouchers,
   type EntryInput,
   type StoredEntry,
@@ -32,10 +31,7 @@ export const vouchersOfPeriod = (db: Database, period: number) =>
   db(vouchers).rows.filter((voucher) => voucher.period === period)
 
 export const billsWithoutVoucher = (db: Database, period: number) =>
-  db(bills).rows.filter(
-    (bill) =>
-      periodOf(bill.billDate) === period && bill.sourceType !== 'MANUAL' && !voucherOf(db, bill).voucherId,
-  )
+  db(bills).rows.filter((bill) => periodOf(bill.billDate) === period && lacksVoucher(db, bill))
 
 /** Output less input tax, without what earlier months have left to deduct and what is transferred already. */
 function vatDue(db: Database, period: number): number {
@@ -99,7 +95,7 @@ export const check = (level: Check['level'], name: Text, finding: Text | false):
 export function closeChecks(by: Actor, period: number): Check[] {
   const { db } = by
   const first = firstOpenPeriod(db)
-  const month = lastDayOf(first).slice(0, 7)
+  const month = monthText(first)
   const unposted = vouchersOfPeriod(db, period).filter(({ status }) => status !== 'POSTED').length
   const unbooked = billsWithoutVoucher(db, period).length
   const vat = vatDue(db, period)

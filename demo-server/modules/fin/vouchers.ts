@@ -2,7 +2,7 @@ import type { Voucher, VoucherHead, VoucherPayload } from '../../../src/api/fin/
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { accounts } from '../../books/accounts.ts'
-import { checkPeriodOpen, firstOpenPeriod } from '../../books/periods.ts'
+import { checkPeriodOpen, firstOpenPeriod, monthText } from '../../books/periods.ts'
 import {
   createVoucher,
   removeVoucher,
@@ -20,7 +20,6 @@ import { toPage } from '../../resource.ts'
 import { projects } from '../pm/projectBook.ts'
 import { approver, flow, role } from '../workflow/design.ts'
 import { startApproval } from '../workflow/start.ts'
-import { lastDayOf } from './monthEnd.ts'
 
 const STEP_PERMS: Record<VoucherStep, string> = {
   audit: 'fin:voucher:audit',
@@ -84,16 +83,15 @@ export default defineModule({
       ['DRAFT', 'fin:voucher:audit', say('待审核凭证', 'Vouchers to approve')],
       ['AUDITED', 'fin:voucher:post', say('待记账凭证', 'Vouchers to post')],
     ] as const
-    const months = [...new Set(db(vouchers).rows.map((row) => row.period))].filter(
-      (month) => month >= firstOpenPeriod(db),
-    )
+    const first = firstOpenPeriod(db)
+    const months = [...new Set(db(vouchers).rows.map((row) => row.period))].filter((month) => month >= first)
     return {
       todos: months.toSorted().flatMap((month) =>
         waiting
           .filter(([, perm]) => can(perm))
           .map(([status, , title]) => ({
             module: say('财务', 'Finance'),
-            title: `${title} ${lastDayOf(month).slice(0, 7)}`,
+            title: `${title} ${monthText(month)}`,
             count: db(vouchers).rows.filter((row) => row.status === status && row.period === month).length,
             level: 'normal',
             link: `/fin/voucher?status=${status}&period=${month}`,

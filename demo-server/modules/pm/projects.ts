@@ -78,7 +78,7 @@ export function changeStatus({ db, user }: Actor, project: StoredProject, status
 export function enrolManager(db: Database, { id: projectId, managerId }: StoredProject): void {
   const own = ofProject(db(members), projectId).find(({ userId }) => userId === managerId)
   const terms = { role: 'MANAGER', allocation: 30, costRate: null, joinDate: day(), leaveDate: null }
-  if (own) own.role = 'MANAGER'
+  if (own) Object.assign(own, { role: 'MANAGER', leaveDate: null })
   else db(members).insert({ ...terms, projectId, userId: managerId! })
 }
 

@@ -56,7 +56,7 @@ function purchaseOrder(story: Story, turn: number): OrderInput {
   const goods = db(materials).rows.filter(({ supplierId }) => supplierId === partnerId)
   return {
     partnerId,
-    deliveryDate: day(between(7, 12) + 4),
+    deliveryDate: day(between(11, 16)),
     warehouseId: warehouseIds.raw,
     wholeDiscount: turn % 11 === 5 ? 20 : null,
     items: someOf(story, goods).map(({ id, reorderQty, units }) => ({

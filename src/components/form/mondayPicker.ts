@@ -1,9 +1,7 @@
 import { DatePicker } from 'antdv-next'
-import type { ZonedDate } from '@/utils/date'
+import { mondayOf, type ZonedDate } from '@/utils/date'
 import { mobilePicker } from './mobilePicker'
 import { zonedPickerConfig } from './zonedPickers'
-
-const mondayOf = (date: ZonedDate) => date.subtract((date.day() + 6) % 7, 'day')
 
 /** A week is counted in the year of its Thursday. */
 export function weekNumber(date: ZonedDate): number {

@@ -1,4 +1,4 @@
-import { zonedDate, type DateInput } from '@/utils/date'
+import { mondayOf, zonedDate, type DateInput } from '@/utils/date'
 
 interface Branching<Node> {
   children?: readonly Node[] | null
@@ -17,7 +17,6 @@ export function leafNodes<Node extends Branching<Node>>(nodes: readonly Node[] |
 }
 
 export function weekRange(date?: DateInput): [monday: string, sunday: string] {
-  const day = zonedDate(date ?? undefined)
-  const monday = day.subtract((day.day() + 6) % 7, 'day')
+  const monday = mondayOf(zonedDate(date ?? undefined))
   return [monday.format('YYYY-MM-DD'), monday.add(6, 'day').format('YYYY-MM-DD')]
 }

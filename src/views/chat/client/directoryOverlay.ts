@@ -167,7 +167,7 @@ function withDirectoryFields(contacts: unknown, people: People): unknown {
       String(contact.userId ?? contact.userUid ?? contact.friendUserUid ?? contact.id),
     )
     if (!person) return contact
-    const avatar = safeHttpUrl(person.avatar)
+    const avatar = avatarOf(person)
     const shown: Fields = { ...contact, remark: person.name, nickname: person.name }
     for (const field of AVATAR_FIELDS) shown[field] = avatar
     for (const field of ['contact', 'user']) {

@@ -65,8 +65,8 @@ export function stockChart({ warehouses }: WarehouseScreenData): ChartOption {
 export function mixChart({ byType }: WarehouseScreenData): ChartOption {
   const types = withDictLabels(byType, ({ kind }) => TYPE_DICTS[kind], 'value', 'label')
   const rings = [
-    { kind: 'IN', name: translate('screen.warehouse.in'), left: '0%', color: cyan },
-    { kind: 'OUT', name: translate('screen.warehouse.out'), left: '50%', color: green },
+    { kind: 'IN', name: translate('screen.warehouse.in'), left: 0, color: cyan },
+    { kind: 'OUT', name: translate('screen.warehouse.out'), left: 50, color: green },
   ]
   const slicesOf = (wanted: string) =>
     types.filter(({ kind }) => kind === wanted).map(({ label, qty }) => ({ name: label, value: qty }))
@@ -74,7 +74,7 @@ export function mixChart({ byType }: WarehouseScreenData): ChartOption {
     color: SCREEN_SERIES_COLORS,
     title: rings.map(({ name, left, color }) => ({
       text: name,
-      left: `${parseInt(left) + 25}%`,
+      left: `${left + 25}%`,
       top: '52%',
       padding: 0,
       textAlign: 'center',
@@ -89,7 +89,7 @@ export function mixChart({ byType }: WarehouseScreenData): ChartOption {
       // Small enough for four characters on both sides; longer labels break within their ring's half.
       ...ring(slicesOf(kind), ['32%', '43%']),
       name,
-      left,
+      left: `${left}%`,
       width: '50%',
       center: ['50%', '52%'],
       itemStyle: { borderColor: SLICE_GAP_COLOR, borderWidth: 2 },

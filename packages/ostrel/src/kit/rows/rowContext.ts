@@ -1,10 +1,10 @@
-import { computed, inject, type InjectionKey, onScopeDispose, provide, ref, shallowRef } from 'vue'
+import { computed, inject, type InjectionKey, provide, shallowRef } from 'vue'
 import type { ImConversation, ImMessage } from '../../engine/records'
 import type { LocationRecord } from '../location/location'
 import { createGeoVisMapProvider } from '../location/provider'
 import { asText, type Fields } from '../presentation/content'
 import { avatarUrlOf } from '../presentation/people'
-import { useClockPreference, wallClock } from '../services/clock'
+import { useClockPreference, useMinuteClock, wallClock } from '../services/clock'
 import type { MessageContext } from '../services/config'
 import { sameUserId } from '../services/content'
 import type { Kit } from '../services/context'
@@ -58,10 +58,7 @@ export function useRows(): Rows {
 }
 
 function createRows(kit: Kit, sources: RowSources) {
-  const now = ref(Date.now())
-  const clock = setInterval(() => (now.value = Date.now()), 60_000)
-  onScopeDispose(() => clearInterval(clock))
-
+  const now = useMinuteClock()
   return {
     ...sources,
     uses24Hour: useClockPreference(() => kit.config.value),

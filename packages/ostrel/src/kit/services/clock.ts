@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
+import { onBeforeUnmount, onMounted, onScopeDispose, ref, watch, type Ref } from 'vue'
 import { localeUses24Hour } from '../../policy'
 import type { SystemClock, UIKitConfig } from './config'
 
@@ -65,6 +65,14 @@ export function watchSystemClock(
   }
   void refresh()
   return { initial, refresh, close }
+}
+
+/** Lets today's times become "yesterday" on a screen that stays open. */
+export function useMinuteClock(): Ref<number> {
+  const now = ref(Date.now())
+  const clock = setInterval(() => (now.value = Date.now()), 60_000)
+  onScopeDispose(() => clearInterval(clock))
+  return now
 }
 
 /** True for the 24-hour clock. */
