@@ -29,7 +29,7 @@ export default [
         ...result,
         points: repeat(result.points, 5000),
       }))
-      await visit.firstRows('/qms/spc', '/qms/analysis/spc', '.chart-pair > :last-child canvas')
+      await visit.firstRows('/qms/spc', '/qms/analysis/spc', '.panel-grid > :last-child canvas')
     },
   },
 ] satisfies Case[]

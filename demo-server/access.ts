@@ -132,6 +132,11 @@ export function signIn(db: Database, userId: number, ip = '', agent = ''): strin
   return token
 }
 
+/** Everywhere. */
+export function signOut(db: Database, { id }: User): void {
+  for (const [token, { userId }] of db(sessions)) if (userId === id) db(sessions).delete(token)
+}
+
 export function rolesOf(db: Database, user: User): RoleRecord[] {
   return db(roles).rows.filter((role) => role.status === 1 && user.roleIds.includes(role.id))
 }

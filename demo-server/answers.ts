@@ -1,3 +1,4 @@
+import { isDate } from './clock.ts'
 /** A text in the languages that the client speaks. */
 export type Text = readonly [zh: string, en: string]
 
@@ -36,4 +37,8 @@ export class FileAnswer {
     this.type = type
     this.name = name
   }
+}
+
+export function expectDate(date: unknown): void {
+  if (!isDate(date)) throw new Refusal('日期无效', 'The date is not valid')
 }

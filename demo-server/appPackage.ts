@@ -12,6 +12,9 @@ const NOTE =
   '这是演示服务器提供的占位安装包，用来演示下载页。正式安装包由发布流程放在 /downloads/ 下。\n' +
   'A placeholder from the demo server. Published packages take its place.\n'
 
+/** Where a package is signed, between its files and their list; here it only gives the archive an app's size. */
+const SIGNATURES = Buffer.alloc(9_000_000)
+
 /** An archive with one uncompressed file: what a browser downloads as a package. */
 function archive(name: string, content: Buffer): Buffer {
   const entry = Buffer.alloc(26)
@@ -33,8 +36,8 @@ function archive(name: string, content: Buffer): Buffer {
   end.writeUInt16LE(1, 4)
   end.writeUInt16LE(1, 6)
   end.writeUInt32LE(listed.length, 8)
-  end.writeUInt32LE(local.length, 12)
-  return Buffer.concat([local, listed, Buffer.from('PK\x05\x06'), end])
+  end.writeUInt32LE(local.length + SIGNATURES.length, 12)
+  return Buffer.concat([local, SIGNATURES, listed, Buffer.from('PK\x05\x06'), end])
 }
 
 const placeholder = archive('README.txt', Buffer.from(NOTE))

@@ -1,12 +1,10 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './fixtures.ts'
+import { button, dialog, row } from './steps.ts'
 
 async function confirm(page: Page, name: string, action: string) {
-  await page.getByRole('row', { name }).getByRole('button', { name: action }).click()
-  await page
-    .getByRole('dialog')
-    .getByRole('button', { name: /确\s?定/ })
-    .click()
+  await button(row(page, name), action).click()
+  await button(dialog(page), '确定').click()
 }
 
 test('a wall display shows a cast link without signing in, until the link is renewed', async ({

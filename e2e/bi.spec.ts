@@ -8,15 +8,7 @@ import { postTradeDoc } from '../demo-server/modules/scm/tradeBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
-import { button } from './steps.ts'
-
-async function choose(page: Page, label: string, option: string) {
-  await page.getByLabel(label, { exact: true }).last().click()
-  await page
-    .locator('.ant-select-dropdown:visible .ant-select-item-option', { hasText: option })
-    .first()
-    .click()
-}
+import { button, pickIn } from './steps.ts'
 
 async function exported(page: Page, name: string): Promise<string> {
   const download = page.waitForEvent('download')
@@ -78,10 +70,10 @@ test('an analysis is drilled, saved and put on a board, which a colleague can on
   await demo.signIn(page, 'admin')
   await page.goto('/bi/olap')
   await expect(page.getByText('销售额 · 按月份')).toBeVisible()
-  await choose(page, '行维度', '年度')
+  await pickIn(page.getByLabel('行维度', { exact: true }).last(), '年度')
   await button(page, '查询').click()
   await expect(page.getByText('销售额 · 按年度')).toBeVisible()
-  await choose(page, '点击行分组的值，查看下一级', '季度')
+  await pickIn(page.getByLabel('点击行分组的值，查看下一级', { exact: true }).last(), '季度')
   await page.locator('.pivot tbody').getByRole('button').first().dblclick()
   await expect(page.getByText(/^年度：\d{4} 年/)).toBeVisible()
   await button(page, '保存为报表').click()
@@ -97,14 +89,14 @@ test('an analysis is drilled, saved and put on a board, which a colleague can on
   await button(page, '添加组件').click()
   await button(page, '保存').click()
   await expect(page.getByText('请为每个组件选择报表')).toBeVisible()
-  await choose(page, '选择报表', '分季度销售')
+  await pickIn(page.getByLabel('选择报表', { exact: true }).last(), '分季度销售')
   await button(page, '保存').click()
   await expect(page.locator('.ant-card', { hasText: '分季度销售' }).locator('canvas')).toBeVisible()
 
   const colleague = await browser.newPage({ baseURL: demo.url })
   await demo.signIn(colleague, 'accountant')
   await colleague.goto('/bi/board')
-  await choose(colleague, '选择仪表盘', '季度会')
+  await pickIn(colleague.getByLabel('选择仪表盘', { exact: true }).last(), '季度会')
   await expect(colleague.getByText('沈嘉禾 共享')).toBeVisible()
   await expect(colleague.getByRole('button', { name: /编 ?辑|删 ?除/ })).toHaveCount(0)
   await colleague.getByRole('link', { name: '分析', exact: true }).click()
@@ -128,7 +120,7 @@ test('a new rule raises an alert, which is analysed once; a failed load claims n
   await page.getByRole('tab', { name: '预警', exact: true }).click()
   await button(page, '新增规则').click()
   await page.getByLabel('规则名称').fill('有应付')
-  await choose(page, '监控指标', '应付余额')
+  await pickIn(page.getByLabel('监控指标', { exact: true }).last(), '应付余额')
   await button(page, '保存').click()
   const card = page.getByRole('region', { name: '有应付' })
   await expect(card).toContainText('警告')

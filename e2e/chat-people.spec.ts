@@ -4,6 +4,7 @@ import { toBuffer } from 'qrcode'
 import { chat } from '../demo-server/modules/system/chat.ts'
 import { openChatHost } from './chatHost'
 import { expect, test } from './fixtures'
+import { MARKUP, plantMarkup, watchMarkup } from './markup.ts'
 
 const button = (within: Page | Locator, name: string | RegExp) =>
   within.getByRole('button', { name, exact: true })
@@ -21,13 +22,17 @@ async function openContacts(page: Page, user: string) {
   return page.locator('.osl-contacts')
 }
 
-test('a friend is named, starred, blocked and found again by her QR code', async ({ page }) => {
+test('a friend is named, starred, blocked and found again by her QR code', async ({ page, demo }) => {
+  plantMarkup(demo.server.db(chat).state.friendRequests)
+  await watchMarkup(page)
   let contacts = await openContacts(page, 'hr')
   await press(contacts, '添加好友')
   const code = await contacts.getByRole('img', { name: '我的个人二维码' }).screenshot()
 
   contacts = await openContacts(page, 'admin')
-  await press(contacts, /^新的好友/, '接受')
+  await press(contacts, /^新的好友/)
+  await expect(contacts).toContainText(`供应商门户的使用。${MARKUP}`)
+  await press(contacts, '接受')
   await expect(contacts).toContainText('暂无好友申请')
   await press(contacts, '返回通讯录菜单', /^我的好友/, '查看 邱岚', '好友设置', '备注与描述')
   await contacts.getByLabel('备注').fill('人事邱姐')

@@ -5,6 +5,7 @@ import { chat } from '../demo-server/modules/system/chat.ts'
 import { people } from '../demo-server/people.ts'
 import { openChatHost } from './chatHost.ts'
 import { expect, test } from './fixtures.ts'
+import { MARKUP, plantMarkup, watchMarkup } from './markup.ts'
 
 test('somebody tidies the conversation list, finds a draft again and starts a poll', async ({ page }) => {
   await openChatHost(page, 'admin')
@@ -58,11 +59,15 @@ test('somebody tidies the conversation list, finds a draft again and starts a po
   await expect(button('周五聚餐')).toBeVisible()
 })
 
-test('files are looked at and listened to in the chat', async ({ page, demo }) => {
+test('files and forwarded messages are looked at and listened to in the chat', async ({ page, demo }) => {
   const service = demo.server.db(chat)
+  plantMarkup(service.state)
+  await watchMarkup(page)
   const userId = (username: string) => chatUserId(people.find((each) => each.username === username)!.id)
+  // A file's name has no slashes.
+  const quotation = '报价"><img src=x onerror=planted()>.pdf'
   const files = {
-    '报价.pdf': { mime: 'application/pdf', data: Buffer.from('%PDF-1.4\n%%EOF') },
+    [quotation]: { mime: 'application/pdf', data: Buffer.from('%PDF-1.4\n%%EOF') },
     '报警.wav': { mime: 'audio/wav', data: testBeeps(2) },
     '产线.webm': { mime: 'video/webm', data: lineVideo },
     '假.pdf': { mime: 'application/pdf', data: Buffer.from('<script>') },
@@ -81,6 +86,10 @@ test('files are looked at and listened to in the chat', async ({ page, demo }) =
   await openChatHost(page, 'admin')
   await page.locator('.osl-conversation', { hasText: '郑凯' }).click()
 
+  await page.getByRole('button', { name: '打开聊天记录' }).click()
+  await expect(page.getByRole('dialog')).toContainText(`我转告车间。${MARKUP}`)
+  await page.keyboard.press('Escape')
+
   const dialog = page.getByRole('dialog', { name: /^文件预览/ })
   const open = (name: string) => page.getByRole('button', { name: `预览文件 ${name}` }).click()
   const isPlayable = (selector: string) =>
@@ -96,9 +105,9 @@ test('files are looked at and listened to in the chat', async ({ page, demo }) =
   await open('假.pdf')
   await expect(dialog).toContainText('此格式暂不支持内置预览')
   await page.keyboard.press('Escape')
-  await open('报价.pdf')
+  await open(quotation)
   await expect(dialog.locator('iframe')).toHaveAttribute('src', /^blob:/)
   const saving = page.waitForEvent('download')
   await page.getByRole('link', { name: '保存文件' }).click()
-  expect((await saving).suggestedFilename()).toBe('报价.pdf')
+  expect((await saving).suggestedFilename()).toMatch(/^报价.*\.pdf$/)
 })

@@ -3,6 +3,7 @@ import { chatUserId } from '../demo-server/chat/users.ts'
 import { chat } from '../demo-server/modules/system/chat.ts'
 import { people } from '../demo-server/people.ts'
 import { expect, test } from './fixtures'
+import { MARKUP, watchMarkup } from './markup.ts'
 
 const person = (username: string) => people.find((each) => each.username === username)!
 const [SHE, HE] = [person('sales'), person('hr')]
@@ -86,6 +87,7 @@ test('two colleagues talk, through a lost connection and in a new group', async 
   const he = await (await browser.newContext({ baseURL: demo.url })).newPage()
   await demo.signIn(she, SHE.username)
   await demo.signIn(he, HE.username)
+  await Promise.all([watchMarkup(she), watchMarkup(he)])
   await Promise.all([she.goto('/chat'), he.goto('/chat')])
 
   await test.step('she writes to a colleague for the first time', async () => {
@@ -94,7 +96,7 @@ test('two colleagues talk, through a lost connection and in a new group', async 
     await she.getByRole('region', { name: '通讯录' }).getByRole('button', { name: HE.name }).click()
     await button(she, '全部').click()
     await expect(conversation(she, HE.name)).toBeVisible()
-    await write(she, '展会的人员名单定了吗')
+    await write(she, `展会的人员名单定了吗${MARKUP}`)
 
     await sendPicture(she)
     await expect(rows(she)).toHaveCount(2)
@@ -131,15 +133,15 @@ test('two colleagues talk, through a lost connection and in a new group', async 
 
     await editor(she).pressSequentially('@')
     await she.getByRole('group', { name: '选择提醒的人' }).getByRole('checkbox', { name: HE.name }).click()
-    await editor(she).pressSequentially('周五布展')
+    await she.keyboard.insertText(`周五布展${MARKUP}`)
     await editor(she).press('Enter')
     const group = he.locator('.osl-conversation').filter({ has: he.locator('.osl-attention') })
     await group.first().click()
-    await expect(row(he, `@${HE.name} 周五布展`)).toBeVisible()
+    await expect(row(he, `@${HE.name} 周五布展${MARKUP}`)).toBeVisible()
 
     await act(she, '周五布展', '引用')
     await write(she, '改到周六')
-    await expect(row(he, '改到周六')).toContainText('周五布展')
+    await expect(row(he, '改到周六')).toContainText(`周五布展${MARKUP.slice(0, 20)}`)
     await act(she, '改到周六', '撤回')
     await expect(row(he, '改到周六')).toHaveCount(0)
 
@@ -156,7 +158,7 @@ test('two colleagues talk, through a lost connection and in a new group', async 
   await test.step('he searches and jumps to an old hit', async () => {
     await he.getByPlaceholder('搜索消息').fill('人员名单')
     await he.getByRole('button', { name: '1 条相关聊天记录' }).click()
-    await he.getByRole('button', { name: '展会的人员名单' }).click()
+    await he.getByRole('button', { name: `人员名单定了吗${MARKUP}` }).click()
     await expect(row(he, '人员名单')).toBeInViewport()
   })
   await he.context().close()

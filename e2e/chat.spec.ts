@@ -3,6 +3,7 @@ import { chat, chatOffer } from '../demo-server/modules/system/chat.ts'
 import { instances } from '../demo-server/modules/workflow/engine.ts'
 import { people } from '../demo-server/people.ts'
 import { expect, test } from './fixtures'
+import { plantMarkup, watchMarkup } from './markup.ts'
 
 const idOf = (username: string) => people.find((person) => person.username === username)!.id
 const chatButton = (page: Page) => page.getByRole('button', { name: '聊天' })
@@ -41,9 +42,12 @@ test('two windows show one count, and the other one takes over when the first is
 })
 
 test('discusses a request with the people on it, and finds the discussion again', async ({ page, demo }) => {
+  const request = demo.server.db(instances).rows.find(({ name }) => name === '林晓彤的样品领用')!
+  plantMarkup(demo.server.db(chat).state)
+  plantMarkup(request)
+  await watchMarkup(page)
   await demo.signIn(page, 'sales')
-  const { id } = demo.server.db(instances).rows.find(({ name }) => name === '林晓彤的样品领用')!
-  await page.goto(`/workflow/mine?chatKind=workflow&chatId=${id}`)
+  await page.goto(`/workflow/mine?chatKind=workflow&chatId=${request.id}`)
   await page.getByRole('button', { name: '联系同事' }).click()
   const colleagues = page.getByRole('dialog', { name: '联系同事' }).getByRole('checkbox')
   const search = page.getByPlaceholder('搜索员工')
@@ -52,10 +56,10 @@ test('discusses a request with the people on it, and finds the discussion again'
   await search.fill('')
   await colleagues.first().check()
   await page.getByRole('button', { name: '发起讨论' }).click()
-  const discussion = page.getByRole('dialog', { name: '林晓彤的样品领用 · 讨论' })
+  const discussion = page.getByRole('dialog', { name: '林晓彤的样品领用' })
   await discussion.getByRole('button', { name: '发送单据链接' }).click()
-  const card = discussion.getByRole('link', { name: '打开单据 林晓彤的样品领用' })
-  await expect(card).toHaveAttribute('href', new RegExp(`chatId=${id}`))
+  const card = discussion.getByRole('link', { name: `打开单据 ${request.name}` })
+  await expect(card).toHaveAttribute('href', new RegExp(`chatId=${request.id}`))
 
   await page.reload()
   await page.getByRole('button', { name: '联系同事' }).click()

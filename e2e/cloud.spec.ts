@@ -4,11 +4,8 @@ import type { Browser, Locator, Page } from '@playwright/test'
 import { readOffice } from '../demo-server/modules/cloud/officeFiles.ts'
 import { CHUNK_BYTES, uploads } from '../demo-server/modules/cloud/uploads.ts'
 import { expect, test } from './fixtures'
+import { button, row } from './steps.ts'
 
-/** The kit puts a blank into labels of two characters. */
-const button = (within: Page | Locator, name: string) =>
-  within.getByRole('button', { name: new RegExp(`^${[...name].join(' ?')}$`) })
-const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
 const dialog = (page: Page, name?: string) => page.getByRole('dialog', { name }).last()
 const confirm = (page: Page, name?: string) => button(dialog(page, name), '确定').click()
 const goTo = (page: Page, place: string) =>
@@ -29,14 +26,15 @@ async function openPersonal(page: Page) {
   await expect(button(page, '上传文件')).toBeVisible()
 }
 
-async function choose(page: Page, file: string, action: string) {
+async function act(page: Page, file: string, action: string) {
   await button(row(page, file), '更多').click()
   await page.getByRole('menuitem', { name: action, exact: true }).click()
 }
 
-async function pick(page: Page, field: Locator, option: string) {
-  await field.fill(option)
-  await page.locator('.ant-select-item-option:visible', { hasText: option }).click()
+/** The list stays open for more. */
+async function addPerson(page: Page, name: string) {
+  await page.getByLabel('授权对象').fill(name)
+  await page.locator('.ant-select-item-option:visible', { hasText: name }).click()
 }
 
 async function upload(page: Page, name: string, buffer: Buffer) {
@@ -107,8 +105,8 @@ test('a new document is confirmed, shared view-only, and a colleague is allowed 
   await expect(page.getByText('云盘已确认保存版本 2')).toBeVisible()
   await close(page, '报价说明.docx')
 
-  await choose(page, '报价说明.docx', '内部分享')
-  await pick(page, page.getByLabel('授权对象'), '何静')
+  await act(page, '报价说明.docx', '内部分享')
+  await addPerson(page, '何静')
   await dialog(page).getByText('报价说明.docx').click()
   await confirm(page)
   const link = await page.getByLabel('链接').inputValue()
@@ -140,7 +138,7 @@ test('a new document is confirmed, shared view-only, and a colleague is allowed 
 test('a visitor unlocks a link until its code is reset', async ({ page, browser, demo }) => {
   await demo.signIn(page, 'admin')
   await openPersonal(page)
-  await choose(page, '待办事项.txt', '创建外链')
+  await act(page, '待办事项.txt', '创建外链')
   await confirm(page)
   const [link, code] = [
     await page.getByLabel('链接', { exact: true }).inputValue(),
@@ -179,7 +177,7 @@ test('text is saved only when it was loaded whole, and a failed save keeps it', 
   await demo.signIn(page, 'admin')
   await openPersonal(page)
   await page.route('**/content?*', (route) => route.abort(), { times: 1 })
-  await choose(page, '待办事项.txt', '在线编辑')
+  await act(page, '待办事项.txt', '在线编辑')
   await expect(dialog(page).getByRole('alert')).toBeVisible()
   await expect(button(page, '保存到云盘')).toHaveCount(0)
   await button(dialog(page), '重试').click()
@@ -208,7 +206,7 @@ test('text is saved only when it was loaded whole, and a failed save keeps it', 
 
   await upload(page, '旧编码.txt', Buffer.from([0xd6, 0xd0, 0xce, 0xc4]))
   await close(page, '上传任务')
-  await choose(page, '旧编码.txt', '在线编辑')
+  await act(page, '旧编码.txt', '在线编辑')
   await expect(dialog(page)).toContainText('不是 UTF-8')
   await expect(button(page, '保存到云盘')).toHaveCount(0)
 })
@@ -219,7 +217,7 @@ test('what failed to load shows nothing of what was there before', async ({ page
   await button(row(page, '待办事项.txt'), '文件详情').click()
   await page.getByLabel('继承上级权限').uncheck()
   await button(page, '添加授权').click()
-  await pick(page, page.getByLabel('授权对象'), '何静')
+  await addPerson(page, '何静')
   await button(page, '保存').click()
   await expect(page.getByText('已保存')).toBeVisible()
   await close(page, '文件详情')
@@ -249,7 +247,7 @@ test('files go into a new space, through the recycle bin and back', async ({ pag
   await button(page, '保存').click()
   await expect(page.getByText('已用 0 B / 1.5 GB')).toBeVisible()
   await create(page, '新建文件夹', '归档')
-  await choose(page, '归档', '重命名')
+  await act(page, '归档', '重命名')
   await dialog(page).getByLabel('文件名').fill('历年归档')
   await confirm(page)
   await expect(row(page, '历年归档')).toBeVisible()
@@ -265,8 +263,8 @@ test('files go into a new space, through the recycle bin and back', async ({ pag
   await expect(page.getByText('操作成功')).toBeVisible()
   await goTo(page, '信息部')
   await button(page, '历年归档').click()
-  await choose(page, '待办事项.txt', '收藏')
-  await choose(page, '待办事项.txt', '移入回收站')
+  await act(page, '待办事项.txt', '收藏')
+  await act(page, '待办事项.txt', '移入回收站')
   await confirm(page)
   await expect(row(page, '待办事项.txt')).toHaveCount(0)
   await goTo(page, '回收站')
@@ -309,7 +307,7 @@ test('slides that met a newer version are downloaded for recovery before the ses
 
   const other = await context.newPage()
   await openPersonal(other)
-  await choose(other, '年会.pptx', '在线编辑')
+  await act(other, '年会.pptx', '在线编辑')
   await expect(other.getByLabel('幻灯片 2')).toHaveValue('颁奖')
   await other.getByLabel('幻灯片 2').fill('抽奖')
   await expect(other.getByText('云盘已确认保存版本')).toBeVisible()

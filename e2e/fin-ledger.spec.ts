@@ -4,19 +4,12 @@ import { auditBooks } from '../demo-server/books/audit.ts'
 import { vouchers } from '../demo-server/books/vouchers.ts'
 import { monthDay } from '../demo-server/clock.ts'
 import { expect, test } from './fixtures'
+import { button, dialog, told, top } from './steps.ts'
 
 function screenOf(page: Page) {
-  const top = page.locator('.sub-page:not([inert])')
-  const dialog = page.getByRole('dialog')
-  // The kit puts a blank into a button's name of two characters.
-  const button = (name: string, within: Page | Locator = page) =>
-    within.getByRole('button', { name: new RegExp(`^${[...name].join(' ?')}$`) })
-  const told = (text: string) => expect(page.locator('.ant-message').getByText(text).last()).toBeVisible()
   return {
-    top,
-    dialog,
-    button,
-    told,
+    top: top(page),
+    dialog: dialog(page),
     row: (text: string, within: Page | Locator = page) =>
       within.locator('tr.ant-table-row', { hasText: text }),
     async pick(field: Locator, date: string) {
@@ -24,15 +17,16 @@ function screenOf(page: Page) {
       await field.fill(date)
       await field.press('Enter')
     },
+    /** Departments are a tree. */
     async choose(select: Locator, text: string) {
       await select.click()
       await page.keyboard.type(text)
       await page.locator('.ant-select-dropdown:visible').getByText(text).last().click()
     },
     async post() {
-      await button('审核', top).click()
-      await button('记账', top).click()
-      await expect(button('撤销记账', top)).toBeVisible()
+      await button(top(page), '审核').click()
+      await button(top(page), '记账').click()
+      await expect(button(top(page), '撤销记账')).toBeVisible()
     },
   }
 }
@@ -42,7 +36,7 @@ test('a voucher goes through the books and the close, and its reversal takes it 
   demo,
 }) => {
   test.slow()
-  const { top, dialog, button, told, row, pick, choose, post } = screenOf(page)
+  const { top, dialog, row, pick, choose, post } = screenOf(page)
   const date = monthDay(-1, 15)
   const month = date.slice(0, 7)
   const monthText = `${date.slice(0, 4)} 年 ${Number(date.slice(5, 7))} 月`
@@ -79,9 +73,9 @@ test('a voucher goes through the books and the close, and its reversal takes it 
   async function openFromBooks() {
     await page.goto('/fin/book')
     await pick(page.getByPlaceholder('开始期间'), month)
-    await button('查询').click()
+    await button(page, '查询').click()
     await expect(page.getByText('试算平衡')).toBeVisible()
-    await button('660202').click()
+    await button(page, '660202').click()
     await row(SUMMARY).getByRole('button', { name: voucherNo }).click()
     await expect(top.getByText('财务部')).toBeVisible()
   }
@@ -90,40 +84,40 @@ test('a voucher goes through the books and the close, and its reversal takes it 
   const line = await adminExpenses()
   expect(await amountOf(line)).toBeCloseTo(before + 1234.56)
   await line.click()
-  await button('660202', dialog).click()
-  await button(voucherNo, dialog).click()
+  await button(dialog, '660202').click()
+  await button(dialog, voucherNo).click()
   await expect(top.getByText(SUMMARY).first()).toBeVisible()
 
   await page.goto('/fin/period')
   await pick(page.getByPlaceholder('结账期间'), month)
-  await button('增值税结转').click()
-  await button('结转', dialog).click()
+  await button(page, '增值税结转').click()
+  await button(dialog, '结转').click()
   await expect(dialog.getByText('增值税已结转')).toBeVisible()
   // A month of large purchases leaves nothing to transfer.
-  if (await button('查看凭证').isVisible()) {
-    await button('查看凭证').click()
+  if (await button(page, '查看凭证').isVisible()) {
+    await button(page, '查看凭证').click()
     await post()
   }
   await page.goto('/fin/period')
-  await button('结账', row(monthText)).click()
-  await button('结账', dialog).click()
-  await told('结账成功')
+  await button(row(monthText), '结账').click()
+  await button(dialog, '结账').click()
+  await told(page, '结账成功')
 
   async function reverse() {
     await openFromBooks()
-    await button('红字冲销', top).click()
+    await button(top, '红字冲销').click()
     await pick(dialog.getByLabel('冲销日期'), date)
-    await button('确定', dialog).click()
+    await button(dialog, '确定').click()
   }
   await reverse()
-  await told(`期间 ${month} 已结账`)
+  await told(page, `期间 ${month} 已结账`)
 
   await page.goto('/fin/period')
-  await button('重新打开账期', row(monthText)).click()
-  await button('确定', dialog).click()
-  await told('账期已重新打开')
+  await button(row(monthText), '重新打开账期').click()
+  await button(dialog, '确定').click()
+  await told(page, '账期已重新打开')
   await reverse()
-  await told('已生成红字凭证')
+  await told(page, '已生成红字凭证')
   await page.goto('/fin/voucher?status=DRAFT')
   await pick(page.getByLabel('期间', { exact: true }), month)
   await page
@@ -138,7 +132,7 @@ test('a voucher goes through the books and the close, and its reversal takes it 
 })
 
 test('a period cannot be closed while its check runs', async ({ page, demo }) => {
-  const { dialog, button } = screenOf(page)
+  const { dialog } = screenOf(page)
   let answer = () => {}
   const answered = new Promise<void>((resolve) => (answer = resolve))
   await page.route('**/api/fin/period/*/check', async (route) => {
@@ -148,16 +142,16 @@ test('a period cannot be closed while its check runs', async ({ page, demo }) =>
   await demo.signIn(page, 'accountant')
   await page.goto('/fin/period')
 
-  await button('结账').first().click()
-  await expect(button('结账', dialog)).toBeDisabled()
+  await button(page.getByRole('row').nth(1), '结账').click()
+  await expect(button(dialog, '结账')).toBeDisabled()
   answer()
   await expect(dialog.getByText('银行对账')).toBeVisible()
-  await expect(button('结账', dialog)).toBeDisabled()
+  await expect(button(dialog, '结账')).toBeDisabled()
   await dialog.getByRole('checkbox').check()
-  await expect(button('结账', dialog)).toBeEnabled()
+  await expect(button(dialog, '结账')).toBeEnabled()
 
-  await button('取消', dialog).click()
-  await button('结账检查').click()
+  await button(dialog, '取消').click()
+  await button(page, '结账检查').click()
   await expect(page.getByRole('status').getByText('1 项提示')).toBeVisible()
 })
 

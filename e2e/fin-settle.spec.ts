@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import readXlsxFile from 'read-excel-file/node'
 import writeXlsxFile from 'write-excel-file/node'
 import { actor } from '../demo-server/access.ts'
@@ -10,37 +10,23 @@ import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
+import { button, choose, dialog, number, pick, row, sees } from './steps.ts'
 
 const NAME = '临海泵业'
 
-/** Buttons of two characters have a blank between them. */
-const press = (scope: Page | Locator, name: string) =>
-  scope
-    .getByRole('button', { name: new RegExp(`${[...name].join(' ?')}(（\\d+）)?$`) })
-    .last()
-    .click()
-const number = (page: Page, name: string) => page.getByRole('spinbutton', { name }).last()
-const row = (page: Page, name: string) => page.getByRole('row', { name }).first()
-
-async function confirm(page: Page, done: string, button = '确定'): Promise<void> {
-  await press(page.getByRole('dialog'), button)
-  await expect(page.getByText(done).last()).toBeVisible()
-}
-
-async function choose(page: Page, name: string, text: string, search = true): Promise<void> {
-  const select = page.getByRole('combobox', { name }).last()
-  await (search ? select.fill(text) : select.click())
-  await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
+async function answer(page: Page, done: string, name = '确定'): Promise<void> {
+  await button(dialog(page), name).click()
+  await sees(page, done)
 }
 
 async function reviewOffset(page: Page): Promise<void> {
-  await press(page, '新增冲账单')
+  await button(page, '新增冲账单').click()
   await choose(page, '客户', NAME)
-  await choose(page, '冲账项目', '运费', false)
+  await pick(page, '冲账项目', '运费')
   await number(page, '冲账金额').fill('200')
-  await confirm(page, '保存成功', '保存')
-  await press(row(page, NAME), '复核')
-  await confirm(page, '已复核，红字单据和凭证已生成')
+  await answer(page, '保存成功', '保存')
+  await button(row(page, NAME), '复核').click()
+  await answer(page, '已复核，红字单据和凭证已生成')
 }
 
 function newCustomer(db: Database) {
@@ -64,72 +50,72 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   await reviewOffset(page)
 
   await page.goto('/fin/invoice')
-  await press(page, '登记销项发票')
+  await button(page, '登记销项发票').click()
   await choose(page, '客户', NAME)
   await page.getByRole('textbox', { name: '发票号码' }).last().fill('90010001')
   await page.getByRole('checkbox', { name: first.billNo }).check()
-  await press(page, '保存')
+  await button(page, '保存').click()
   await expect(row(page, '90010001')).toContainText('已勾稽')
 
   await page.goto('/fin/receipt')
-  await press(page, '新增收款')
+  await button(page, '新增收款').click()
   await choose(page, '客户', NAME)
   await choose(page, '结算账户', '100201')
   await number(page, `折让 / 抹零 ${first.billNo}`).fill('10')
   await number(page, `本次核销 ${first.billNo}`).fill('1000')
   await number(page, '本次收款').fill('2000')
   await expect(number(page, `本次核销 ${first.billNo}`)).toHaveValue('990')
-  await press(page, '自动核销')
+  await button(page, '自动核销').click()
   await expect(page.getByText('本次金额比核销合计多 ¥710.00')).toBeVisible()
   await expect(page.getByRole('button', { name: '确认收款' })).toBeDisabled()
   await page.getByRole('checkbox', { name: '多收部分转为预收款' }).check()
-  await press(page, '确认收款')
+  await button(page, '确认收款').click()
   await expect(row(page, NAME)).toContainText('转预收 710.00')
   await row(page, NAME).getByRole('checkbox').check()
-  await press(page, '生成凭证')
-  await confirm(page, '已生成 1 张凭证')
+  await button(page, '生成凭证（1）').click()
+  await answer(page, '已生成 1 张凭证')
 
   await page.goto('/fin/ar')
   await expect(row(page, first.billNo)).toContainText('已开齐')
   await row(page, first.billNo).getByRole('checkbox').check()
-  await press(page, '生成凭证')
-  await confirm(page, '已生成 1 张凭证')
+  await button(page, '生成凭证（1）').click()
+  await answer(page, '已生成 1 张凭证')
 
   await page.goto('/fin/voucher')
-  await press(page, '展开')
+  await button(page, '展开').click()
   await page.getByRole('textbox', { name: '关键' }).fill(NAME)
   await page.keyboard.press('Enter')
   await expect(page.getByRole('row', { name: '未审核' })).toHaveCount(3)
   for (const step of ['审核', '记账']) {
     await page.getByRole('checkbox').first().check()
-    await press(page, step)
-    await confirm(page, `${step}成功`)
+    await button(page, new RegExp(`${step}（\\d+）$`)).click()
+    await answer(page, `${step}成功`)
     await expect(page.getByRole('row', { name: `已${step}` })).toHaveCount(3)
   }
 
   await page.goto('/fin/bank')
   await choose(page, '选择银行账户', '100201')
-  await press(page, '导入对账单')
+  await button(page, '导入对账单').click()
   const buffer = await writeXlsxFile([
     ['交易日期', '收入', '摘要'],
     [day(), 2000, NAME],
   ]).toBuffer()
   const file = { name: 'bank.xlsx', mimeType: 'application/zip', buffer }
   await page.getByRole('dialog').locator('input[type=file]').setInputFiles(file)
-  await confirm(page, '成功导入 1 行', '导入')
-  await press(page, '取消')
-  await press(page, '自动勾对')
+  await answer(page, '成功导入 1 行', '导入')
+  await button(page, '取消').click()
+  await button(page, '自动勾对').click()
   await expect(row(page, NAME).getByRole('button', { name: '取消勾对' })).toBeVisible()
 
   await page.goto('/fin/ar')
-  await press(page, '手工录入')
+  await button(page, '手工录入').click()
   await choose(page, '客户', NAME)
   await number(page, '金额').fill('300')
-  await confirm(page, '保存成功', '保存')
+  await answer(page, '保存成功', '保存')
   await page.goto('/fin/advance')
-  await press(row(page, NAME), '核销')
-  await press(page, '按到期日自动填写')
-  await press(page, '确认核销')
+  await button(row(page, NAME), '核销').click()
+  await button(page, '按到期日自动填写').click()
+  await button(page, '确认核销').click()
   await expect(row(page, NAME)).toContainText('余 ¥410.00')
 
   bill(900)
@@ -142,11 +128,11 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   await page.keyboard.press('Enter')
   await page.getByPlaceholder('结束日期').press('Enter')
   await expect(page.getByRole('button', { name: '打印' })).toBeDisabled()
-  await press(page, '重试')
+  await button(page, '重试').click()
   const printing = page.waitForRequest(
     (request) => request.method() === 'POST' && /print/.test(request.url()),
   )
-  await press(page, '打印')
+  await button(page, '打印').click()
   expect((await printing).postData()).toMatch(/期末余额[^\d]*490\.00/)
   expect(auditBooks(db)).toEqual([])
 })
@@ -159,21 +145,21 @@ test('a red foreign bill is refunded once although reading it back fails, and th
   const red = newCustomer(db).bill(-500, 'USD')
   await demo.signIn(page, 'accountant')
   await page.goto('/fin/ar')
-  await press(row(page, red.billNo), '客户退款')
+  await button(row(page, red.billNo), '客户退款').click()
   await choose(page, '出款账户', '100201')
   await number(page, '实际退款金额').fill('200')
   await page.route(/settlement\/receipt\/\d+$/, (route) => route.abort(), { times: 1 })
-  await press(page, '确认客户退款')
+  await button(page, '确认客户退款').click()
   await expect(page.locator('.ant-message-error')).toBeVisible()
-  await press(page, '确认客户退款')
+  await button(page, '确认客户退款').click()
   await expect(row(page, red.billNo)).toContainText('原币 -200.00，余 -300.00')
 
   await page.goto('/fin/receipt')
-  await choose(page, '业务类型', '客户退款', false)
-  await press(row(page, NAME), '撤销退款')
+  await pick(page, '业务类型', '客户退款')
+  await button(row(page, NAME), '撤销退款').click()
   await page.getByRole('textbox', { name: '撤销原因' }).fill('账户有误')
   await page.getByRole('dialog').getByRole('checkbox').check()
-  await confirm(page, '红字应收余额已恢复', '撤销退款')
+  await answer(page, '红字应收余额已恢复', '撤销退款')
   expect(openAmount(db(bills).get(red.id))).toBe(red.amount)
 })
 
@@ -190,32 +176,32 @@ test('a bad debt, an advance payment and a supplier statement are entered', asyn
   const { code } = db(suppliers).get(6)
   await demo.signIn(page, 'accountant')
   await page.goto('/fin/ap')
-  await press(row(page, billNo), '无法支付转销')
-  await confirm(page, '坏账已核销', '保存')
+  await button(row(page, billNo), '无法支付转销').click()
+  await answer(page, '坏账已核销', '保存')
 
   await page.goto('/fin/advance')
   await page.getByRole('tab', { name: '预付款' }).click()
-  await press(page, '新增预付款')
+  await button(page, '新增预付款').click()
   await choose(page, '供应商', code)
   await choose(page, '结算账户', '100201')
   await number(page, '金额').fill('60')
-  await confirm(page, '已登记，凭证已生成', '保存')
-  await press(row(page, '¥60.00'), '删除')
-  await confirm(page, '删除成功', '删除')
+  await answer(page, '已登记，凭证已生成', '保存')
+  await button(row(page, '¥60.00'), '删除').click()
+  await answer(page, '删除成功', '删除')
 
   await page.goto('/fin/statement')
-  await press(page, '生成对账单')
+  await button(page, '生成对账单').click()
   await choose(page, '供应商', code)
-  await confirm(page, '已生成对账单', '生成')
+  await answer(page, '已生成对账单', '生成')
   await expect(row(page, billNo)).toBeVisible()
-  await press(page, '删除')
-  await confirm(page, '已删除')
-  await press(page, '生成对账单')
+  await button(page, '删除').click()
+  await answer(page, '已删除')
+  await button(page, '生成对账单').click()
   await choose(page, '供应商', code)
-  await confirm(page, '已生成对账单', '生成')
+  await answer(page, '已生成对账单', '生成')
   await expect(row(page, billNo)).toBeVisible()
-  await press(page, '发送供应商')
-  await confirm(page, '已发送，供应商可在门户确认')
+  await button(page, '发送供应商').click()
+  await answer(page, '已发送，供应商可在门户确认')
 })
 
 test('a large payment is sent once and settles only after its approval; deleting it opens the bill', async ({
@@ -233,12 +219,12 @@ test('a large payment is sent once and settles only after its approval; deleting
   await demo.signIn(page, 'accountant')
   await page.route(/unsettled/, (route) => billsHeld.then(() => route.continue()))
   await page.goto('/fin/payment')
-  await press(page, '新增付款')
+  await button(page, '新增付款').click()
   await choose(page, '供应商', NAME)
   await number(page, '本次付款').fill('60000')
   await choose(page, '结算账户', '100201')
   sendBills()
-  await press(page, '自动核销')
+  await button(page, '自动核销').click()
   await expect(number(page, `本次核销 ${billNo}`)).toHaveValue('60000')
   await page.getByRole('button', { name: '确认付款' }).dblclick()
   await expect(page.getByText('付款单已提交审批')).toBeVisible()
@@ -249,14 +235,14 @@ test('a large payment is sent once and settles only after its approval; deleting
   approveFully(db, payments()[0]!)
   expect(openAmount(db(bills).get(id))).toBe(20_000)
   await page.reload()
-  await press(row(page, NAME), '删除')
+  await button(row(page, NAME), '删除').click()
   await expect(page.getByRole('dialog')).toContainText('恢复单据的核销金额')
-  await confirm(page, '删除成功', '删除')
+  await answer(page, '删除成功', '删除')
 
   await page.goto('/fin/ap')
   await expect(row(page, billNo)).toContainText('余 80,000.00')
-  await press(row(page, billNo), '删除')
-  await confirm(page, '删除成功', '删除')
+  await button(row(page, billNo), '删除').click()
+  await answer(page, '删除成功', '删除')
   expect(auditBooks(db)).toEqual([])
 })
 
@@ -269,17 +255,17 @@ test('a foreign receipt needs a rate and is made although reading it back fails;
   const [dollars, yuan] = [bill(100, 'USD'), bill(700)]
   await demo.signIn(page, 'accountant')
   await page.goto('/fin/receipt')
-  await press(page, '新增收款')
+  await button(page, '新增收款').click()
   await choose(page, '客户', NAME)
   await choose(page, '结算账户', '100201')
   await expect(page.getByRole('checkbox', { name: yuan.billNo })).toBeDisabled()
   await number(page, `折让 / 抹零 ${dollars.billNo}`).fill('10')
-  await press(page, '全部核销')
+  await button(page, '全部核销').click()
   await number(page, '汇率').fill('0')
   await expect(page.getByRole('button', { name: '确认收款' })).toBeDisabled()
   await number(page, '汇率').fill('7.5')
   await page.route(/settlement\/receipt\/\d+$/, (route) => route.abort(), { times: 1 })
-  await press(page, '确认收款')
+  await button(page, '确认收款').click()
   await expect(row(page, NAME)).toContainText('¥675.00')
   expect(openAmount(db(bills).get(dollars.id))).toBe(0)
 
@@ -308,15 +294,15 @@ test("cancelling an offset's review takes its red bill away; then it is edited a
   await page.goto('/fin/offset')
   await reviewOffset(page)
   expect(owed()).toEqual([-200])
-  await press(row(page, NAME), '取消复核')
-  await confirm(page, '已取消复核')
+  await button(row(page, NAME), '取消复核').click()
+  await answer(page, '已取消复核')
   expect(owed()).toEqual([])
-  await press(row(page, NAME), '编辑')
+  await button(row(page, NAME), '编辑').click()
   await expect(number(page, '冲账金额')).toHaveValue('200')
   await number(page, '冲账金额').fill('250')
-  await press(page, '保存')
-  await press(row(page, '¥250.00'), '删除')
-  await confirm(page, '删除成功', '删除')
+  await button(page, '保存').click()
+  await button(row(page, '¥250.00'), '删除').click()
+  await answer(page, '删除成功', '删除')
   await expect(row(page, NAME)).toBeHidden()
   expect(auditBooks(db)).toEqual([])
 })

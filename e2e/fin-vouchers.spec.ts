@@ -10,15 +10,10 @@ import { day } from '../demo-server/clock.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures'
+import { button, dialog, row } from './steps.ts'
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
-const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
 const save = (page: Page) => page.keyboard.press('Control+Enter')
-const confirm = (page: Page) =>
-  page
-    .getByRole('dialog')
-    .getByRole('button', { name: /确\s?定|删\s?除/ })
-    .click()
+const confirm = (page: Page) => button(dialog(page), /确\s?定|删\s?除/).click()
 
 /** In the select that has the focus. */
 async function choose(page: Page, text: string) {
@@ -34,11 +29,11 @@ async function importSheet(page: Page, rows: (string | number)[][]) {
   await dialog
     .locator('input[type=file]')
     .setInputFiles({ name: 'opening.xlsx', mimeType: 'application/octet-stream', buffer })
-  await dialog.getByRole('button', { name: /^导\s?入$/ }).click()
+  await button(dialog, '导入').click()
 }
 
 async function closeDialog(page: Page) {
-  await button(page, '取 消').click()
+  await button(page, '取消').click()
   await expect(page.getByRole('dialog')).toBeHidden()
 }
 
@@ -89,7 +84,7 @@ test('a voucher is typed, refused twice, corrected, and taken through the batch 
   })
 
   await test.step('edited from its view, it gets a customer by hand', async () => {
-    await button(page, '编 辑').click()
+    await button(page, '编辑').click()
     await expect(second!.getByLabel('贷方金额')).toHaveValue('100.00')
     await second!.getByRole('button', { name: '辅助核算' }).click()
     await page.getByRole('menuitem', { name: '客户' }).click()
@@ -225,9 +220,9 @@ test('opening balances are imported and saved without losing anything', async ({
 
   await test.step('what failed to load cannot be saved', async () => {
     await tab('科目期初')
-    await expect(button(page, /重\s?试/)).toBeVisible()
+    await expect(button(page, '重试')).toBeVisible()
     await expect(button(page, '保存科目期初')).toBeHidden()
-    await button(page, /重\s?试/).click()
+    await button(page, '重试').click()
   })
 
   await test.step('one bad row changes nothing, and the filter hides nothing from the save', async () => {
@@ -237,7 +232,7 @@ test('opening balances are imported and saved without losing anything', async ({
       ['1012', 500, 0],
     ]
     await page.getByLabel('科目编码或名称').fill('1012')
-    await button(page, '导 入').click()
+    await button(page, '导入').click()
     await importSheet(page, [...sheet, ['1002', 0, 500]])
     await expect(page.getByText('科目「1002」不存在或不是末级科目')).toBeVisible()
     await expect(page.getByLabel('1012 期初借方')).toHaveValue('')
@@ -255,7 +250,7 @@ test('opening balances are imported and saved without losing anything', async ({
     await expect(quantity).toHaveValue('3')
     await page.getByRole('spinbutton', { name: '单价' }).first().fill('2.5')
     await expect(page.getByLabel('期初金额').first()).toHaveValue('7.50')
-    await button(page, '导 入').click()
+    await button(page, '导入').click()
     await importSheet(page, [
       ['物料编码', '期初数量', '期初金额'],
       [material.code, 4, 10],

@@ -8,19 +8,15 @@ import { writeEntry } from '../demo-server/modules/hr/timeBook.ts'
 import { processes } from '../demo-server/modules/workflow/models.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
+import { button, dialog, told } from './steps.ts'
 
 const RENXUE = 27
 
 function screenOf(page: Page) {
-  const dialog = page.getByRole('dialog').last()
-  const button = (name: string, within: Page | Locator = page) =>
-    within.getByRole('button', { name: new RegExp(`${[...name].join(' ?')}$`) })
   return {
-    dialog,
-    button,
+    dialog: dialog(page),
     tab: (name: string) => page.getByRole('tab', { name }).click(),
     row: (text: string) => page.locator('tr.ant-table-row:visible', { hasText: text }).first(),
-    told: (text: string) => expect(page.locator('.ant-message').getByText(text).last()).toBeVisible(),
     async type(field: Locator, text: string) {
       await field.click()
       await field.fill(text)
@@ -43,7 +39,7 @@ const fail = (page: Page, path: string) =>
 
 test('HR keeps shifts, holidays and records, and the summary follows', async ({ page, demo }) => {
   const { db } = demo.server
-  const { dialog, button, tab, row, told, type } = screenOf(page)
+  const { dialog, tab, row, type } = screenOf(page)
   writeEntry(db, 1, day(), { checkIn: `${day()} 00:00:00`, checkOut: null, source: 'CLOCK', remark: null })
   await demo.signIn(page, 'hr')
   await page.goto('/hr/attendance')
@@ -52,42 +48,42 @@ test('HR keeps shifts, holidays and records, and the summary follows', async ({ 
   await expect(figure(1)).toHaveText(/\d/)
 
   await tab('班次与节假日')
-  await button('新增班次').click()
+  await button(page, '新增班次').click()
   await dialog.getByLabel('班次名称').fill('周末班')
-  await button('保存', dialog).click()
-  await button('编辑', row('周末班')).click()
+  await button(dialog, '保存').click()
+  await button(row('周末班'), '编辑').click()
   await dialog.getByLabel('迟到 / 早退宽限').fill('25')
-  await button('保存', dialog).click()
+  await button(dialog, '保存').click()
   await expect(row('周末班')).toContainText('25 分')
-  await button('删除', row('周末班')).click()
-  await button('删除', dialog).click()
+  await button(row('周末班'), '删除').click()
+  await button(dialog, '删除').click()
   await expect(row('周末班')).toBeHidden()
-  await expect(button('删除', row('标准班'))).toHaveCount(0)
-  await button('新增').click()
+  await expect(button(row('标准班'), '删除')).toHaveCount(0)
+  await button(page, '新增').click()
   await type(dialog.getByLabel('日期'), `${day().slice(0, 4)}-01-02`)
   await dialog.getByLabel('名称').fill('厂庆')
-  await button('保存', dialog).click()
+  await button(dialog, '保存').click()
   await expect(row('厂庆')).toBeVisible()
 
   await tab('考勤记录')
-  await button('补卡', row('沈嘉禾')).click()
+  await button(row('沈嘉禾'), '补卡').click()
   await type(dialog.getByLabel('下班时间'), '18:30')
   await dialog.getByLabel('补录说明').fill('考勤机故障')
-  await button('保存', dialog).click()
-  await told('已补录')
+  await button(dialog, '保存').click()
+  await told(page, '已补录')
   await expect(row('考勤机故障')).toContainText('18:30')
-  await button('打卡流水', row('考勤机故障')).click()
+  await button(row('考勤机故障'), '打卡流水').click()
   await expect(dialog).toContainText('暂无打卡流水')
   await page.keyboard.press('Escape')
-  await button('删除', row('考勤机故障')).click()
+  await button(row('考勤机故障'), '删除').click()
   const reloaded = page.waitForResponse('**/api/hr/attendance/summary*')
-  await button('删除', dialog).click()
+  await button(dialog, '删除').click()
   await reloaded
 
   await tab('月度汇总')
   await expect(figure(3)).toHaveText(String(monthAttendance(db, 1, period()).actualDays))
   const saved = page.waitForEvent('download')
-  await button('导出月度汇总').click()
+  await button(page, '导出月度汇总').click()
   expect((await saved).suggestedFilename()).toContain(`月度考勤汇总_${day().slice(0, 7)}_`)
 })
 
@@ -97,7 +93,7 @@ test('without processes HR decides leave, and corrections with their files', asy
   demo,
 }) => {
   const { db } = demo.server
-  const { dialog, button, tab, row, told, type } = screenOf(page)
+  const { dialog, tab, row, type } = screenOf(page)
   withoutProcesses(db)
   const missed = workdays(db, -14, -1).at(-1)!
   const [free] = workdays(db, 2, 16)
@@ -106,21 +102,21 @@ test('without processes HR decides leave, and corrections with their files', asy
   await page.goto('/hr/self')
 
   await tab('请假加班')
-  await button('申请加班').click()
+  await button(page, '申请加班').click()
   await expect(dialog.getByLabel('时长')).toHaveValue('2')
-  await button('提交', dialog).click()
-  await button('撤销', row('审批中')).click()
-  await button('确定', dialog).click()
-  await told('已撤销')
-  await button('申请请假').click()
+  await button(dialog, '提交').click()
+  await button(row('审批中'), '撤销').click()
+  await button(dialog, '确定').click()
+  await told(page, '已撤销')
+  await button(page, '申请请假').click()
   await type(dialog.getByPlaceholder('开始日期'), `${free} 13:00`)
   await type(dialog.getByPlaceholder('结束日期'), `${free} 18:00`)
   await expect(dialog.getByLabel('时长')).toHaveValue('5')
-  await button('提交', dialog).click()
+  await button(dialog, '提交').click()
   await expect(row('审批中')).toContainText('5 小时')
 
   await tab('补卡申请')
-  await button('申请补卡').click()
+  await button(page, '申请补卡').click()
   await type(dialog.getByLabel('考勤日期'), missed)
   await expect(dialog).toContainText(`${missed}：上下班均缺卡`)
   await dialog.getByLabel('补卡原因').fill('外出培训')
@@ -130,28 +126,28 @@ test('without processes HR decides leave, and corrections with their files', asy
     .locator('[type=file]')
     .setInputFiles({ name: '证明.pdf', mimeType: 'application/pdf', buffer: await buffer(pdf) })
   await fail(page, '/hr/self/corrections')
-  await button('提交申请', dialog).click()
+  await button(dialog, '提交申请').click()
   await expect(dialog).toContainText('服务繁忙')
-  await button('提交申请', dialog).click()
+  await button(dialog, '提交申请').click()
   await expect(dialog).toContainText('申请人不能审批自己的申请')
   await expect(dialog).toContainText('外出培训')
-  await button('预览', dialog).click()
+  await button(dialog, '预览').click()
   await expect(dialog.locator('canvas')).toBeVisible()
 
   const office = await browser.newPage({ baseURL: demo.url })
   const hr = screenOf(office)
   await demo.signIn(office, 'hr')
   await office.goto('/hr/leave')
-  await hr.button('审批', hr.row('5 小时')).click()
-  await hr.button('确定', hr.dialog).click()
+  await button(hr.row('5 小时'), '审批').click()
+  await button(hr.dialog, '确定').click()
   await expect(hr.row('5 小时')).toContainText('已通过')
   await office.goto('/hr/attendance?correctionId=2')
-  await hr.button('审批', hr.dialog).click()
+  await button(hr.dialog, '审批').click()
   await hr.dialog.getByText('拒绝').click()
-  await hr.button('确认审批', hr.dialog).click()
+  await button(hr.dialog, '确认审批').click()
   await expect(hr.dialog).toContainText('请填写驳回原因')
   await hr.dialog.getByText('同意').click()
-  await hr.button('确认审批', hr.dialog).click()
+  await button(hr.dialog, '确认审批').click()
   await expect(office.getByRole('alert').filter({ hasText: '已更新' })).toBeVisible()
   await office
     .locator('.ant-drawer-footer')
@@ -163,38 +159,38 @@ test('without processes HR decides leave, and corrections with their files', asy
 })
 
 test('what fails to load on the own page says so, and leaves the rest', async ({ page, demo }) => {
-  const { button, tab } = screenOf(page)
+  const { tab } = screenOf(page)
   await demo.signIn(page, 'renxue')
   await fail(page, '/hr/self/leave')
   await page.goto('/hr/self')
   const days = page.locator('.weeks .day')
   await expect(days.first()).toBeVisible()
   await tab('请假加班')
-  await expect(button('重试')).toBeVisible()
+  await expect(button(page, '重试')).toBeVisible()
   await tab('考勤日历')
   await fail(page, '/hr/self/summary*')
-  await button('上个月').click()
-  await expect(button('重试')).toBeVisible()
+  await button(page, '上个月').click()
+  await expect(button(page, '重试')).toBeVisible()
   await expect(days).toHaveCount(0)
-  await button('重试').click()
+  await button(page, '重试').click()
   await expect(days.first()).toBeVisible()
 
   await tab('工资条')
   await expect(page.getByText('实发工资')).toBeVisible()
   // One retry brings back all that failed.
   await tab('请假加班')
-  await expect(button('申请请假')).toBeVisible()
+  await expect(button(page, '申请请假')).toBeVisible()
 })
 
 test('on a phone a link opens a correction, which its applicant withdraws', async ({ page, demo }) => {
-  const { dialog, button } = screenOf(page)
+  const { dialog } = screenOf(page)
   await page.setViewportSize({ width: 360, height: 740 })
   await demo.signIn(page, 'longfei')
   await page.goto('/hr/self?correctionId=1')
-  await button('撤回申请').click()
-  await button('确定', dialog).click()
+  await button(page, '撤回申请').click()
+  await button(dialog, '确定').click()
   await expect(page.getByText('已撤回，考勤记录未修改。')).toBeVisible()
-  await expect(button('撤回申请')).toBeHidden()
+  await expect(button(page, '撤回申请')).toBeHidden()
 })
 
 test('an account without an employee record has its reviews and corrections only', async ({ page, demo }) => {
@@ -221,15 +217,14 @@ test('a correction’s workflow opens above its details, and the head and HR app
   ]
   for (const { user, width, link } of approvers) {
     const page = await browser.newPage({ baseURL: demo.url, viewport: { width, height: 740 } })
-    const { button } = screenOf(page)
     await demo.signIn(page, user)
     await page.goto(link)
-    await button('打开流程审批').click()
+    await button(page, '打开流程审批').click()
     const approval = page.getByRole('region', { name: /补卡申请 BK/ })
-    await button('同意', approval).click()
-    await button('同意', page.locator('.ant-modal')).click()
-    await expect(button('转交', approval)).toBeHidden()
-    await button('返回', approval).click()
+    await button(approval, '同意').click()
+    await button(page.locator('.ant-modal'), '同意').click()
+    await expect(button(approval, '转交')).toBeHidden()
+    await button(approval, '返回').click()
     await expect(approval).toBeHidden()
     const outcome = user === 'hr' ? '已更新' : '正在等待审批'
     await expect(page.getByRole('dialog', { name: '补卡申请详情' })).toContainText(outcome)

@@ -7,6 +7,8 @@ import { stockDocs } from '../demo-server/modules/wms/docBook.ts'
 import type { Database } from '../demo-server/state.ts'
 import type { PrintJob } from '../src/api/system/print.ts'
 import { expect, test } from './fixtures.ts'
+import { answerWithMarkup, MARKUP } from './markup.ts'
+import { Guide } from './walk/guide.ts'
 
 interface Printout {
   type: string
@@ -60,7 +62,6 @@ function printouts(db: Database): Printout[] {
     { type: 'scm.salesOut', title: 'Sales Delivery', address: trade('sales-out', 'salesOut') },
     { type: 'scm.salesReturn', title: 'Sales Return', address: trade('sales-return', 'salesReturn') },
     { type: 'scm.pickList', title: 'Pick List', address: delivery, button: pickList },
-    { type: 'scm.packingList', title: packingList, address: delivery, button: packingList },
     {
       type: 'scm.wavePick',
       title: 'Wave Pick List',
@@ -68,6 +69,8 @@ function printouts(db: Database): Printout[] {
       open: openFirst,
       button: pickList,
     },
+    // Beside the pick list nothing would open, because the address would stay the same.
+    { type: 'scm.packingList', title: packingList, address: delivery, button: packingList },
     { type: 'wms.in', title: 'Inbound Order', address: stock('in') },
     { type: 'wms.out', title: 'Outbound Order', address: stock('out') },
     { type: 'wms.transfer', title: 'Transfer Order', address: stock('transfer') },
@@ -88,10 +91,13 @@ function printouts(db: Database): Printout[] {
 
 test('every document prints from its page, with names that its template knows', async ({ page, demo }) => {
   test.slow()
+  await answerWithMarkup(page)
   await demo.signIn(page, 'admin', { locale: 'en-US' })
+  const guide = new Guide(page, '/nowhere')
+  await guide.load('/nowhere')
   for (const { type, title, address, open, button = 'Print' } of printouts(demo.server.db)) {
     await test.step(type, async () => {
-      await page.goto(address)
+      await guide.goTo(address)
       await open?.(page)
       const printing = page.waitForResponse((answer) => answer.url().endsWith('/system/print/pdf'))
       await page
@@ -111,7 +117,11 @@ test('every document prints from its page, with names that its template knows', 
       const chinese = /[\u4e00-\u9fff]/
       expect(items.filter(({ key, label }) => !chinese.test(key) || chinese.test(label))).toEqual([])
       expect(JSON.stringify(job)).not.toMatch(/undefined|NaN|\[object/)
-      await expect(page.getByRole('dialog').last().locator('iframe')).toHaveAttribute('src', /^blob:/)
+      const values = [...doc!.fields.map(({ value }) => value), ...doc!.rows.flatMap(Object.values)]
+      expect(values.join()).toContain(MARKUP)
+      const preview = page.getByRole('dialog').last()
+      await expect(preview.locator('iframe')).toHaveAttribute('src', /^blob:/)
+      await preview.getByRole('button', { name: 'Close' }).click()
     })
   }
 })

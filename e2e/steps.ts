@@ -3,9 +3,12 @@ import type { Browser, Locator, Page } from '@playwright/test'
 import { expect, type Demo } from './fixtures.ts'
 
 /** The kit puts a blank between the two characters of a short name, and an icon may stand before it. */
-export function button(within: Page | Locator, name: string): Locator {
-  const characters = [...name].map((each) => each.replace(/[()?+*.]/, '\\$&'))
-  return within.getByRole('button', { name: new RegExp(`(^|\\s)${characters.join('\\s?')}$`) }).last()
+export function button(within: Page | Locator, name: string | RegExp): Locator {
+  if (typeof name === 'string') {
+    const characters = [...name].map((each) => each.replace(/[()?+*.]/, '\\$&'))
+    name = new RegExp(`(^|\\s)${characters.join('\\s?')}$`)
+  }
+  return within.getByRole('button', { name }).last()
 }
 export const dialog = (page: Page) => page.getByRole('dialog').last()
 /** The form or detail that lies on top. */
@@ -13,27 +16,44 @@ export const top = (page: Page) => page.locator('.sub-page:not([inert])')
 export const field = (within: Page | Locator, name: string) => within.getByRole('textbox', { name }).last()
 export const number = (within: Page | Locator, name: string) =>
   within.getByRole('spinbutton', { name }).last()
-export const row = (page: Page, name: string) => page.getByRole('row', { name }).first()
-
-const choice = (page: Page, text: string) =>
-  page.locator('.ant-select-item-option:visible', { hasText: text }).first()
+/** Any input of the dialog on top, by its whole label. */
+export const input = (page: Page, name: string) => dialog(page).getByLabel(name, { exact: true })
+export const row = (page: Page, name: string | RegExp) => page.getByRole('row', { name }).first()
 
 /** Types into a select and takes what it finds. */
-export async function choose(page: Page, name: string, text: string): Promise<void> {
-  await page.getByRole('combobox', { name }).last().fill(text)
-  await choice(page, text).click()
+export async function chooseIn(select: Locator, text: string): Promise<void> {
+  await select.fill(text)
+  await take(select.page(), text)
 }
+export const choose = (page: Page, name: string, text: string) =>
+  chooseIn(page.getByRole('combobox', { name }).last(), text)
 
 /** Opens a select and takes what it offers. */
-export async function pick(page: Page, name: string, text: string): Promise<void> {
-  await page.getByRole('combobox', { name }).last().click()
-  await choice(page, text).click()
+export async function pickIn(select: Locator, text: string): Promise<void> {
+  await select.click()
+  await take(select.page(), text)
+}
+export const pick = (page: Page, name: string, text: string) =>
+  pickIn(page.getByRole('combobox', { name }).last(), text)
+
+/** The next select's options must not be mistaken for those that are still closing. */
+async function take(page: Page, text: string): Promise<void> {
+  const options = page.locator('.ant-select-item-option:visible')
+  await options.filter({ hasText: text }).first().click()
+  await expect(options).toHaveCount(0)
 }
 
 export async function enterDate(page: Page, name: string, date: string): Promise<void> {
   await field(page, name).click()
   await field(page, name).fill(date)
   await field(page, name).press('Enter')
+}
+
+/** Says yes to a question. */
+export async function confirm(page: Page): Promise<void> {
+  const buttons = page.locator('.ant-modal-confirm-btns:visible button')
+  await buttons.last().click()
+  await expect(buttons).toHaveCount(0)
 }
 
 /** Closes the dialog on top by one of its buttons. */
@@ -44,6 +64,8 @@ export async function finish(page: Page, name: string): Promise<void> {
 
 export const told = (page: Page, text: string) =>
   expect(page.locator('.ant-message').getByText(text).last()).toBeVisible()
+
+export const sees = (page: Page, text: string) => expect(page.getByText(text).last()).toBeVisible()
 
 /** Opens what the home page says is to be done. */
 export async function takeUp(page: Page, todo: string): Promise<void> {

@@ -22,6 +22,9 @@ const OUTSIDE = {
 /** What this share of all pages loads is the kit, so it doesn't grow with their number. */
 const KIT_SHARE = 1 / 3
 
+/** What the pages of so many business areas share is theirs; what more of them share is common to all. */
+const MOST_AREAS = 3
+
 const ICON = /@antdv-next\/icons\/dist\/icons\/|@ant-design\/icons-svg\//
 
 /** The files with all that they import without asking for it later. */
@@ -34,24 +37,28 @@ function loadedWith(graph: ModuleGraph, files: string[]): Set<string> {
 function sharedChunks(graph: ModuleGraph): (id: string) => string | null {
   const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).map(normalizePath)
   const pages = files.filter((file) => /^views\/.*\/index\.vue$/.test(file))
-  const users = new Map<string, number>()
+  const users = new Map<string, string[]>()
   for (const page of pages) {
-    for (const id of loadedWith(graph, [page])) users.set(id, (users.get(id) ?? 0) + 1)
+    for (const id of loadedWith(graph, [page])) users.set(id, [...(users.get(id) ?? []), page])
   }
   const login = loadedWith(graph, ['views/login/index.vue'])
   const frame = loadedWith(graph, FRAME)
   const outside = Object.entries(OUTSIDE).map(([name, own]) => ({ name, ids: loadedWith(graph, own) }))
 
   function layerOf(id: string): string | undefined {
-    const count = users.get(id) ?? 0
+    const own = users.get(id) ?? []
     if (frame.has(id)) return 'frame'
-    if (count >= pages.length * KIT_SHARE) return 'kit'
-    return count && ICON.test(id) ? 'kit' : undefined
+    if (own.length >= pages.length * KIT_SHARE || (own.length && ICON.test(id))) return 'kit'
+    // The parts of libraries are large, and few pages need each.
+    if (own.length < 2 || id.includes('/node_modules/')) return undefined
+    const areas = [...new Set(own.map((page) => page.split('/')[1]!))]
+    return areas.length > MOST_AREAS ? 'common' : areas.toSorted().join('-')
   }
 
   return (id) => {
     const shownOutside = outside.filter(({ ids }) => ids.has(id)).map(({ name }) => name)
-    if (login.has(id)) return frame.has(id) || shownOutside.length || users.get(id)! > 1 ? 'entrance' : null
+    if (login.has(id))
+      return frame.has(id) || shownOutside.length || users.get(id)!.length > 1 ? 'entrance' : null
     const layer = layerOf(id)
     // What a page outside the frame shows of a layer is cut from it, and is all that this page loads of it.
     return layer ? [layer, ...shownOutside].join('-') : null
@@ -60,7 +67,8 @@ function sharedChunks(graph: ModuleGraph): (id: string) => string | null {
 
 /**
  * Layers, each of which builds on those before it: what starts the client, what the sign-in page shares, the frame with the home
- * page, and the kit. Everything else goes with exactly the pages that import it.
+ * page, the kit, and what the pages of the same business areas share, so that a page comes in few files. A library's part goes
+ * with exactly the pages that import it.
  */
 export function chunks() {
   let shared: ReturnType<typeof sharedChunks> | undefined

@@ -11,7 +11,7 @@ const order = (rows: number): PrintJobDoc => ({
   companyName: '远帆',
   note: '送货前通知仓库',
   slip: false,
-  fields: [{ key: '供应商', label: '供应商', value: '恒芯电子', wide: false }],
+  fields: [{ key: '供应商', label: '供应商', value: '恒芯<b>电子', wide: false }],
   columns: [
     { key: '物料名称', title: '物料名称', right: false },
     { key: '数量', title: '数量', right: true },
@@ -39,7 +39,7 @@ it('prints every part of a document', async () => {
     '远帆',
     '采购订单',
     'PO001',
-    '恒芯电子',
+    '恒芯<b>电子',
     '物料2号',
     '合计',
     '10',

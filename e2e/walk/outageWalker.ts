@@ -1,5 +1,7 @@
 import type { Page, Route } from '@playwright/test'
+import { chat } from '../../demo-server/modules/system/chat.ts'
 import type { DemoServer } from '../../demo-server/server.ts'
+import { answerWithMarkup, plantMarkup } from '../markup.ts'
 import { Guide } from './guide.ts'
 import { retryAll, statementOf } from './outage.ts'
 import type { PageEntry } from './pages.ts'
@@ -18,9 +20,6 @@ const SIDE_REQUESTS =
 const TRUE_NULLS: Record<string, string> = {
   '/api/system/print-template': 'every template is as delivered',
 }
-
-/** Ends an attribute or a text, and then runs and fetches wherever it is taken for markup. */
-const MARKUP = `"'><img src="/planted/image" onerror="planted()"><script>planted()</script>![](/planted/markdown)`
 
 const MAX_RETRIES = 4
 const MAX_TABS = 8
@@ -50,13 +49,11 @@ export class OutageWalker {
     page.on('console', (message) => {
       if (message.type() === 'error') this.noteError(`console error: ${message.text()}`)
     })
-    page.on('request', (request) => {
-      if (request.url().includes('/planted/')) this.note(`markup in a text fetched ${request.url()}`)
-    })
   }
 
   async start(): Promise<void> {
-    await this.page.exposeFunction('planted', () => this.note('markup in a text ran'))
+    plantMarkup(this.server.db(chat).state)
+    await answerWithMarkup(this.page, (fault) => this.note(fault))
     await this.page.route(/\/api\//, (route) => this.answer(route))
     await this.guide.load('/nowhere')
     this.isStarting = false
@@ -107,7 +104,7 @@ export class OutageWalker {
     const isTrue = this.outage === 'data: null' && pathname in TRUE_NULLS
     if (!this.outage || isTrue || this.askedByFrame.has(pathname + search)) {
       this.lacking.delete(pathname)
-      return answerWithMarkup(route)
+      return route.fallback()
     }
     this.lacking.add(pathname)
     return route.fulfill(OUTAGES[this.outage])
@@ -154,19 +151,4 @@ export class OutageWalker {
         await this.page.mouse.move(box.x + box.width * x, box.y + box.height * y)
     }
   }
-}
-
-async function answerWithMarkup(route: Route): Promise<void> {
-  const response = await route.fetch().catch(() => undefined)
-  // The page has been left.
-  if (!response) return route.abort().catch(() => undefined)
-  if (!response.headers()['content-type']?.includes('json')) return route.fulfill({ response })
-  return route.fulfill({ response, json: withMarkup(await response.json()) })
-}
-
-function withMarkup(value: unknown): unknown {
-  if (typeof value === 'string') return /^[^[{]*\p{Script=Han}/u.test(value) ? value + MARKUP : value
-  if (Array.isArray(value)) return value.map(withMarkup)
-  if (!value || typeof value !== 'object') return value
-  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, withMarkup(member)]))
 }

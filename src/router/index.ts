@@ -5,7 +5,11 @@ import { staticRoutes } from './routes'
 export const router = createRouter({
   history: createWebHistory(),
   routes: staticRoutes(),
-  scrollBehavior: () => ({ top: 0 }),
+  // Together with the new page's first frame: before that, scrolling would have the page laid out once more.
+  scrollBehavior: async () => {
+    await new Promise(requestAnimationFrame)
+    return { top: 0 }
+  },
 })
 
 installGuards(router)

@@ -3,13 +3,20 @@ import { translate } from './i18n'
 
 type Rules = NonNullable<FormProps['rules']>[string]
 
-/** The code of a master record; both arguments are keys of messages. */
-export const codeRules = (required: string, pattern: string): Rules => [
-  { required: true, message: translate(required) },
+// These take the key of the message.
+
+export const required = (message: string) => ({ required: true, message: translate(message) })
+
+/** Blanks alone don't count. */
+export const notBlank = (message: string) => ({ ...required(message), whitespace: true })
+
+/** The code of a master record. */
+export const codeRules = (missing: string, pattern: string): Rules => [
+  required(missing),
   { pattern: /^[A-Za-z0-9_-]{1,32}$/, message: translate(pattern) },
 ]
 
-// Each of the following takes the message key of the field's name.
+// These take the key of the field's name.
 
 export const mustEnter = (name: string) => [{ required: true, message: enter(name) }]
 

@@ -84,4 +84,8 @@ function isMeasure(value: number | null | undefined): value is number {
   return value !== null && value !== undefined && value >= 0
 }
 
-export const joinWords = (...words: (string | null | undefined)[]): string => words.filter(Boolean).join(' ')
+type Words = (string | false | 0 | null | undefined)[]
+
+/** Those that there are. */
+export const joinWords = (...words: Words): string => words.filter(Boolean).join(' ')
+export const dotted = (...words: Words): string => words.filter(Boolean).join(' · ')

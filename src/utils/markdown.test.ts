@@ -11,7 +11,7 @@ Object.defineProperty(Node.prototype, 'nodeName', {
     return names.get(this.nodeType)?.(this) ?? '#comment'
   },
 })
-const { markdown } = await import('./markdown')
+const { markdown, markdownBlocks } = await import('./markdown')
 
 test('links open in a tab of their own and line breaks stay', () => {
   expect(markdown('[单据](https://example.com)')).toMatch(
@@ -52,3 +52,17 @@ test('tables keep their alignment and lists their first number', () => {
   expect(markdown('| 额 |\n| -: |\n| 1 |')).toContain('<td align="right">1</td>')
   expect(markdown('3. 三')).toContain('<ol start="3">')
 })
+
+test('a text that grows keeps the blocks it had', () => {
+  const before = markdownBlocks('## 题\n\n第一段\n\n- 一')
+  const after = markdownBlocks('## 题\n\n第一段\n\n- 一\n- 二', before)
+  expect(after.map((block, at) => block === before[at])).toEqual([true, true, false])
+  expect(after.map(({ html }) => html).join('')).toBe(markdown('## 题\n\n第一段\n\n- 一\n- 二'))
+})
+
+test.each(['<details>\n\n里面\n\n</details>', '[单据][1]\n\n[1]: https://example.com'])(
+  'what reaches over several blocks stays whole: %s',
+  (text) => {
+    expect(markdownBlocks(text).map(({ html }) => html)).toEqual([markdown(text)])
+  },
+)

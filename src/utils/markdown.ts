@@ -15,14 +15,37 @@ createSanitizer.addHook('afterSanitizeAttributes', (element) => {
   element.setAttribute('rel', 'noopener noreferrer')
 })
 
-/** Safe HTML for Markdown from the server. */
-export function markdown(text: string | null | undefined): string {
-  if (!text) return ''
-  const html = marked.parse(text, { async: false, gfm: true, breaks: true })
-  return createSanitizer.sanitize(html, {
+const SYNTAX = { gfm: true, breaks: true }
+
+const safe = (html: string): string =>
+  createSanitizer.sanitize(html, {
     ALLOWED_TAGS: TAGS,
     ALLOWED_ATTR: ATTRIBUTES,
     ALLOW_DATA_ATTR: false,
     ALLOW_ARIA_ATTR: false,
   })
+
+/** Safe HTML for Markdown from the server. */
+export const markdown = (text: string | null | undefined): string =>
+  text ? safe(marked.parse(text, { ...SYNTAX, async: false })) : ''
+
+export interface MarkdownBlock {
+  source: string
+  html: string
+}
+
+/** Paragraph by paragraph; a text that has grown since `before` costs only what is new. */
+export function markdownBlocks(text: string, before: readonly MarkdownBlock[] = []): MarkdownBlock[] {
+  const tokens = marked.lexer(text, SYNTAX)
+  // Tags may reach over several blocks, and so do the addresses that links refer to.
+  if (tokens.some(({ type }) => type === 'html' || type === 'def')) {
+    return [{ source: text, html: markdown(text) }]
+  }
+  return tokens
+    .filter(({ type }) => type !== 'space')
+    .map((token, at) =>
+      before[at]?.source === token.raw
+        ? before[at]
+        : { source: token.raw, html: safe(marked.parser([token], SYNTAX)) },
+    )
 }

@@ -17,7 +17,14 @@ export function formatMoney(value: unknown, emptyText = '-') {
   return isEmpty(value) ? emptyText : formatNumber(value, { min: 2 })
 }
 
-export const formatYuan = (amount: unknown): string => `¥${formatMoney(amount)}`
+/** "¥1,200.00", or "-" for no amount. */
+export const formatYuan = (amount: unknown): string => moneyText(amount)
+
+/** "¥1,200.00", "USD 1,200.00", or "-" for no amount. */
+export function moneyText(amount: unknown, currency?: string | null): string {
+  if (isEmpty(amount)) return '-'
+  return `${currency && currency !== 'CNY' ? `${currency} ` : '¥'}${formatMoney(amount)}`
+}
 
 /** For columns in which most amounts are zero, such as debit and credit. */
 export function formatMoneyOrBlank(value: unknown) {

@@ -1,7 +1,6 @@
 import type { CockpitData, NamedAmount } from '../../../src/api/bi/cockpit.ts'
 import { bills, openAmount } from '../../books/bills.ts'
 import { addMonths, day, monthDay, period, periodOf } from '../../clock.ts'
-import { booksBegin } from '../../history.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
@@ -24,16 +23,14 @@ const yearStart = () => `${day().slice(0, 4)}-01-01`
 export const inMonth = (facts: readonly Fact[], month: number) =>
   facts.filter(({ date }) => periodOf(date) === month)
 
-/** Changes compare with the same days of the earlier month or year, where the books reach back so far. */
+/** Changes compare with the same days of the earlier month or year, when the company sold throughout them. */
 function salesFigures(db: Database) {
   const { sales, purchase } = db(warehouse)
   const [month, year] = [between(sales, monthDay(0, 1)), between(sales, yearStart())]
   function change(facts: Fact[], begin: string, monthsBack: number) {
-    if (addMonths(begin, -monthsBack) < db(booksBegin).date) return null
-    const before = total(
-      between(sales, addMonths(begin, -monthsBack), addMonths(day(), -monthsBack)),
-      'amount',
-    )
+    const beginBefore = addMonths(begin, -monthsBack)
+    if (!sales.some(({ date }) => date < beginBefore)) return null
+    const before = total(between(sales, beginBefore, addMonths(day(), -monthsBack)), 'amount')
     return percentOf(total(facts, 'amount') - before, Math.abs(before))
   }
   const margin = (facts: Fact[]) => percentOf(total(facts, 'profit'), total(facts, 'amount'))

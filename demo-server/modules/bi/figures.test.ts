@@ -10,7 +10,6 @@ import type { PivotResult } from '../../../src/api/bi/olap.ts'
 import type { SalesScreenData } from '../../../src/api/bi/screen.ts'
 import { stockValues } from '../../books/stockTables.ts'
 import { day, monthDay } from '../../clock.ts'
-import { booksBegin } from '../../history.ts'
 import { sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
 import { tradeDocs } from '../scm/tradeBook.ts'
@@ -71,14 +70,15 @@ it('agrees with the documents and with itself, to the cent', async () => {
 })
 
 it.each([
-  ['01-01', true],
-  ['02-01', false],
-])('compares with last year only when the books hold all of it (from %s)', async (firstDay, compares) => {
-  const { server, call, signIn } = await startServer()
-  server.db(booksBegin).date = `${monthDay(-12, 1).slice(0, 4)}-${firstDay}`
+  ['2026-01-20', true],
+  ['2026-03-20', false],
+])('compares with last year only when the company sold throughout it (%s)', async (now, compares) => {
+  const { call, signIn } = await startServer({ now })
   await signIn('admin')
-  const { kpi } = (await call<SalesScreenData>('GET /bi/screen/sales')).data
-  expect(kpi!.lastYearShipped).toEqual(compares ? expect.any(Number) : null)
+  const { kpi, monthly } = (await call<SalesScreenData>('GET /bi/screen/sales')).data
+  const { yearSalesYoy } = (await call<CockpitData>('GET /bi/cockpit')).data.kpi
+  const shown = [kpi!.lastYearShipped, monthly!.find(({ lastYear }) => lastYear), yearSalesYoy]
+  expect(shown.map(Boolean)).toEqual([compares, compares, compares])
 })
 
 it("lets nobody change another's report or read a private one", async () => {

@@ -2,13 +2,13 @@
 import type { AdvanceApplication, AdvancePayload } from '../../../src/api/fin/advance.ts'
 import type { BillAllocation } from '../../../src/api/fin/bill.ts'
 import { madeBy, type Actor, type Made } from '../../access.ts'
-import { Refusal } from '../../answers.ts'
+import { expectDate, Refusal } from '../../answers.ts'
 import { bills, partnerItem, partnerOf, settleBills } from '../../books/bills.ts'
 import { attachVoucher, createVoucher, detachVoucher } from '../../books/vouchers.ts'
 import { round2, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { defineTable, type Row } from '../../state.ts'
-import { checkDate, checkMoneyAccount, entriesOf, SIDES, soundRate } from './partnerMoney.ts'
+import { checkMoneyAccount, entriesOf, SIDES, soundRate } from './partnerMoney.ts'
 
 export interface StoredAdvance extends Row, Made, Omit<AdvancePayload, 'exchangeRate'> {
   advanceNo: string
@@ -47,7 +47,7 @@ export function recordAdvance(
   const { kind, partnerId, advanceDate, accountId, method } = input
   const [amountFc, currency] = [round2(input.amount), input.currency || 'CNY']
   if (!SIDES[kind] || !(amountFc > 0)) throw new Refusal('金额必须大于 0', 'The amount must be above 0')
-  checkDate(advanceDate)
+  expectDate(advanceDate)
   const exchangeRate = soundRate(currency, input.exchangeRate)
   const advance = db(advances).insert({
     advanceNo: nextNo(db, kind === 'RECEIPT' ? 'fin_advance_receipt' : 'fin_advance_payment', advanceDate),
@@ -92,7 +92,7 @@ export function applyAdvance(by: Actor, advance: StoredAdvance, date: string, it
   const { kind, advanceNo, currency } = advance
   const fits = ({ billId, amount }: BillAllocation) =>
     amount > 0 && db(bills).get(billId).currency === currency
-  checkDate(date)
+  expectDate(date)
   if (!items?.length || !items.every(fits)) {
     throw new Refusal(`请填写 ${currency} 单据的核销金额`, `Enter amounts for bills in ${currency}`)
   }

@@ -2,7 +2,7 @@ import type { PageResult } from '../../../src/api/client.ts'
 import type { BadDebtPayload, Bill, BillAging, BillKind, BillPayload } from '../../../src/api/fin/bill.ts'
 import type { ArApKind } from '../../../src/enums.ts'
 import type { Actor } from '../../access.ts'
-import { NotFound, Refusal } from '../../answers.ts'
+import { expectDate, NotFound, Refusal } from '../../answers.ts'
 import {
   bills,
   cancelBill,
@@ -24,7 +24,7 @@ import { defineModule, type Api, type Call, type DashboardFigure } from '../../m
 import { round2, sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
 import type { Database } from '../../state.ts'
-import { checkDate, entriesOf } from './partnerMoney.ts'
+import { entriesOf } from './partnerMoney.ts'
 
 export default defineModule({
   name: 'fin',
@@ -155,7 +155,7 @@ function serveKind({ db, get, post, del }: Api, name: BillKind, kind: ArApKind):
 
 /** The balances as they stood on that day. */
 function aging(db: Database, kind: ArApKind, asOf: string): BillAging[] {
-  checkDate(asOf)
+  expectDate(asOf)
   const settled = new Map<number, number>()
   for (const { billId, date, amount, discount } of db(writeOffs).rows) {
     if (date <= asOf) settled.set(billId, (settled.get(billId) ?? 0) + amount + discount)
@@ -191,7 +191,7 @@ export function writeOffBadDebt(
   { amount, date, reason }: BadDebtPayload,
 ): number {
   const { kind, partnerId, billNo } = bill
-  checkDate(date)
+  expectDate(date)
   if (!(amount > 0)) throw new Refusal('请填写核销金额', 'Enter the amount to write off')
   if (lacksVoucher(by.db, bill)) {
     throw new Refusal(`请先为 ${billNo} 生成凭证`, `Generate the voucher of ${billNo} first`)

@@ -1,6 +1,6 @@
 import type { Offset, OffsetPayload } from '../../../src/api/fin/offset.ts'
 import { madeBy, userName, type Actor, type Made } from '../../access.ts'
-import { Refusal } from '../../answers.ts'
+import { expectDate, Refusal } from '../../answers.ts'
 import { accounts } from '../../books/accounts.ts'
 import { bills, cancelBill, partnerItem, partnerOf, raiseBill } from '../../books/bills.ts'
 import { attachVoucher, voucherOf } from '../../books/vouchers.ts'
@@ -9,7 +9,7 @@ import { defineModule } from '../../module.ts'
 import { round2 } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
-import { checkDate, entriesOf } from './partnerMoney.ts'
+import { entriesOf } from './partnerMoney.ts'
 
 type StoredOffset = OffsetPayload &
   Made &
@@ -81,7 +81,7 @@ function show(db: Database, offset: StoredOffset): Offset {
 function sound(db: Database, input: OffsetPayload): OffsetPayload {
   const { kind, offsetDate, handlerId, item, beginDate, endDate, ticketNo, accountId, remark } = input
   const amount = round2(input.amount)
-  checkDate(offsetDate)
+  expectDate(offsetDate)
   if (!item || !(amount > 0)) throw new Refusal('请填写冲账项目和金额', 'Enter the item and the amount')
   const partnerId = partnerOf(db, input).id
   return {

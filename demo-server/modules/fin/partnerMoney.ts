@@ -2,7 +2,6 @@
 import { Refusal } from '../../answers.ts'
 import { isMoneyAccount } from '../../books/accounts.ts'
 import { credit, debit, type AccountRef, type EntryExtras, type EntryInput } from '../../books/vouchers.ts'
-import { isDate } from '../../clock.ts'
 import { round2 } from '../../money.ts'
 import type { Database } from '../../state.ts'
 
@@ -23,10 +22,6 @@ export function entriesOf(direction: Direction, postings: Posting[]): EntryInput
     return signed ? (signed > 0 ? debit : credit)(account, Math.abs(signed), extras) : []
   })
   return [...entries.filter((entry) => entry.debit), ...entries.filter((entry) => entry.credit)]
-}
-
-export function checkDate(date: unknown): void {
-  if (!isDate(date)) throw new Refusal('日期无效', 'The date is not valid')
 }
 
 export function checkMoneyAccount(db: Database, accountId: number): void {

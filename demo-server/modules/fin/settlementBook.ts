@@ -3,7 +3,7 @@ import type { BillAllocation } from '../../../src/api/fin/bill.ts'
 import type { RefundPayload, SettlementPayload } from '../../../src/api/fin/settlement.ts'
 import type { ApprovalStatus } from '../../../src/enums.ts'
 import { madeBy, type Actor, type Made } from '../../access.ts'
-import { Refusal } from '../../answers.ts'
+import { expectDate, Refusal } from '../../answers.ts'
 import {
   bills,
   openFc,
@@ -23,7 +23,7 @@ import { nextNo } from '../../numbers.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
 import { startApproval } from '../workflow/start.ts'
 import { advances, recordAdvance, removeAdvance } from './advanceBook.ts'
-import { checkDate, checkMoneyAccount, entriesOf, SIDES, soundRate, type Direction } from './partnerMoney.ts'
+import { checkMoneyAccount, entriesOf, SIDES, soundRate, type Direction } from './partnerMoney.ts'
 
 export interface StoredSettlement extends Row, Made {
   kind: Direction
@@ -123,7 +123,7 @@ const settlerOf = (
 function draft(by: Actor, input: Input, refund = false): StoredSettlement {
   const { db } = by
   const { kind, partnerId, settleDate, accountId, method } = input
-  checkDate(settleDate)
+  expectDate(settleDate)
   checkPeriodOpen(db, settleDate)
   const key = refund ? 'fin_refund' : kind === 'RECEIPT' ? 'fin_receipt' : 'fin_payment'
   const head = { kind, refund, partnerId, settleDate, settleNo: nextNo(db, key, settleDate) }

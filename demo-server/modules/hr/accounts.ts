@@ -1,6 +1,6 @@
 // The accounts with which employees sign in; they have no page of their own.
 import type { AccountPayload, Employee, UserAccount } from '../../../src/api/hr/employee.ts'
-import { ADMIN_ROLE, roles, rolesOf, sessions, users, type User } from '../../access.ts'
+import { ADMIN_ROLE, roles, rolesOf, signOut, users, type User } from '../../access.ts'
 import { Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { setPassword } from '../../passwords.ts'
@@ -51,10 +51,6 @@ export function assignRoles(call: Caller, account: User, roleIds: number[] | und
   checkMayTouch(call, account)
   account.roleIds = roleIds.map((id) => call.db(roles).get(id).id)
   checkMayTouch(call, account)
-}
-
-function signOut(db: Database, { id }: User): void {
-  for (const [token, { userId }] of db(sessions)) if (userId === id) db(sessions).delete(token)
 }
 
 export function closeAccount(db: Database, account: User): void {

@@ -13,7 +13,7 @@ import { logChanges } from '../../records.ts'
 import { announce } from '../../signals.ts'
 import { atomically } from '../../state.ts'
 import { assignRoles, checkMayClose, closeAccount, staffAccount } from './accounts.ts'
-import { checkEmployee, hireEmployee } from './hiring.ts'
+import { checkEmployee, hireEmployee, numbersInUse } from './hiring.ts'
 import { forHrOnly, staffGroup } from './menuGroups.ts'
 import { shifts } from './shifts.ts'
 import {
@@ -83,9 +83,10 @@ function importEmployees(call: Call<{ rows: ImportRow[] }>): ImportResult {
   const errors: ImportResult['errors'] = []
   try {
     atomically(call.db, () => {
+      const inUse = numbersInUse(call.db)
       for (const { rowNum, data } of call.body.rows) {
         try {
-          hireEmployee(call, { ...data, userId: null })
+          hireEmployee(call, { ...data, userId: null }, undefined, inUse)
         } catch (error) {
           if (!(error instanceof Refusal)) throw error
           errors.push({ rowNum, message: call.say(...error.text) })

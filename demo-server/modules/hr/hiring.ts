@@ -29,8 +29,21 @@ const BLANK: Omit<EmployeeFields, 'empNo' | 'name' | 'phone' | 'deptId' | 'entry
 
 export type NewEmployee = { [Field in keyof EmployeeFields]?: EmployeeFields[Field] | null }
 
+/** Whose the employee and mobile numbers are. An import asks once for its thousands of rows. */
+export const numbersInUse = (db: Database) => ({
+  employees: new Map(db(employees).rows.map(({ empNo, id }) => [empNo, id])),
+  accounts: new Map(
+    db(users).rows.flatMap(({ username, phone, id }) => [[username, id] as const, [phone, id] as const]),
+  ),
+})
+
 /** Makes the record, its first entry in the history, and the account unless `userId` names one. */
-export function hireEmployee(by: Actor, values: NewEmployee, password?: string): StoredEmployee {
+export function hireEmployee(
+  by: Actor,
+  values: NewEmployee,
+  password?: string,
+  inUse = numbersInUse(by.db),
+): StoredEmployee {
   const { db } = by
   const given = Object.entries(values).filter(([, value]) => value != null && value !== '')
   const fields = {
@@ -39,7 +52,7 @@ export function hireEmployee(by: Actor, values: NewEmployee, password?: string):
     leaveDate: null,
     leaveReason: null,
   } as StoredEmployee
-  checkEmployee(db, fields)
+  checkEmployee(db, fields, inUse)
   if (fields.status === 'LEFT') throw new Refusal('入职状态不能为离职', 'A new employee cannot have resigned')
   const { entryDate } = fields
   const employee = db(employees).insert({
@@ -48,6 +61,8 @@ export function hireEmployee(by: Actor, values: NewEmployee, password?: string):
     workStartDate: fields.workStartDate ?? entryDate,
   })
   if (!employee.userId) openAccount(by, employee, password)
+  inUse.employees.set(employee.empNo, employee.id)
+  inUse.accounts.set(employee.phone, employee.userId!)
   const { deptName: toDeptName, positionName: toPositionName } = placeOf(db, employee)
   db(employeeChanges).insert({
     employeeId: employee.id,
@@ -61,23 +76,24 @@ export function hireEmployee(by: Actor, values: NewEmployee, password?: string):
   return employee
 }
 
-export function checkEmployee(db: Database, employee: StoredEmployee): void {
+export function checkEmployee(
+  db: Database,
+  employee: StoredEmployee,
+  { employees: staff, accounts } = numbersInUse(db),
+): void {
   const { id, empNo, name, phone, deptId, entryDate, userId } = employee
   if (!/^[\w-]{1,32}$/.test(empNo ?? '')) throw new Refusal('工号格式不正确', 'Invalid employee number')
   if (!name?.trim()) throw new Refusal('请输入姓名', 'Enter the name')
   if (!/^\+?\d{6,20}$/.test(phone ?? '')) throw new Refusal('手机号格式不正确', 'Invalid mobile number')
   if (!db(depts).find(deptId)) throw new Refusal('请选择部门', 'Select a department')
   if (!isDate(entryDate)) throw new Refusal('请选择入职日期', 'Select the entry date')
-  const { rows } = db(employees)
-  if (rows.some((other) => other.empNo === empNo && other.id !== id)) {
+  if ((staff.get(empNo) ?? id) !== id) {
     throw new Refusal(`工号 ${empNo} 已存在`, `The employee number ${empNo} already exists`)
   }
-  if (userId && rows.some((other) => other.userId === userId && other.id !== id)) {
+  if (userId && db(employees).rows.some((other) => other.userId === userId && other.id !== id)) {
     throw new Refusal('该账号已关联其他员工', 'The account belongs to another employee')
   }
-  if (
-    db(users).rows.some((user) => (user.username === phone || user.phone === phone) && user.id !== userId)
-  ) {
+  if ((accounts.get(phone) ?? userId) !== userId) {
     throw new Refusal(`手机号 ${phone} 已被其他账号使用`, `Another account uses the mobile number ${phone}`)
   }
 }

@@ -26,6 +26,7 @@ import {
   orderSupplies,
   usableQty,
   usualSupplierId,
+  type Supply,
 } from './supply.ts'
 import { openWorkOrders, toIssueQty } from './workOrderBook.ts'
 
@@ -180,20 +181,39 @@ function openResult(db: Database, id: number): StoredResult {
   return line
 }
 
+/** Each plan gets a work order for what it still lacks, and the last one the lot's surplus, too. */
+function shareAmongPlans(line: StoredResult, plans: (StoredPlan & { openQty: number })[]): Supply[] {
+  let left = line.suggestQty
+  const shares = plans.map((plan, index) => {
+    const qty = index < plans.length - 1 ? Math.min(left, plan.openQty) : left
+    left = round4(left - qty)
+    return { ...line, qty, plan }
+  })
+  const wanted = shares.filter(({ qty }) => qty > 0)
+  return wanted.length ? wanted : [{ ...line, qty: line.suggestQty }]
+}
+
 function release(by: Actor, resultIds: number[], warehouseId?: number | null): string[] {
   const lines = [...new Set(resultIds)].map((id) => openResult(by.db, id))
   if (!lines[0]) throw new Refusal('请选择要下达的建议', 'Select the suggestions to release')
   const { runNo: sourceNo, planNos } = by.db(runs).get(lines[0].runId)
   const open = by
     .db(productionPlans)
-    .rows.filter((plan) => planNos?.includes(plan.planNo) && showPlan(by.db, plan).woQty < plan.qty)
-  const supplies = lines.map((line) => ({
-    ...line,
-    qty: line.suggestQty,
-    plan: open.find(({ materialId }) => materialId === line.materialId),
-  }))
+    .rows.filter(({ planNo }) => planNos?.includes(planNo))
+    .map((plan) => ({ ...plan, openQty: round4(plan.qty - showPlan(by.db, plan).woQty) }))
+    .filter(({ openQty }) => openQty > 0)
+    .toSorted((a, b) => a.dueDate.localeCompare(b.dueDate))
+  const supplies = lines.flatMap((line) =>
+    shareAmongPlans(
+      line,
+      open.filter(({ materialId }) => line.supplyType === 'MAKE' && materialId === line.materialId),
+    ),
+  )
   const numbers = orderSupplies(by, supplies, { source: 'MRP', sourceNo, warehouseId })
-  lines.forEach((line, index) => Object.assign(line, { status: 'RELEASED', releaseNo: numbers[index] }))
+  for (const line of lines) {
+    const own = numbers.filter((_, index) => supplies[index]!.materialId === line.materialId)
+    Object.assign(line, { status: 'RELEASED', releaseNo: own.join('、') })
+  }
   return [...new Set(numbers)]
 }
 

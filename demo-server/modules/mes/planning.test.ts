@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import type { MrpResult } from '../../../src/api/mes/plan.ts'
+import type { PageResult } from '../../../src/api/client.ts'
+import type { MrpResult, ProductionPlan } from '../../../src/api/mes/plan.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 import { blankMaterial, materials } from '../wms/catalogue.ts'
@@ -42,4 +43,30 @@ it('nets a part that two levels need once, suggests nothing twice, and refuses a
   expect((await release(expired)).msg).toContain('已失效')
   expect((await release(lines)).data).toHaveLength(3)
   expect(await run()).toMatchObject([{ scheduledQty: 10, status: 'NONE' }])
+})
+
+it('releases a product for two plans as a work order for each', async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('planner')
+  const { id: materialId } = server.db(materials).rows.find(({ code }) => code === 'SEN-C02')!
+  const planIds = await Promise.all(
+    [20, 10].map(async (days) => {
+      const { data } = await call<number>('POST /mes/plan', {
+        materialId,
+        qty: 9000 + days,
+        dueDate: day(days),
+      })
+      await call(`POST /mes/plan/confirm/${data}`)
+      return data
+    }),
+  )
+  const { data: run } = await call('POST /mes/mrp/run', { planIds, includeSales: false, forecastMonths: 0 })
+  const { data: lines } = await call<MrpResult[]>(`GET /mes/mrp/${run}/results`)
+  const line = lines.find(({ materialCode }) => materialCode === 'SEN-C02')!
+  expect((await call<string[]>('POST /mes/mrp/release', { resultIds: [line.id] })).data).toHaveLength(2)
+  const { records } = (await call<PageResult<ProductionPlan>>(`GET /mes/plan?current=1&size=100`)).data
+  expect(planIds.map((id) => records.find((plan) => plan.id === id)!.woQty)).toEqual([
+    line.suggestQty - 9010,
+    9010,
+  ])
 })

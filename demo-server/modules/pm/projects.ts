@@ -148,7 +148,7 @@ export default defineModule({
         perms: 'pm:project:list',
         roles: ['pm', 'gm', 'sales'],
         buttons: {
-          'pm:project:add': ['新建项目', 'Add projects'],
+          'pm:project:add': ['新增项目', 'Add projects'],
           'pm:project:edit': ['编辑项目', 'Edit projects'],
           'pm:project:remove': ['删除项目', 'Delete projects'],
           'pm:member:edit': ['维护成员', 'Edit members'],

@@ -12,10 +12,11 @@ import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { suppliers } from '../scm/partners.ts'
 import { supplierQualityAsked } from '../scm/sourcing/evaluations.ts'
+import { namesOfMaterial } from '../wms/catalogue.ts'
 import { claimsOf } from './claims.ts'
 import { plans } from './plans.ts'
 import { analyseProcess, type Subgroup } from './spc.ts'
-import { inspections, materialNames, type StoredInspection } from './tables.ts'
+import { inspections, type StoredInspection } from './tables.ts'
 
 /** Only confirmed inspections count; the oldest come first. */
 const confirmedIn = (db: Database, { beginDate, endDate }: AnalysisRange = {}): StoredInspection[] =>
@@ -137,7 +138,7 @@ export default defineModule({
         return db(plans).rows.flatMap(({ name: planName, materialId, items }) =>
           items.flatMap(({ id: planItemId, name: itemName, unit }) => {
             const subgroups = subgroupsOf(lots, planItemId).length
-            const materialName = materialId ? materialNames(db, materialId).materialName : null
+            const materialName = materialId ? namesOfMaterial(db, materialId).materialName : null
             return subgroups ? { planItemId, itemName, unit, planName, materialName, subgroups } : []
           }),
         )

@@ -2,8 +2,9 @@ import type { InspectionPayload } from '../../../src/api/mes/inspection.ts'
 import { defineModule } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { orderTraced } from '../scm/orderTrace.ts'
+import { namesOfMaterial } from '../wms/catalogue.ts'
 import { confirmInspection, draftInspection, editInspection, expectUnconfirmed } from './inspectionBook.ts'
-import { inspections, materialNames, type StoredInspection } from './tables.ts'
+import { inspections, type StoredInspection } from './tables.ts'
 
 export default defineModule({
   name: 'qms',
@@ -34,7 +35,7 @@ export default defineModule({
       trace.inspections = db(inspections).rows.flatMap(
         ({ id, inspNo, sourceNo, materialId, inspectQty, status, result, inspectDate }) => {
           if (!sourceNo || !numbers.has(sourceNo)) return []
-          const { materialName } = materialNames(db, materialId)
+          const { materialName } = namesOfMaterial(db, materialId)
           return {
             id,
             inspNo,
@@ -57,7 +58,7 @@ export default defineModule({
       date: 'inspectDate',
       show: ({ items: _items, movementIds: _ids, ...row }: StoredInspection) => ({
         ...row,
-        ...materialNames(db, row.materialId),
+        ...namesOfMaterial(db, row.materialId),
       }),
       detail: ({ items }) => ({ items }),
       removing: expectUnconfirmed,

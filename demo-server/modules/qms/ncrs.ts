@@ -4,8 +4,9 @@ import { defineModule } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { suppliers } from '../scm/partners.ts'
 import { approver, choose, flow, head, otherwise, role, rule, when } from '../workflow/design.ts'
+import { namesOfMaterial } from '../wms/catalogue.ts'
 import { cancelNcr, raiseNcr, reviewNcr, workOrderByNo } from './ncrBook.ts'
-import { materialNames, ncrs, type StoredNcr } from './tables.ts'
+import { ncrs, type StoredNcr } from './tables.ts'
 
 export default defineModule({
   name: 'qms',
@@ -63,7 +64,7 @@ export default defineModule({
       search: ['ncrNo', 'sourceNo', 'materialCode', 'materialName', 'supplierName'],
       show: ({ holdIds: _ids, ...ncr }: StoredNcr): Ncr => ({
         ...ncr,
-        ...materialNames(db, ncr.materialId),
+        ...namesOfMaterial(db, ncr.materialId),
         supplierName: db(suppliers).find(ncr.supplierId)?.name ?? null,
       }),
       removing({ source, status, ncrNo }) {

@@ -9,10 +9,9 @@ import type { InspectionType } from '../../../src/enums.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
 import { defineState, defineTable, type Database } from '../../state.ts'
-import { materials } from '../wms/catalogue.ts'
+import { materials, namesOfMaterial } from '../wms/catalogue.ts'
 import { planSeeds } from './planSeeds.ts'
 import { isAqlSampling, sampleFor } from './sampling.ts'
-import { materialNames } from './tables.ts'
 
 const itemIds = defineState(() => ({ last: 0 }))
 
@@ -95,7 +94,7 @@ export default defineModule({
       filters: { type: ({ inspType }, type) => inspType === type },
       show: ({ items, ...plan }: InspectionPlanDetail) => ({
         ...plan,
-        ...(plan.materialId ? materialNames(db, plan.materialId) : {}),
+        ...(plan.materialId ? namesOfMaterial(db, plan.materialId) : {}),
         itemCount: items.length,
       }),
       detail: ({ items }) => ({ items }),

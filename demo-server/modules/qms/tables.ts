@@ -3,8 +3,7 @@ import type { CapaDetail } from '../../../src/api/qms/capa.ts'
 import type { QualityClaim } from '../../../src/api/qms/claim.ts'
 import type { Ncr } from '../../../src/api/qms/ncr.ts'
 import type { Made } from '../../access.ts'
-import { defineTable, type Database } from '../../state.ts'
-import { materials } from '../wms/catalogue.ts'
+import { defineTable } from '../../state.ts'
 
 type MaterialNames = 'materialCode' | 'materialName'
 
@@ -30,8 +29,3 @@ export const inspections = defineTable<StoredInspection>()
 export const ncrs = defineTable<StoredNcr>()
 export const capas = defineTable<StoredCapa>()
 export const claims = defineTable<StoredClaim>()
-
-export function materialNames(db: Database, materialId: number) {
-  const { code, name, spec, unit } = db(materials).get(materialId)
-  return { materialCode: code, materialName: name, spec, unit }
-}

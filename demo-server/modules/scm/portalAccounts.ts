@@ -1,7 +1,7 @@
 // The sign-ins of suppliers' and dealers' own people: ordinary users who are tied to their partner.
 import type { PartnerKind } from '../../../src/api/scm/partner.ts'
 import type { PortalAccount, PortalAccountPayload } from '../../../src/api/scm/portalAccount.ts'
-import { roles, sessions, users, type User } from '../../access.ts'
+import { roles, signOut, users, type User } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import { defineModule, type Api, type Call } from '../../module.ts'
@@ -39,10 +39,6 @@ function openAccount(db: Database, kind: PartnerKind, partnerId: number, input: 
     createTime: now(),
   })
   setPassword(db, id, input.password ?? '')
-}
-
-function signOut(db: Database, { id }: User): void {
-  for (const [token, { userId }] of db(sessions)) if (userId === id) db(sessions).delete(token)
 }
 
 function serveAccounts({ db, get, post, put }: Api, kind: PartnerKind): void {

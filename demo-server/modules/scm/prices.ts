@@ -11,8 +11,8 @@ import type { ImportResult, ImportRow } from '../../../src/utils/importRows.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
 import { toPage } from '../../resource.ts'
-import { defineTable, type Database, type Row } from '../../state.ts'
-import { matches, materials } from '../wms/catalogue.ts'
+import { defineTable, type Row } from '../../state.ts'
+import { matches, materials, namesOfMaterial } from '../wms/catalogue.ts'
 import { customers } from './partners.ts'
 
 type StoredSupplierPrice = Row & SupplierPricePayload
@@ -62,11 +62,6 @@ export const customerPrices = defineTable<StoredCustomerPrice>((db) => {
 
 const round = (price: number) => Number(price.toFixed(4))
 
-function textsOf(db: Database, materialId: number) {
-  const { code, name, spec, unit } = db(materials).get(materialId)
-  return { materialCode: code, materialName: name, spec, unit }
-}
-
 export default defineModule({
   name: 'scm',
   routes({ db, get, post, put, resource }) {
@@ -101,7 +96,7 @@ export default defineModule({
 
     const ofCustomer = (id: number) => db(customerPrices).rows.filter((row) => row.customerId === id)
     get<CustomerPrice[]>('/scm/customer/:id/prices', ({ id }) =>
-      ofCustomer(id).map((row) => ({ ...row, ...textsOf(db, row.materialId) })),
+      ofCustomer(id).map((row) => ({ ...row, ...namesOfMaterial(db, row.materialId) })),
     )
     put<void, CustomerPricePayload[]>(
       '/scm/customer/:id/prices',
@@ -118,7 +113,7 @@ export default defineModule({
           ? row.customerId === Number(customerId)
           : `${code} ${name}`.includes(keyword)
         return isWanted
-          ? { ...row, ...textsOf(db, row.materialId), customerCode: code, customerName: name }
+          ? { ...row, ...namesOfMaterial(db, row.materialId), customerCode: code, customerName: name }
           : []
       }),
     )
@@ -152,7 +147,7 @@ export default defineModule({
 
     const showAgreement = (row: StoredSupplierPrice): SupplierPrice => ({
       ...row,
-      ...textsOf(db, row.materialId),
+      ...namesOfMaterial(db, row.materialId),
     })
     get<SupplierPrice[]>('/scm/supplier-price/supplier/:id', ({ id }) =>
       db(supplierPrices)

@@ -36,7 +36,7 @@ export default defineModule({
             component: 'system/code-rule/index',
             icon: 'OrderedListOutlined',
             perms: 'sys:codeRule:list',
-            buttons: { 'sys:codeRule:edit': ['修改编号规则', 'Edit numbering rules'] },
+            buttons: { 'sys:codeRule:edit': ['编辑编号规则', 'Edit numbering rules'] },
           },
         ],
       },

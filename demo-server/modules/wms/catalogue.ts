@@ -7,7 +7,7 @@ import type {
   VariantValue,
 } from '../../../src/api/wms/material.ts'
 import { now } from '../../clock.ts'
-import { defineState, defineTable, Table, type NewRow } from '../../state.ts'
+import { defineState, defineTable, Table, type Database, type NewRow } from '../../state.ts'
 import { locations, warehouseIds } from './places.ts'
 
 export type StoredMaterial = MaterialRow & {
@@ -325,4 +325,9 @@ function ean13(number: number): string {
   const digits = `6971880${String(number).padStart(5, '0')}`
   const sum = [...digits].reduce((total, digit, index) => total + Number(digit) * (index % 2 ? 3 : 1), 0)
   return digits + ((10 - (sum % 10)) % 10)
+}
+
+export function namesOfMaterial(db: Database, materialId: number) {
+  const { code, name, spec, unit } = db(materials).get(materialId)
+  return { materialCode: code, materialName: name, spec, unit }
 }

@@ -22,6 +22,9 @@ const labels = {
   refCost: ['参考成本价', 'Reference cost'],
 } as const
 
+/** The goods that are sold come first, then what is bought, and at the end what only the workshop handles. */
+const OPTION_RANKS: Record<string, number> = { FINISHED: 1, SEMI: 3 }
+
 const shown = ({
   units: _units,
   valueIds: _values,
@@ -106,14 +109,15 @@ export default defineModule({
         }
       },
     })
-    get<MaterialOption[]>('/wms/material/options', ({ query }) =>
-      usable()
+    get<MaterialOption[]>('/wms/material/options', ({ query }) => {
+      const rank = ({ code, category }: StoredMaterial) =>
+        code === query.keyword ? 0 : (OPTION_RANKS[category ?? ''] ?? 2)
+      return usable()
         .filter((row) => matches(row, query.keyword))
-        .toSorted((a, b) => a.code.localeCompare(b.code))
-        .toSorted((a, b) => Number(b.code === query.keyword) - Number(a.code === query.keyword))
+        .toSorted((a, b) => rank(a) - rank(b) || a.code.localeCompare(b.code))
         .slice(0, 50)
-        .map(option),
-    )
+        .map(option)
+    })
     get<MaterialBarcodeHit | null>('/wms/material/barcode', ({ query: { code } }) => {
       for (const row of usable()) {
         if (code && row.barcode === code) return { material: option(row) }

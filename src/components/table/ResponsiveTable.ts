@@ -40,6 +40,7 @@ import type { RowKey } from './RowWindow'
 import { CELL_RENDERER, printable, ROW_WINDOW, TABLE_ROWS, TableBody, type CellRenderer } from './tableBody'
 import { TotalRow } from './TotalRow'
 import { useActionColumnWidth } from './useActionColumnWidth'
+import { useFolding } from './useFolding'
 import './table.css'
 
 type KitHandle = InstanceType<typeof Table>
@@ -68,6 +69,7 @@ const ResponsiveTable = defineComponent({
     drawnAtOnce: { type: Number, default: LONG_TABLE },
     totalLabel: String,
     marksEmpty: Function as PropType<(row: object) => boolean>,
+    folds: Boolean,
     onRowClick: Function as PropType<(row: object) => unknown>,
   },
   setup(props, { attrs, slots, expose }) {
@@ -80,8 +82,10 @@ const ResponsiveTable = defineComponent({
     onMounted(() => {
       isInCard.value = Boolean(table.value?.nativeElement.closest('.table-card'))
     })
+    const folded = useFolding(() => (props.folds && props.columns) || [])
+    const scroll = () => (folded.value && props.scroll ? { ...props.scroll, x: undefined } : props.scroll)
     const arranged = computed(() =>
-      arrangeColumns(props.columns, props.scroll, {
+      arrangeColumns(folded.value ?? props.columns, scroll(), {
         isMobile: isMobile.value,
         actionWidth: actionWidth.value,
         tableWidth: tableWidth.value || innerWidth,
@@ -155,6 +159,7 @@ const ResponsiveTable = defineComponent({
           onRow: props.onRowClick && clickableRow,
           summary: count && hasTotals(props.columns) ? totals : undefined,
           ...settings,
+          class: [settings.class, folded.value && 'folded-table'],
           pagination: pagination !== false && namedPager(pagination, count),
           dataSource: props.dataSource,
           loading: loading === true ? LOADING : loading,
@@ -229,6 +234,8 @@ export interface ResponsiveTableProps<Row extends object> extends Omit<
   /** The rows that show a dash where they have no value; what a column's `render` leaves blank stays so. */
   marksEmpty?: (row: Row) => boolean
   onChange?: TableEmits<Row>['change']
+  /** Its rows stand as blocks on a phone that is too narrow for them; see `useFolding`. */
+  folds?: boolean
   /** A click on a row, outside its buttons and inputs, or Enter on it. */
   onRowClick?: (row: Row) => unknown
 }

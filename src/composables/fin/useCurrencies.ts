@@ -48,6 +48,10 @@ export function getCurrencySymbol(code?: string | null): string {
   return known?.symbol || BUILT_IN_SYMBOLS[wanted] || `${wanted} `
 }
 
+/** "¥1,234.50", "$1,234.50" */
+export const moneyWithSymbol = (amount: unknown, currency?: string | null): string =>
+  getCurrencySymbol(currency) + formatMoney(amount)
+
 /** "USD 1,234.50 @7.1" */
 export function formatForeignAmount(code: string, amount: unknown, rate?: number | string | null): string {
   const text = `${code} ${formatMoney(amount)}`

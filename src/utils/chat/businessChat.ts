@@ -1,3 +1,4 @@
+import { joinWords } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 
 export interface RecordPerson {
@@ -129,8 +130,7 @@ export function buildBusinessChatContext(
     kind,
     id,
     key: `${kind}:${id}`,
-    title:
-      options.title || [number, name].filter(Boolean).join(' ') || translate('chat.business.currentDocument'),
+    title: options.title || joinWords(number, name) || translate('chat.business.currentDocument'),
     link: options.link || `${page}?${new URLSearchParams({ chatKind: kind, chatId: id })}`,
     people: collectRecordPeople(record, options.people),
   }

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { isOverdue, moneyText, overdueText, pickFields, remainingText, sumField } from './crm'
+import { isOverdue, overdueText, pickFields, remainingText, sumField } from './crm'
 
 afterEach(() => vi.useRealTimers())
 
@@ -16,14 +16,8 @@ it.each([
   expect([remainingText(due), overdueText(due), isOverdue(due)]).toEqual([remaining, overdue, isPast])
 })
 
-it('sums what is a number, and names a foreign currency', () => {
-  const sum = sumField([{ n: 10 }, { n: '2.5' }, { n: null }, { n: 'abc' }], 'n')
-  expect([moneyText(sum), moneyText(sum, 'CNY'), moneyText(sum, 'EUR'), moneyText(null)]).toEqual([
-    '¥12.50',
-    '¥12.50',
-    'EUR 12.50',
-    '-',
-  ])
+it('sums what is a number', () => {
+  expect(sumField([{ n: 10 }, { n: '2.5' }, { n: null }, { n: 'abc' }], 'n')).toBe(12.5)
 })
 
 it('sends only the form’s own fields, the empty ones as null', () => {

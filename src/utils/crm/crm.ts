@@ -1,7 +1,7 @@
 import { OpportunityStage } from '@/enums'
 import { zonedDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
-import { formatMoney, toNumber } from '@/utils/number'
+import { toNumber } from '@/utils/number'
 
 type Time = string | null | undefined
 
@@ -64,13 +64,6 @@ function spanText(minutes: number, dayKey: string, hourKey: string): string {
 /** Not rounded. */
 export const sumField = <Row>(rows: readonly Row[], field: keyof Row): number =>
   rows.reduce((sum, row) => sum + toNumber(row[field]), 0)
-
-/** "¥1,200.00", "USD 1,200.00", or "-" for no amount. */
-export function moneyText(amount: unknown, currency?: string | null): string {
-  const sign = currency && currency !== 'CNY' ? `${currency} ` : '¥'
-  const text = formatMoney(amount, '')
-  return text ? sign + text : '-'
-}
 
 /** A field that was left empty travels as null. */
 export const blanksAsNull = <Fields extends object>(fields: Fields): Fields =>

@@ -1,4 +1,4 @@
-import { formatMoney, round2, toNumber } from '@/utils/number'
+import { round2, toNumber } from '@/utils/number'
 
 interface Amounts {
   currency?: string | null
@@ -20,9 +20,4 @@ export const openAmount = ({ amount, settledAmount }: Amounts): number =>
 export function openInCurrency(bill: Amounts): number {
   if (currencyOf(bill) === BASE) return openAmount(bill)
   return round2(toNumber(bill.amountFc) - toNumber(bill.settledFc))
-}
-
-/** "¥1,234.50" or "USD 1,234.50" */
-export function moneyIn(currency: string | null | undefined, amount: unknown): string {
-  return `${currencyOf({ currency }) === BASE ? '¥' : `${currency} `}${formatMoney(amount)}`
 }

@@ -8,10 +8,6 @@ export function payloadOf<Payload extends object>(form: NoInfer<Payload>, blank:
   ) as Payload
 }
 
-export const required = (key: string) => ({ required: true, message: translate(key) })
-
-export const notBlank = (key: string) => ({ ...required(key), whitespace: true })
-
 /** For the end of a range of days or months; an empty end or start is left to other rules. */
 export const notBefore = <Value extends string | number>(
   start: () => Value | null | undefined,

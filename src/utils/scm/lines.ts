@@ -1,3 +1,4 @@
+import { joinWords } from '@/utils/format'
 import type { PriceSource } from '../../enums.ts'
 import { formatMoney, round2, round4, toNumber } from '../number.ts'
 
@@ -94,5 +95,5 @@ export function describeMaterial(line: {
   materialName: string
   spec?: string | null
 }): string {
-  return [line.materialCode, line.materialName, line.spec].filter(Boolean).join(' ')
+  return joinWords(line.materialCode, line.materialName, line.spec)
 }

@@ -1,3 +1,4 @@
+import { dotted } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { round4, toNumber } from '@/utils/number'
 import { calcAvailableQty, formatLocation, formatQty, getExpiryTag } from '@/utils/wms/helpers'
@@ -74,5 +75,3 @@ export function stockSlotOptions(rows: readonly SlotStock[], includeFrozen = fal
       }
     })
 }
-
-const dotted = (...texts: (string | null | undefined)[]) => texts.filter(Boolean).join(' · ')

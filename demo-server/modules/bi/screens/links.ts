@@ -7,19 +7,19 @@ import { Refusal } from '../../../answers.ts'
 import { day, now } from '../../../clock.ts'
 import { defineModule, type Call } from '../../../module.ts'
 import { companyName } from '../../../people.ts'
-import { defineTable, type Database } from '../../../state.ts'
+import { defineTable } from '../../../state.ts'
 import { workCenters } from '../../mes/plant.ts'
 import { factoryScreen, progressScreen } from './production.ts'
 import { qualityScreen } from './quality.ts'
 import { salesScreen } from './sales.ts'
 import { warehouseScreen } from './warehouse.ts'
 
-const SCREENS: Record<ScreenKey, (db: Database, workCenterId?: number) => ScreenData> = {
-  FACTORY: factoryScreen,
-  PROGRESS: progressScreen,
+const SCREENS: Record<ScreenKey, (call: Call, workCenterId?: number) => ScreenData> = {
+  FACTORY: ({ db }, workCenterId) => factoryScreen(db, workCenterId),
+  PROGRESS: ({ db }, workCenterId) => progressScreen(db, workCenterId),
   WAREHOUSE: warehouseScreen,
-  SALES: salesScreen,
-  QUALITY: qualityScreen,
+  SALES: ({ db }) => salesScreen(db),
+  QUALITY: ({ db }) => qualityScreen(db),
 }
 const SHARING = { perm: 'bi:screen:share' }
 
@@ -96,14 +96,14 @@ export default defineModule({
 
     for (const [key, figuresOf] of Object.entries(SCREENS)) {
       const path = key.toLowerCase()
-      get(`/bi/screen/${path}`, ({ query }) => figuresOf(db, Number(query.workCenterId) || undefined), {
+      get(`/bi/screen/${path}`, (call) => figuresOf(call, Number(call.query.workCenterId) || undefined), {
         perm: 'bi:screen:list',
       })
       get(
         `/screen-share/:token/${path}`,
         (call) => {
           const { screens, workCenterId } = visitedLink(call)
-          if (screens.split(',').includes(key)) return figuresOf(db, workCenterId ?? undefined)
+          if (screens.split(',').includes(key)) return figuresOf(call, workCenterId ?? undefined)
           throw new Refusal('该链接不能查看此大屏', 'This link does not include this screen')
         },
         { open: true },

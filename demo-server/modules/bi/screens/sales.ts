@@ -2,7 +2,6 @@ import type { NamedAmount, SalesScreenData } from '../../../../src/api/bi/screen
 import { userName } from '../../../access.ts'
 import { bills } from '../../../books/bills.ts'
 import { addMonths, day } from '../../../clock.ts'
-import { booksBegin } from '../../../history.ts'
 import { round2, sumOf } from '../../../money.ts'
 import type { Database } from '../../../state.ts'
 import { settlements } from '../../fin/settlementBook.ts'
@@ -53,7 +52,8 @@ export function salesScreen(db: Database): SalesScreenData {
     .filter(isApproved)
     .map((order) => ({ date: order.orderDate, name: userName(db, order.salesmanId), amount: worthOf(order) }))
   const shipped = shippedLines(db)
-  const untilYearAgo = shipped.filter(({ date }) => date <= yearAgo)
+  // A part of last year, the company's first, is nothing to compare this one with.
+  const shippedBefore = shipped.some(({ date }) => date < lastYear) ? within(shipped, lastYear) : []
   const received = db(settlements)
     .rows.filter(({ kind, status }) => kind === 'RECEIPT' && status === 'APPROVED')
     .map(({ settleDate, partnerName, amount }) => ({ date: settleDate, name: partnerName, amount }))
@@ -68,8 +68,7 @@ export function salesScreen(db: Database): SalesScreenData {
       todayShipped: total(shipped, today),
       monthShipped: total(shipped, month),
       yearShipped: total(shipped, year),
-      // A part of last year is nothing to compare a whole one with.
-      lastYearShipped: db(booksBegin).date <= `${lastYear}-01-01` ? total(untilYearAgo, lastYear) : null,
+      lastYearShipped: total(shippedBefore.filter(({ date }) => date <= yearAgo)),
       monthReceipt: total(received, month),
       yearReceipt: total(received, year),
       receivable: sumOf(db(bills).rows, (bill) =>
@@ -86,7 +85,7 @@ export function salesScreen(db: Database): SalesScreenData {
         month: index + 1,
         orders: monthTotal(ordered, `${year}-${digits}`),
         shipped: monthTotal(shipped, `${year}-${digits}`),
-        lastYear: monthTotal(shipped, `${lastYear}-${digits}`),
+        lastYear: monthTotal(shippedBefore, `${lastYear}-${digits}`),
       }
     }),
     topCustomers: topTen(within(shipped, year).map((line) => ({ ...line, name: line.customer }))),

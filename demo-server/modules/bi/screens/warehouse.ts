@@ -2,6 +2,7 @@ import type { WarehouseScreenData } from '../../../../src/api/bi/screen.ts'
 import { movements, stock, type Movement, type StoredStock } from '../../../books/stockTables.ts'
 import { day } from '../../../clock.ts'
 import { sumOf } from '../../../money.ts'
+import type { Call } from '../../../module.ts'
 import type { Database } from '../../../state.ts'
 import { deliveries } from '../../scm/deliveryBook.ts'
 import { tradeDocs } from '../../scm/tradeBook.ts'
@@ -10,16 +11,21 @@ import { stockDocs } from '../../wms/docBook.ts'
 import { warehouseName } from '../../wms/stockNames.ts'
 import { groups, isThisMonth, labelOf, lastFortnight, LATEST } from './sums.ts'
 
+type Viewer = Pick<Call, 'db' | 'say'>
+
 const qtyOf = (rows: readonly { qty: number }[]) => Math.abs(sumOf(rows, ({ qty }) => qty))
 const docCount = (rows: Movement[]) => new Set(rows.map(({ docNo }) => docNo)).size
 const skuCount = (rows: StoredStock[]) => new Set(rows.map(({ materialId }) => materialId)).size
 
-function typeLabel(db: Database, { bizType, docBizType }: Movement): string {
-  if (bizType === 'IN') return labelOf(db, 'wms_in_type', docBizType)
-  return bizType === 'OUT' ? labelOf(db, 'wms_out_type', docBizType) : labelOf(db, 'wms_biz_type', bizType)
+/** The screen has its own words for the types of receipts and issues, but not for these. */
+function typeLabel({ db, say }: Viewer, { bizType, docBizType }: Movement): string {
+  if (bizType === 'TRANSFER') return say('调拨', 'Transfer')
+  if (bizType === 'CHECK') return say('盘点', 'Stock Count')
+  return labelOf(db, bizType === 'IN' ? 'wms_in_type' : 'wms_out_type', docBizType)
 }
 
-function latestDocs(db: Database): WarehouseScreenData['docs'] {
+function latestDocs(viewer: Viewer): WarehouseScreenData['docs'] {
+  const { db } = viewer
   return groups(db(movements).rows, ({ docNo }) => docNo)
     .slice(-LATEST)
     .reverse()
@@ -30,7 +36,7 @@ function latestDocs(db: Database): WarehouseScreenData['docs'] {
         docNo,
         kind: first.bizType,
         bizType: first.docBizType,
-        typeLabel: typeLabel(db, first),
+        typeLabel: typeLabel(viewer, first),
         warehouse: warehouseName(db, first.warehouseId),
         // A transfer has a line out and a line in for the same goods.
         qty: qtyOf(lines.filter(({ qty }) => qty > 0 === first.qty > 0)),
@@ -57,7 +63,8 @@ function alerts(db: Database, held: StoredStock[]) {
   }
 }
 
-export function warehouseScreen(db: Database): WarehouseScreenData {
+export function warehouseScreen(viewer: Viewer): WarehouseScreenData {
+  const { db } = viewer
   const flows = db(movements).rows.filter(({ bizType }) => bizType === 'IN' || bizType === 'OUT')
   const moved = (kind: string, date = day()) =>
     flows.filter(({ bizType, bizDate }) => bizType === kind && bizDate === date)
@@ -105,12 +112,12 @@ export function warehouseScreen(db: Database): WarehouseScreenData {
         return {
           kind: first.bizType,
           value: first.docBizType ?? '',
-          label: typeLabel(db, first),
+          label: typeLabel(viewer, first),
           qty: qtyOf(lines),
         }
       })
       .sort((a, b) => b.qty - a.qty),
-    docs: latestDocs(db),
+    docs: latestDocs(viewer),
     lowStock,
     expiring,
   }

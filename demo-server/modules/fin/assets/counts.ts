@@ -32,7 +32,7 @@ export default defineModule({
     icon: 'AuditOutlined',
     perms: 'fin:assetCheck:list',
     buttons: {
-      'fin:assetCheck:add': ['新建盘点', 'Start counts'],
+      'fin:assetCheck:add': ['新增盘点', 'Start counts'],
       'fin:assetCheck:edit': ['登记和完成盘点', 'Count and finish'],
       'fin:assetCheck:remove': ['删除盘点', 'Delete counts'],
     },

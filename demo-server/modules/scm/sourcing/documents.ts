@@ -1,8 +1,7 @@
 // What requisitions, inquiries and tenders have in common: lines of demand that end up in purchase orders.
 import type { OrderSource } from '../../../../src/enums.ts'
 import type { Actor } from '../../../access.ts'
-import { Refusal, type Text } from '../../../answers.ts'
-import { isDate } from '../../../clock.ts'
+import { expectDate, Refusal, type Text } from '../../../answers.ts'
 import type { Story } from '../../../history.ts'
 import type { Module, PageMenu } from '../../../module.ts'
 import { round4 } from '../../../money.ts'
@@ -51,10 +50,6 @@ export const withMaterial = <Line extends { materialId: number }>(db: Database, 
   ...line,
   ...lineMaterial(db, line.materialId),
 })
-
-export function expectDate(date: unknown): void {
-  if (!isDate(date)) throw new Refusal('日期无效', 'The date is not valid')
-}
 
 export function expectPrice(price: number, taxRate: number): void {
   const isSound = Number.isFinite(price) && price >= 0 && taxRate >= 0 && taxRate <= 100

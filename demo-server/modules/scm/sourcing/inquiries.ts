@@ -6,7 +6,7 @@ import type {
   InquiryRow,
 } from '../../../../src/api/scm/inquiry.ts'
 import { madeBy, type Actor } from '../../../access.ts'
-import { Refusal } from '../../../answers.ts'
+import { expectDate, Refusal } from '../../../answers.ts'
 import { day } from '../../../clock.ts'
 import { defineModule } from '../../../module.ts'
 import { round4 } from '../../../money.ts'
@@ -20,7 +20,6 @@ import { supplierPrices } from '../prices.ts'
 import {
   demandLines,
   editingButtons,
-  expectDate,
   expectPrice,
   expectStatus,
   forgetOrder,

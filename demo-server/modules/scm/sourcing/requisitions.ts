@@ -1,6 +1,6 @@
 import type { RequisitionPayload, RequisitionRow } from '../../../../src/api/scm/requisition.ts'
 import { depts, madeBy, type Actor } from '../../../access.ts'
-import { Refusal } from '../../../answers.ts'
+import { expectDate, Refusal } from '../../../answers.ts'
 import { day, now } from '../../../clock.ts'
 import { defineModule } from '../../../module.ts'
 import { codeRule, nextNo } from '../../../numbers.ts'
@@ -13,7 +13,6 @@ import { suppliers } from '../partners.ts'
 import {
   demandLines,
   editingButtons,
-  expectDate,
   expectStatus,
   forgetOrder,
   orderBySupplier,

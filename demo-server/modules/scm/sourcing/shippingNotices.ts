@@ -1,7 +1,7 @@
 // Suppliers announce what they have shipped against an order; receiving a notice posts the purchase receipt.
 import type { AsnLine, AsnReceipt, AsnRow } from '../../../../src/api/scm/asn.ts'
 import type { Actor } from '../../../access.ts'
-import { Refusal } from '../../../answers.ts'
+import { expectDate, Refusal } from '../../../answers.ts'
 import { day, now } from '../../../clock.ts'
 import { defineModule } from '../../../module.ts'
 import { round4, sumOf } from '../../../money.ts'
@@ -21,7 +21,7 @@ import {
 } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
 import { postTradeDoc } from '../tradeBook.ts'
-import { expectDate, expectStatus, nextLineId, purchasingMenu, usualLots, withMaterial } from './documents.ts'
+import { expectStatus, nextLineId, purchasingMenu, usualLots, withMaterial } from './documents.ts'
 
 type NoticeLine = Pick<AsnLine, 'id' | 'materialId' | 'qty' | 'batchNo' | 'remark'> & { orderItemId: number }
 

@@ -4,11 +4,10 @@ import type {
   SalesContractPayload,
   SalesContractRow,
 } from '@/api/crm/contract'
-import { BASE_CURRENCY, isForeignCurrency } from '@/composables/fin/useCurrencies'
+import { BASE_CURRENCY, formatForeignAmount, isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
 import { getTodayDate, zonedDate } from '@/utils/date'
 import { numberOrNull, round2, roundTo, sumBy, toNumber } from '@/utils/number'
-import { formatAmount } from '@/utils/scm/lines'
 
 export interface ContractLine extends Partial<Omit<SalesContractLine, 'price' | 'taxRate'>> {
   key: string
@@ -137,7 +136,7 @@ export function collectedPercent(
 }
 
 export const withCurrency = ({ currency }: { currency?: string | null }, amount?: number | null): string =>
-  `${currency || BASE_CURRENCY} ${formatAmount(amount ?? 0)}`
+  formatForeignAmount(currency || BASE_CURRENCY, amount ?? 0)
 
 /** A foreign amount names its currency, so that a workbook's sum doesn't take it for yuan. */
 export const exportedAmount = (contract: SalesContractRow, amount?: number | null): string | number =>

@@ -4,9 +4,9 @@ import DictTag from '@/components/common/DictTag.vue'
 import { markNegative } from '@/components/table/moneyColumns'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
-import { moneyIn, openInCurrency } from '@/utils/fin/bill'
+import { openInCurrency } from '@/utils/fin/bill'
 import { translate } from '@/utils/i18n'
-import { formatMoney, formatYuan } from '@/utils/number'
+import { formatMoney, formatYuan, moneyText } from '@/utils/number'
 
 type Source = Pick<Bill, 'sourceType' | 'sourceNo'>
 
@@ -21,7 +21,7 @@ export const linesBelow = (...lines: VNodeChild[]): VNodeChild =>
   lines.filter(Boolean).map((line) => h('div', { class: 'cell-below' }, [line]))
 
 const ownMoney = ({ currency }: Bill, amount: number) =>
-  markNegative(amount, isForeignCurrency(currency) ? moneyIn(currency, amount) : formatMoney(amount))
+  markNegative(amount, isForeignCurrency(currency) ? moneyText(amount, currency) : formatMoney(amount))
 
 /** The columns that tables of bills share. */
 export const billColumn = {

@@ -5,9 +5,9 @@ import { markNegative } from '@/components/table/moneyColumns'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
 import { getTodayDate } from '@/utils/date'
-import { currencyOf, moneyIn, openAmount, openInCurrency } from '@/utils/fin/bill'
+import { currencyOf, openAmount, openInCurrency } from '@/utils/fin/bill'
 import { translate } from '@/utils/i18n'
-import { formatMoney, formatYuan, toNumber } from '@/utils/number'
+import { formatMoney, formatYuan, moneyText, toNumber } from '@/utils/number'
 import { linesBelow } from './billColumns'
 
 const DAY = 86_400_000
@@ -50,7 +50,7 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
       markNegative(amount, formatYuan(amount)),
       linesBelow(
         amountText('taxN', taxAmount),
-        isForeignCurrency(currency) && text('originalN', { amount: moneyIn(currency, amountFc) }),
+        isForeignCurrency(currency) && text('originalN', { amount: moneyText(amountFc, currency) }),
       ),
     ],
   },

@@ -1,9 +1,8 @@
 import type { Settlement } from '@/api/fin/settlement'
 import { formatForeignAmount, isForeignCurrency } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
-import { moneyIn } from '@/utils/fin/bill'
 import { translate } from '@/utils/i18n'
-import { formatMoney, formatYuan } from '@/utils/number'
+import { formatMoney, formatYuan, moneyText } from '@/utils/number'
 import { linesBelow } from '../bills/billColumns'
 import type { SettlementConf } from './kinds'
 
@@ -42,7 +41,7 @@ function amountCell(conf: SettlementConf, row: Settlement) {
       discountAmount && translate('fin.settlementPage.discountN', { amount: formatMoney(discountAmount) }),
       advanceAmount &&
         conf.text('advanceN', {
-          amount: isForeign ? moneyIn(currency, advanceAmount) : formatMoney(advanceAmount),
+          amount: isForeign ? moneyText(advanceAmount, currency) : formatMoney(advanceAmount),
         }),
     ),
   ]

@@ -1,15 +1,11 @@
 import type { OrderRow } from '@/api/scm/order'
-import { getCurrencySymbol, isForeignCurrency } from '@/composables/fin/useCurrencies'
+import { isForeignCurrency, moneyWithSymbol } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
 import { OrderSource } from '@/enums'
 import { translate } from '@/utils/i18n'
 import { toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
-import { formatAmount } from '@/utils/scm/lines'
 import { formatQty } from '@/utils/wms/helpers'
-
-export const moneyOf = ({ currency }: OrderRow, amount: number | null): string =>
-  getCurrencySymbol(currency) + formatAmount(amount)
 
 export function progressOf({ doneQty, totalQty }: Pick<OrderRow, 'doneQty' | 'totalQty'>): number {
   return toNumber(totalQty) ? Math.min(100, Math.round((toNumber(doneQty) / totalQty) * 100)) : 0
@@ -22,7 +18,7 @@ export const amountNotes = (row: OrderRow): string[] =>
   [
     isForeignCurrency(row.currency) && `${row.currency} @${Number(row.exchangeRate)}`,
     toNumber(row.wholeDiscount) !== 0 &&
-      translate('scm.wholeDiscount.value', { amount: moneyOf(row, row.wholeDiscount) }),
+      translate('scm.wholeDiscount.value', { amount: moneyWithSymbol(row.wholeDiscount, row.currency) }),
   ].filter((note) => note !== false)
 
 export function tagsOf({ version, source }: OrderRow): { text: string; color: string }[] {

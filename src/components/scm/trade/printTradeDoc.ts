@@ -5,7 +5,7 @@ import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'
 import { OrderSource } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { toNumber } from '@/utils/number'
+import { formatYuan, toNumber } from '@/utils/number'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import { formatAmount } from '@/utils/scm/lines'
 import { formatLocation, formatQty, splitSerials } from '@/utils/wms/helpers'
@@ -21,10 +21,10 @@ export function printTradeDoc(kind: TradeDocKind, doc: TradeDoc): Promise<void> 
     [text('warehouse'), doc.warehouseName],
     [text('bizDate'), doc.bizDate],
     [text('wmsDocNo'), doc.wmsDocNo],
-    [text('totalAmount'), `¥${formatAmount(doc.totalAmount)}`],
+    [text('totalAmount'), formatYuan(doc.totalAmount)],
   ]
   if (toNumber(doc.wholeDiscount)) {
-    fields.push([translate('scm.wholeDiscount.label'), `¥${formatAmount(doc.wholeDiscount)}`])
+    fields.push([translate('scm.wholeDiscount.label'), formatYuan(doc.wholeDiscount)])
   }
   if (isForeignCurrency(doc.currency)) {
     fields.push([text('originalCurrency'), formatForeignAmount(doc.currency, doc.amountFc, doc.exchangeRate)])

@@ -1,12 +1,12 @@
 import { ref, shallowRef, type Ref } from 'vue'
 import { getOrder, listOrders, type Order } from '@/api/scm/order'
 import { getTradeDoc, listTradeDocs, type TradeDoc } from '@/api/scm/trade'
-import { getCurrencySymbol } from '@/composables/fin/useCurrencies'
+import { moneyWithSymbol } from '@/composables/fin/useCurrencies'
 import { OrderSource, OrderStatus } from '@/enums'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
+import { formatYuan } from '@/utils/number'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
-import { formatAmount } from '@/utils/scm/lines'
 import { linesFromOrder, type TradeForm, type TradeFormLine } from './tradeForm'
 
 export interface SourceOption {
@@ -105,7 +105,7 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
 const spaced = (...texts: string[]) => texts.join('\u3000')
 
 const orderLabel = ({ orderNo, partnerName, currency, totalAmount }: Omit<Order, 'items'>) =>
-  spaced(orderNo, partnerName, getCurrencySymbol(currency) + formatAmount(totalAmount))
+  spaced(orderNo, partnerName, moneyWithSymbol(totalAmount, currency))
 
 const documentLabel = ({ docNo, partnerName, bizDate, totalAmount }: Omit<TradeDoc, 'items'>) =>
-  spaced(docNo, partnerName, bizDate, `¥${formatAmount(totalAmount)}`)
+  spaced(docNo, partnerName, bizDate, formatYuan(totalAmount))

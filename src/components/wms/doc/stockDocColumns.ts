@@ -1,5 +1,6 @@
 import type { StockDocRow } from '@/api/wms/doc'
 import type { TableColumn } from '@/composables/useTable'
+import { dotted } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { STOCK_DOC_KINDS, type StockDocKind } from '@/utils/wms/helpers'
 import { numberColumn, signedQty } from '../stockColumns'
@@ -49,5 +50,5 @@ export function stockDocColumns(kind: StockDocKind): TableColumn<StockDocRow>[] 
 function origin({ sourceNo, redOf, redOfNo }: StockDocRow): string {
   const source = sourceNo && translate('wms.doc.sourceN', { no: sourceNo })
   const reversal = redOf && translate('wms.doc.reverseOfN', { no: redOfNo || redOf })
-  return [source, reversal].filter(Boolean).join(' · ')
+  return dotted(source, reversal)
 }

@@ -22,7 +22,7 @@ export default {
   balance: 'Balance',
   planItems: 'Plan Items',
   itemHint: 'Wages, taxes, loans and other flows without a bill',
-  addItem: 'Add Plan Item',
+  addItem: 'New Plan Item',
   editItem: 'Edit Plan Item',
   confirmDeleteItem: 'Delete the plan item "{name}"?',
   planDate: 'Planned Date',

@@ -18,7 +18,7 @@ export default {
   reason: 'Reason',
   reasonPh: 'New post / replacement / growth',
   requirement: 'Requirements',
-  addCandidate: 'Add Candidate',
+  addCandidate: 'New Candidate',
   editCandidate: 'Edit Candidate',
   recruit: 'Requisition',
   candidate: 'Candidates',

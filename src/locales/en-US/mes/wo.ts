@@ -10,7 +10,7 @@ export default {
   edit: 'Edit Work Order',
   addRework: 'New Rework Order',
   progress: 'Progress',
-  planDate: 'Planned Dates',
+  planDate: 'Planned Date',
   planStart: 'Planned Start',
   planEnd: 'Planned Finish',
   to: 'to {v}',

@@ -1,8 +1,8 @@
 export default {
   orgChart: 'Organization',
   empty: 'No departments yet',
-  addDept: 'Add Department',
-  addChild: 'Add Sub-department',
+  addDept: 'New Department',
+  addChild: 'New Sub-department',
   editDept: 'Edit Department',
   confirmDelete: 'Delete the department "{name}"?',
   deleteTip: 'This cannot be undone. Move its sub-departments and members away first.',

@@ -11,7 +11,7 @@ export default {
   kindBusiness: 'Business',
   kindExtra:
     'The items of a system dictionary are fixed; those of a business dictionary are yours to keep. The kind cannot be changed later.',
-  addDict: 'Add Dictionary',
+  addDict: 'New Dictionary',
   editDict: 'Edit Dictionary',
   confirmDelete: 'Delete the dictionary "{name}" with its items?',
   confirmDeleteN: 'Delete the {n} selected dictionaries?',
@@ -28,7 +28,7 @@ export default {
     'A business dictionary: its items can also be kept under Business Options. Built-in items cannot be deleted.',
   searchLabel: 'Search labels',
   addData: 'Add Item',
-  addDataTitle: 'Add Dictionary Item',
+  addDataTitle: 'New Dictionary Item',
   editData: 'Edit Dictionary Item',
   confirmDeleteData: 'Delete the item "{name}"?',
   confirmDeleteDataN: 'Delete the {n} selected items?',

@@ -1,7 +1,7 @@
 export default {
   name: 'Menu Name',
   inputName: 'Enter a menu name',
-  addMenu: 'Add Menu',
+  addMenu: 'New Menu',
   addChild: 'Add Child',
   editMenu: 'Edit Menu',
   expandAll: 'Expand All',

@@ -18,7 +18,7 @@ export default {
   discardTitle: 'Discard unsaved changes?',
   discardContent: 'This role has changes that are not saved. They are lost if you go on.',
   keepEditing: 'Keep Editing',
-  addRole: 'Add Role',
+  addRole: 'New Role',
   createAndAssign: 'Create and Assign Menus',
   createTip: 'Once it is created you can choose its menus, data scope and members.',
   created: 'Role created. Now choose its menus',

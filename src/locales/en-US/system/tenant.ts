@@ -2,7 +2,7 @@ export default {
   name: 'Tenant Name',
   nameTip: 'Its users enter this name when they sign in',
   inputName: 'Enter a tenant name',
-  add: 'Add Tenant',
+  add: 'New Tenant',
   edit: 'Edit Tenant',
   confirmDelete: 'Delete the tenant "{name}"?',
   platform: 'Platform',

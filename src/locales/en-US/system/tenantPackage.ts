@@ -1,7 +1,7 @@
 export default {
   name: 'Package Name',
   inputName: 'Enter a package name',
-  add: 'Add Package',
+  add: 'New Package',
   edit: 'Edit Package',
   confirmDelete: 'Delete the package "{name}"?',
   tenantCount: 'Tenants',

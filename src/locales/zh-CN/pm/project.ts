@@ -13,7 +13,7 @@ export default {
   contract: '合同金额',
   costBudget: '成本 / 预算',
   scope: '范围',
-  create: '新建项目',
+  create: '新增项目',
   edit: '编辑项目',
   code: '项目编码',
   name: '项目名称',

@@ -10,7 +10,7 @@ export default {
   mine: '我的工时',
   log: '填报工时',
   logShort: '填报',
-  edit: '修改工时',
+  edit: '编辑工时',
   myTasks: '我的任务',
   review: '工时审批',
   allProjects: '全部项目',

@@ -21,7 +21,7 @@ export default {
   cycleNever: '不重置',
   confirmReset: '将「{name}」的编号规则恢复为默认？',
   resetDone: '已恢复默认规则',
-  editTitle: '修改编号规则 - {name}',
+  editTitle: '编辑编号规则 - {name}',
   formTip: '已有单据的编号保持不变，保存后新建的单据按新规则编号。',
   prefixTip: '1 至 8 位大写字母、数字或“-”',
   inputPrefix: '请输入前缀',

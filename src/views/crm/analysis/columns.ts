@@ -1,9 +1,8 @@
 import type { CrmFunnelRow, CrmOwnerRow, CrmSourceRow, CrmTicketStatsRow } from '@/api/crm/analysis'
 import type { TableColumn } from '@/composables/useTable'
 import { formatPercent } from '@/utils/chart'
-import { moneyText } from '@/utils/crm/crm'
 import { translate } from '@/utils/i18n'
-import { toNumber } from '@/utils/number'
+import { formatYuan, toNumber } from '@/utils/number'
 
 function figure<Row extends object>(
   title: string,
@@ -15,7 +14,7 @@ function figure<Row extends object>(
 }
 
 function money<Row extends object>(title: string, field: keyof Row & string): TableColumn<Row> {
-  return { ...figure<Row>(title, field, (row) => moneyText(row[field])), width: 140 }
+  return { ...figure<Row>(title, field, (row) => formatYuan(row[field])), width: 140 }
 }
 
 const share = (part: number, whole: number) => formatPercent(whole ? (toNumber(part) * 100) / whole : null)

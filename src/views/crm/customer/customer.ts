@@ -3,9 +3,8 @@ import type { CustomerCredit } from '@/api/scm/partner'
 import type { Figure } from '@/components/common/FigureCard.vue'
 import type { TableColumn } from '@/composables/useTable'
 import { useUserStore } from '@/stores/user'
-import { moneyText } from '@/utils/crm/crm'
 import { translate } from '@/utils/i18n'
-import { formatMoney, round2, toNumber } from '@/utils/number'
+import { formatMoney, formatYuan, round2, toNumber } from '@/utils/number'
 
 /** The owner may; everybody else needs the right. */
 export function mayActAsOwner({ ownerId }: CrmCustomer, perm: string): boolean {
@@ -43,7 +42,7 @@ export const customerColumns = (): TableColumn<CrmCustomer>[] => [
     dataIndex: 'openOppCount',
     width: 120,
     render: (n: number) => (n ? translate('crm.common.countN', { n }) : '-'),
-    below: ({ openOppCount, openOppAmount }) => Boolean(openOppCount) && moneyText(openOppAmount),
+    below: ({ openOppCount, openOppAmount }) => Boolean(openOppCount) && formatYuan(openOppAmount),
     belowTitle: translate('crm.common.f.amountExpected'),
   },
   { title: translate('crm.common.f.region'), dataIndex: 'region', width: 90, dict: 'scm_region' },
@@ -61,17 +60,17 @@ export function creditFigure({ creditLimit, receivable, openOrders }: CustomerCr
   const label = translate('crm.customerDetail.stat.credit')
   if (creditLimit == null) return { label, value: translate('crm.common.unlimited') }
   const available = round2(creditLimit - toNumber(receivable) - toNumber(openOrders))
-  return { label, value: moneyText(available), tone: available < 0 ? 'error' : undefined }
+  return { label, value: formatYuan(available), tone: available < 0 ? 'error' : undefined }
 }
 
 export function summaryFigures(summary: CrmCustomerSummary): Figure[] {
   const count = (n: number) => translate('crm.customerDetail.stat.ordersValue', { n })
   const won = { n: summary.wonCount, amount: formatMoney(summary.wonAmount) }
   return [
-    { label: translate('crm.customerDetail.stat.sales'), value: moneyText(summary.salesAmount) },
+    { label: translate('crm.customerDetail.stat.sales'), value: formatYuan(summary.salesAmount) },
     { label: translate('crm.customerDetail.stat.orders'), value: count(summary.orderCount) },
     { label: translate('crm.customerDetail.stat.lastOrder'), value: summary.lastOrderDate },
-    { label: translate('crm.customerDetail.stat.ar'), value: moneyText(summary.arBalance) },
+    { label: translate('crm.customerDetail.stat.ar'), value: formatYuan(summary.arBalance) },
     {
       label: translate('crm.customerDetail.stat.won'),
       value: translate('crm.customerDetail.stat.wonValue', won),

@@ -8,8 +8,8 @@ import { listProjects } from '@/api/pm/project'
 import { listOrders } from '@/api/scm/order'
 import { listShipments } from '@/api/scm/shipment'
 import type { TableColumn } from '@/composables/useTable'
-import { moneyText } from '@/utils/crm/crm'
 import { translate } from '@/utils/i18n'
+import { moneyText } from '@/utils/number'
 
 interface Row {
   id: number
@@ -41,8 +41,7 @@ const status = (dict: string) => tag('common.field.status', 'status', dict)
 const money = (title: string, dataIndex: string, { inOwnCurrency = false } = {}): TableColumn<Row> => ({
   ...field(title, dataIndex, 140),
   align: 'right',
-  render: (amount: number | null, { currency }) =>
-    amount == null ? '-' : moneyText(amount, inOwnCurrency ? currency : null),
+  render: (amount: number | null, { currency }) => moneyText(amount, inOwnCurrency ? currency : null),
 })
 
 /** What the detail lists of a customer, in the order of its tabs. */

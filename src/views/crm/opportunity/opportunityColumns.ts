@@ -2,13 +2,12 @@ import type { SalesContractRow } from '@/api/crm/contract'
 import type { OpportunityItem } from '@/api/crm/opportunity'
 import type { QuotationRow } from '@/api/scm/quotation'
 import type { TableColumn } from '@/composables/useTable'
-import { moneyText } from '@/utils/crm/crm'
 import { translate } from '@/utils/i18n'
-import { toNumber } from '@/utils/number'
+import { formatYuan, moneyText, toNumber } from '@/utils/number'
 import { materialText } from '@/utils/scm/lines'
 
 const figure = { width: 150, align: 'right' } as const
-const money = { ...figure, render: (amount: number) => moneyText(amount) }
+const money = { ...figure, render: formatYuan }
 const contractMoney = {
   ...figure,
   render: (amount: number | null, { currency }: SalesContractRow) => moneyText(amount ?? 0, currency),

@@ -21,4 +21,7 @@ export const costColumn = <Row extends object>(title: string, field: keyof Row &
 
 /** Titled like its field. */
 export const varianceColumn = <Row extends object>(field: keyof Row & string) =>
-  moneyColumn<Row>(text(field), field, 145, (variance) => toned(variance, formatMoneyOrBlank(variance)))
+  moneyColumn<Row>(text(field), field, 145, (variance) => {
+    const amount = formatMoneyOrBlank(variance)
+    return amount && toned(variance, amount)
+  })

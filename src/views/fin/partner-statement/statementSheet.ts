@@ -6,6 +6,7 @@ import type {
 import { printDocuments } from '@/composables/print/printDocuments'
 import { findDictItem } from '@/composables/useDict'
 import type { ArApKind } from '@/enums'
+import { joinWords } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { formatMoney, formatMoneyOrBlank } from '@/utils/number'
 
@@ -58,7 +59,7 @@ export function sheetRows(
       ...line,
       id: index + 1,
       type: isRefund ? translate('fin.refund.refundType') : sideText(kind, line.type),
-      source: [label ?? line.sourceType, isBill && line.sourceNo].filter(Boolean).join(' '),
+      source: joinWords(label ?? line.sourceType, isBill && line.sourceNo),
     }
   })
   return [{ id: 0, type: text('opening'), bizDate: begin, balance: opening }, ...lines]

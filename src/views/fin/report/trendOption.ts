@@ -1,6 +1,6 @@
 import type { IncomeTrendPoint } from '@/api/fin/report'
 import type { ChartOption } from '@/utils/chart'
-import { formatAmount } from '@/utils/scm/lines'
+import { formatYuan } from '@/utils/number'
 import { text } from './statement'
 
 export function trendOption(points: IncomeTrendPoint[]): ChartOption {
@@ -9,7 +9,7 @@ export function trendOption(points: IncomeTrendPoint[]): ChartOption {
     data: points.map((point) => point[field]),
   })
   return {
-    tooltip: { trigger: 'axis', valueFormatter: (value: unknown) => `¥${formatAmount(value as number)}` },
+    tooltip: { trigger: 'axis', valueFormatter: (value: unknown) => formatYuan(value as number) },
     legend: { top: 0, type: 'scroll' },
     grid: { left: 60, right: 20, top: 36, bottom: 28 },
     xAxis: { type: 'category', data: points.map(({ period }) => text('monthLabel', { m: period % 100 })) },

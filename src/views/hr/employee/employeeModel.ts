@@ -2,7 +2,7 @@ import type { FormProps } from 'antdv-next'
 import type { Employee, EmployeeFields, EmployeePayload, UserAccount } from '@/api/hr/employee'
 import { EmployeeStatus } from '@/enums'
 import { getTodayDate } from '@/utils/date'
-import { codeRules } from '@/utils/formRules'
+import { codeRules, notBlank, required } from '@/utils/formRules'
 import { translate } from '@/utils/i18n'
 import type { LoginModel } from './accounts'
 
@@ -67,13 +67,13 @@ export function toEmployeePayload(form: EmployeeModel, canManageAccounts: boolea
 
 export const employeeRules = (): FormProps['rules'] => ({
   empNo: codeRules('hr.employee.empNoRequired', 'hr.position.codePattern'),
-  name: [{ required: true, whitespace: true, message: translate('hr.employee.nameRequired') }],
+  name: [notBlank('hr.employee.nameRequired')],
   idCard: [{ pattern: /^$|^\d{17}[\dXx]$/, message: translate('hr.employee.idCardInvalid') }],
   phone: [
-    { required: true, whitespace: true, message: translate('hr.employee.phoneRequired') },
+    notBlank('hr.employee.phoneRequired'),
     { pattern: /^\+?\d{6,20}$/, message: translate('common.rule.phone') },
   ],
   email: [{ type: 'email', message: translate('common.rule.email') }],
-  deptId: [{ required: true, message: translate('hr.employee.deptRequired') }],
-  entryDate: [{ required: true, message: translate('hr.employee.entryDateRequired') }],
+  deptId: [required('hr.employee.deptRequired')],
+  entryDate: [required('hr.employee.entryDateRequired')],
 })

@@ -1,5 +1,6 @@
 import type { LeaveApplication } from '@/api/hr/leave'
 import { zonedDate } from '@/utils/date'
+import { joinWords } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 
 export const toMinute = (time?: string | null): string =>
@@ -19,5 +20,5 @@ export function decisionText({
 }: LeaveApplication): string {
   if (!approveTime) return ''
   const decider = approveBy ? approveByName : translate('hr.leave.flow')
-  return [decider, toMinute(approveTime), approveComment].filter(Boolean).join(' ')
+  return joinWords(decider, toMinute(approveTime), approveComment)
 }

@@ -1,6 +1,7 @@
 import type { MoldRecord, MoldAction } from '@/api/mes/mold'
 import { listMaterialOptions } from '@/api/wms/material'
 import { MoldStatus } from '@/enums'
+import { dotted } from '@/utils/format'
 
 type Wear = Pick<MoldRecord, 'usedCount' | 'designLife' | 'warnRatio'>
 
@@ -13,8 +14,7 @@ export function moldLifeState({ usedCount, designLife, warnRatio }: Wear) {
   return usedCount * 100 >= designLife * Number(warnRatio) ? 'warning' : 'normal'
 }
 
-export const currentUse = ({ woNo, equipmentName }: MoldRecord) =>
-  [woNo || '-', equipmentName].filter(Boolean).join(' · ')
+export const currentUse = ({ woNo, equipmentName }: MoldRecord) => dotted(woNo || '-', equipmentName)
 
 interface Movement {
   action: MoldAction

@@ -1,6 +1,6 @@
 import type { WoReworkPayload } from '@/api/mes/wo'
 import { getTodayDate } from '@/utils/date'
-import { translate } from '@/utils/i18n'
+import { required } from '@/utils/formRules'
 
 /** What a work order and a rework order are entered with. */
 export interface WoFields {
@@ -17,8 +17,8 @@ export interface WoFields {
 export const emptyFields = (): WoFields => ({ planStart: getTodayDate(), remark: '' })
 
 export const woRules = () => ({
-  materialId: [{ required: true, message: translate('mes.wo.productRequired') }],
-  qty: [{ required: true, message: translate('mes.wo.qtyRequired') }],
+  materialId: [required('mes.wo.productRequired')],
+  qty: [required('mes.wo.qtyRequired')],
 })
 
 export const toWoPayload = (form: WoFields): WoReworkPayload => ({

@@ -5,6 +5,7 @@ import { actionColumn, type RowAction } from '@/components/table/columns'
 import DocumentProgressAction from '@/components/workflow/progress/DocumentProgressAction.vue'
 import type { TableColumn } from '@/composables/useTable'
 import { TimesheetStatus } from '@/enums'
+import { dotted } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { roundTo, sumBy } from '@/utils/number'
 
@@ -21,7 +22,7 @@ export const projectTaskColumn = (): TableColumn<TimesheetEntry> => ({
   title: translate('pm.timesheet.projectTask'),
   dataIndex: 'projectName',
   width: 230,
-  below: ({ projectCode, taskName }) => [projectCode, taskName].filter(Boolean).join(' · '),
+  below: ({ projectCode, taskName }) => dotted(projectCode, taskName),
 })
 
 /** The entry's progress and its chat, which is about the project, before the list's own buttons. */

@@ -4,10 +4,9 @@ import type {
   PurchaseContractPayload,
   PurchaseContractRow,
 } from '@/api/scm/contract'
-import { BASE_CURRENCY, getCurrencySymbol } from '@/composables/fin/useCurrencies'
+import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { generateRowKey } from '@/composables/useLineItems'
 import { getTodayDate, zonedDate } from '@/utils/date'
-import { formatAmount } from '@/utils/scm/lines'
 
 const USUAL_TAX_RATE = 13
 
@@ -120,6 +119,3 @@ export function orderedPercent({
 
 export const periodOf = ({ startDate, endDate }: PurchaseContractRow): string =>
   `${startDate} ~ ${endDate ?? ''}`
-
-export const moneyOf = ({ currency }: { currency?: string | null }, amount: number | null): string =>
-  getCurrencySymbol(currency) + formatAmount(amount)

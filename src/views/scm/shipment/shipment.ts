@@ -1,8 +1,7 @@
 import type { ShipmentRow } from '@/api/scm/shipment'
-import { formatAmount } from '@/utils/scm/lines'
+import { formatYuan } from '@/utils/number'
 
-export const freightText = ({ freight }: ShipmentRow): string =>
-  freight == null ? '-' : `¥${formatAmount(freight)}`
+export const freightText = ({ freight }: ShipmentRow): string => formatYuan(freight)
 
 export const receiverText = ({ receiver, phone }: ShipmentRow): string =>
   `${receiver || '-'} ${phone ?? ''}`.trim()

@@ -1,7 +1,7 @@
 import type { SupplierEval, SupplierKpi } from '@/api/scm/partner'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
-import { formatMoney } from '@/utils/number'
+import { formatYuan } from '@/utils/number'
 import { formatQty } from '@/utils/wms/helpers'
 
 const supplierColumn = () => ({
@@ -20,7 +20,7 @@ export const kpiColumns = (): TableColumn<SupplierKpi>[] => [
     dataIndex: 'purchaseAmount',
     width: 140,
     align: 'right',
-    render: (amount: number | null) => (amount == null ? '-' : `¥${formatMoney(amount)}`),
+    render: formatYuan,
   },
   {
     title: translate('scm.eval.onTimeRate'),

@@ -1,5 +1,6 @@
 import type { RoleRecord } from '@/api/system/role'
 import { ADMIN_ROLE_CODE } from '@/utils/constants'
+import { notBlank, required } from '@/utils/formRules'
 import { translate } from '@/utils/i18n'
 
 /** The data scope whose departments are ticked one by one. */
@@ -8,12 +9,12 @@ export const CUSTOM_DATA_SCOPE = 2
 export const ROLE_BASIC_FIELDS = ['name', 'code', 'sort', 'status', 'remark'] as const
 
 export const ROLE_CODE_RULES = [
-  { required: true, message: translate('system.role.inputCode') },
+  required('system.role.inputCode'),
   { pattern: /^[A-Za-z][\w-]*$/, message: translate('system.role.codePattern') },
 ]
 
 export const ROLE_RULES = {
-  name: [{ required: true, whitespace: true, message: translate('system.role.inputName') }],
+  name: [notBlank('system.role.inputName')],
   code: ROLE_CODE_RULES,
 }
 

@@ -1,5 +1,5 @@
 import type { ImConversation } from '../../engine/records'
-import { formatTimeOfDay, wallClock } from '../services/clock'
+import { formatTimeOfDay, midnight, wallClock } from '../services/clock'
 import { asText, contentTypeName, finiteNumber, firstPresent, parseObject, trimmedText } from './content'
 import { dateOf } from './formats'
 import { avatarUrlOf, contactDisplayName, contactUserId } from './people'
@@ -89,9 +89,8 @@ function sequence(value: unknown): bigint {
 
 /** Names a day before today; today needs no name. */
 export function dayText(date: Date, now: Date, t: Translate): string | undefined {
-  const midnight = (daysAgo: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo)
-  if (date >= midnight(0)) return undefined
-  if (date >= midnight(1)) return t('昨天')
+  if (date >= midnight(now)) return undefined
+  if (date >= midnight(now, 1)) return t('昨天')
   const day = `${date.getMonth() + 1}/${date.getDate()}`
   return date.getFullYear() === now.getFullYear() ? day : `${date.getFullYear()}/${day}`
 }

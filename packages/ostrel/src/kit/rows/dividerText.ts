@@ -1,5 +1,5 @@
 import { untranslated, type Translate } from '../presentation/wording'
-import { formatTimeOfDay } from '../services/clock'
+import { formatTimeOfDay, midnight } from '../services/clock'
 
 interface DividerStyle {
   uses24Hour?: boolean
@@ -13,14 +13,13 @@ export function dividerText(
   now: Date,
   { uses24Hour, locale = 'zh-CN', t = untranslated }: DividerStyle = {},
 ): string {
-  const midnight = (daysAgo: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo)
   const time = formatTimeOfDay(sent, uses24Hour, locale)
-  if (sent >= midnight(0)) return time
-  if (sent >= midnight(1)) return `${t('昨天')} ${time}`
+  if (sent >= midnight(now)) return time
+  if (sent >= midnight(now, 1)) return `${t('昨天')} ${time}`
   const isThisYear = sent.getFullYear() === now.getFullYear()
   const day = sent.toLocaleDateString(
     locale,
-    sent >= midnight(6)
+    sent >= midnight(now, 6)
       ? { weekday: 'long' }
       : { month: 'short', day: 'numeric', year: isThisYear ? undefined : 'numeric' },
   )

@@ -32,6 +32,10 @@ export function formatTimeOfDay(date: Date, uses24Hour = localeUses24Hour(), loc
   }
 }
 
+/** When the day of `now` began, or one before it. */
+export const midnight = (now: Date, daysAgo = 0): Date =>
+  new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo)
+
 export function watchSystemClock(
   clock: SystemClock | undefined,
   onChange: (uses24Hour: boolean) => void,

@@ -1,12 +1,8 @@
 import type { OrderLine } from '@/api/scm/order'
-import { getCurrencySymbol } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
-import { calcNetDoneQty, formatAmount } from '@/utils/scm/lines'
+import { calcNetDoneQty } from '@/utils/scm/lines'
 import { formatQty } from '@/utils/wms/helpers'
-
-export const moneyText = (currency: string | null | undefined, amount: number | null | undefined): string =>
-  getCurrencySymbol(currency) + formatAmount(amount)
 
 export const qtyText = (qty: number | null | undefined, unit?: string | null): string =>
   `${formatQty(qty)} ${unit ?? ''}`.trim()

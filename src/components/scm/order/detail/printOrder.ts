@@ -1,5 +1,5 @@
 import type { Order, OrderLine } from '@/api/scm/order'
-import { isForeignCurrency } from '@/composables/fin/useCurrencies'
+import { isForeignCurrency, moneyWithSymbol } from '@/composables/fin/useCurrencies'
 import type { PrintField } from '@/composables/print/document'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'
@@ -7,7 +7,7 @@ import { translate } from '@/utils/i18n'
 import { toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
 import { formatAmount } from '@/utils/scm/lines'
-import { moneyText, orderedQtyText } from './orderTexts'
+import { orderedQtyText } from './orderTexts'
 
 const text = (key: string, values?: Record<string, unknown>) => translate(`scm.order.${key}`, values)
 
@@ -19,12 +19,12 @@ export function printOrder(kind: OrderKind, order: Order): Promise<void> {
     [text('orderDate'), order.orderDate],
     [text('deliveryDate'), order.deliveryDate],
     [warehouseLabel, order.warehouseName],
-    [text('totalAmount'), moneyText(currency, order.totalAmount)],
+    [text('totalAmount'), moneyWithSymbol(order.totalAmount, currency)],
     toNumber(wholeDiscount) !== 0 && [
       translate('scm.wholeDiscount.label'),
-      moneyText(currency, wholeDiscount),
+      moneyWithSymbol(wholeDiscount, currency),
     ],
-    [text('taxAmount'), moneyText(currency, order.taxAmount)],
+    [text('taxAmount'), moneyWithSymbol(order.taxAmount, currency)],
     isForeignCurrency(currency) && [text('currencyRate'), `${currency} @${toNumber(order.exchangeRate)}`],
     version > 1 && [text('version'), `V${version}`],
   ]

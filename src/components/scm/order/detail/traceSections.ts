@@ -1,7 +1,7 @@
 import type { OrderTrace } from '@/api/scm/orderTrace'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
-import { formatAmount } from '@/utils/scm/lines'
+import { formatYuan } from '@/utils/number'
 
 export interface TraceRow {
   id: number
@@ -22,7 +22,7 @@ const plain = (title: string, field: string, width: number, more?: Column): Colu
 const money = (title: string, field: string, width: number) =>
   plain(title, field, width, {
     align: 'right',
-    render: (amount: number | null) => (amount == null ? '-' : `¥${formatAmount(amount)}`),
+    render: formatYuan,
   })
 
 const status = (dict: string, width = 90) => plain('status', 'status', width, { dict })
