@@ -1,4 +1,5 @@
 import { isDate } from './clock.ts'
+
 /** A text in the languages that the client speaks. */
 export type Text = readonly [zh: string, en: string]
 

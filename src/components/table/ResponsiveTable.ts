@@ -159,7 +159,7 @@ const ResponsiveTable = defineComponent({
           onRow: props.onRowClick && clickableRow,
           summary: count && hasTotals(props.columns) ? totals : undefined,
           ...settings,
-          class: [settings.class, folded.value && 'folded-table'],
+          class: [attrs.class, folded.value && 'folded-table'],
           pagination: pagination !== false && namedPager(pagination, count),
           dataSource: props.dataSource,
           loading: loading === true ? LOADING : loading,

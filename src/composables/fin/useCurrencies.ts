@@ -48,9 +48,11 @@ export function getCurrencySymbol(code?: string | null): string {
   return known?.symbol || BUILT_IN_SYMBOLS[wanted] || `${wanted} `
 }
 
-/** "¥1,234.50", "$1,234.50" */
-export const moneyWithSymbol = (amount: unknown, currency?: string | null): string =>
-  getCurrencySymbol(currency) + formatMoney(amount)
+/** "¥1,234.50", "$1,234.50", or "-" for no amount. */
+export function moneyWithSymbol(amount: unknown, currency?: string | null): string {
+  const text = formatMoney(amount, '')
+  return text ? getCurrencySymbol(currency) + text : '-'
+}
 
 /** "USD 1,234.50 @7.1" */
 export function formatForeignAmount(code: string, amount: unknown, rate?: number | string | null): string {

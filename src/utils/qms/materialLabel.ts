@@ -1,4 +1,5 @@
 import { joinWords } from '@/utils/format'
+
 /** The code and name of the material that a record refers to. */
 export const materialLabel = (record: {
   materialCode?: string | null
