@@ -24,7 +24,7 @@ export const test = base.extend<{ demo: Demo; demoServer: DemoServer; now: strin
     await server.close()
   },
   baseURL: async ({ demoServer }, use) => use(demoServer.url),
-  demo: async ({ demoServer: server }, use) => {
+  demo: async ({ browser, context, demoServer: server }, use) => {
     const { url } = server
     await use({
       url,
@@ -52,5 +52,7 @@ export const test = base.extend<{ demo: Demo; demoServer: DemoServer; now: strin
       },
     })
     setClock(null)
+    // Colleagues' pages would go on in the tests to come.
+    for (const other of browser.contexts()) if (other !== context) await other.close()
   },
 })

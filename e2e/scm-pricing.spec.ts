@@ -177,7 +177,7 @@ test('limits and promotions are entered, switched off and deleted', async ({ pag
   await button(page, '保存').click()
   const limit = page.getByRole('row', { name: /THA-110.*¥0 -/ })
   await limit.getByRole('button', { name: '删除' }).click()
-  await button(page, '删除').click()
+  await page.locator('.ant-modal').getByRole('button', { name: '删 除' }).click()
   await expect(limit).toHaveCount(0)
 
   await page.goto('/scm/promotion')

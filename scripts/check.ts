@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process'
 import { readdirSync, rmSync } from 'node:fs'
-import { availableParallelism, freemem, loadavg } from 'node:os'
+import { availableParallelism, cpus, freemem } from 'node:os'
 import { basename, join, relative, resolve } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
 import { findChromium } from './chromium.ts'
 import { belongsTo, type Selection } from './selection.ts'
@@ -101,14 +102,22 @@ function run(name: string, program: string, args: string[], env = {}): Promise<b
   })
 }
 
-/** Cores that other work leaves free, as far as the memory goes at about a gigabyte for each. */
-function room(): number {
-  const cores = Math.round(availableParallelism() - Math.min(loadavg()[0]!, availableParallelism() / 2))
-  const isCrowded = loadavg()[0]! > availableParallelism()
-  const memory = process.platform === 'darwin' ? Infinity : Math.floor(freemem() / 2 ** 30)
-  return Math.max(1, Math.min(isPart ? (isCrowded ? 2 : 3) : 6, cores, memory))
+/** Cores that other work leaves free for a second; the load average would still count what has ended. */
+async function idleCores(): Promise<number> {
+  const idle = () => cpus().reduce((sum, { times }) => sum + times.idle, 0)
+  const before = idle()
+  await setTimeout(1000)
+  return (idle() - before) / 1000
 }
-const workers = options.workers ?? String(room())
+
+/** Browsers that the machine has room for, at about a gigabyte each. */
+async function room(): Promise<number> {
+  const idle = await idleCores()
+  const cores = Math.round(Math.max(idle, availableParallelism() / 2))
+  const memory = process.platform === 'darwin' ? Infinity : Math.floor(freemem() / 2 ** 30)
+  return Math.max(1, Math.min(isPart ? (idle < 1 ? 2 : 3) : 6, cores, memory))
+}
+const workers = options.workers ?? String(await room())
 
 const wants = (step: string) => steps.includes(step)
 const ownFiles = (pattern: RegExp) => files.filter((file) => pattern.test(file))
