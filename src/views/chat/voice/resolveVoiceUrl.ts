@@ -16,7 +16,7 @@ export async function resolveVoiceUrl(
   const scope = client.getSessionSnapshot()?.userId
   if (!scope || !client.media) throw new Error('Chat session is unavailable')
   const { conversationId, clientMsgId } = message
-  const attachmentId = String(ossIdIn(message.content) ?? ossIdIn(message.ex) ?? '').trim()
+  const attachmentId = voiceFileId(message)
 
   function checkSession(): void {
     if (client.getSessionSnapshot()?.userId !== scope) throw sessionChanged()
@@ -46,6 +46,10 @@ export async function resolveVoiceUrl(
   const { url } = await client.media.resolve(request)
   checkSession()
   return url
+}
+
+export function voiceFileId({ content, ex }: ImMessage): string {
+  return String(ossIdIn(content) ?? ossIdIn(ex) ?? '').trim()
 }
 
 function ossIdIn(json: string | null): unknown {
