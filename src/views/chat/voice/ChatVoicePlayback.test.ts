@@ -3,6 +3,7 @@ import type { ImMessage } from 'ostrel'
 import type { KitClient } from 'ostrel/kit'
 import { expect, it, vi } from 'vitest'
 import { h } from 'vue'
+import { deferred } from '@/composables/testing'
 import ChatVoicePlayback from './ChatVoicePlayback.vue'
 
 const address = (signature: string) => `https://files.test/voice?signature=${signature}`
@@ -16,9 +17,8 @@ it.each([
   ['drops the answer for another file', '2', 0],
 ])('%s', async (_title, nextFile, plays) => {
   const play = vi.fn()
-  let answer!: (media: { url: string }) => void
-  const resolve = () => new Promise((done) => (answer = done))
-  const client = { getSessionSnapshot: () => ({ userId: 'me' }), media: { resolve } }
+  const answer = deferred<{ url: string }>()
+  const client = { getSessionSnapshot: () => ({ userId: 'me' }), media: { resolve: () => answer.promise } }
   const wrapper = mount(ChatVoicePlayback, {
     props: {
       client: client as unknown as KitClient,
@@ -28,7 +28,7 @@ it.each([
   })
   await wrapper.get('button').trigger('click')
   await wrapper.setProps(voice(nextFile, 'new'))
-  answer({ url: 'blob:1' })
+  answer.resolve({ url: 'blob:1' })
   await flushPromises()
   expect(play).toHaveBeenCalledTimes(plays)
   expect(wrapper.get('button').attributes('url')).toBe(plays ? 'blob:1' : address('new'))

@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import { listMenus, type MenuNode } from '@/api/system/menu'
 import { useUnpagedTable } from '@/composables/useTable'
 import { collectParentIds, filterTree } from '@/utils/tree'
@@ -14,6 +14,8 @@ export function useMenuTable() {
   const applied = shallowRef<MenuQuery>({})
   const table = useUnpagedTable(listMenus, {}, { rows: (menus) => filterTree(menus, isWanted) })
   const tree = computed(() => table.answer.value ?? [])
+  // Whoever types fast has searched before the menus are there.
+  watch(table.answer, (_menus, before) => before || expandMatches())
 
   return { table: { ...table, search, reset }, query, applied, tree, expand }
 
@@ -28,7 +30,11 @@ export function useMenuTable() {
 
   function search(): void {
     applied.value = { ...query }
-    expand(Boolean(query.name) || query.status != null)
+    expandMatches()
+  }
+
+  function expandMatches(): void {
+    expand(Boolean(applied.value.name) || applied.value.status != null)
   }
 
   function reset(): void {
