@@ -16,6 +16,8 @@ const MM = 96 / 25.4
 
 /** Presses the dialog's button and opens what went to the printer in a page of its own. */
 async function print(page: Page): Promise<Page> {
+  // The preview is a frame, too.
+  await expect(page.locator('iframe[title="标签预览"]')).toBeVisible()
   const attached = page.waitForEvent('frameattached')
   await page
     .getByRole('dialog')

@@ -47,14 +47,17 @@ test.each([false, true])('a changed form asks before it closes (as a page: %s)',
   await vi.waitFor(() => expect(drawer.open.value).toBe(false))
 })
 
-test('nothing can be saved while the record loads', async () => {
+test('nothing can be typed or saved while the record loads', async () => {
   const { promise, resolve } = deferred<object>()
   const { drawer, update } = mountDrawer(true, () => promise)
   const opening = drawer.openEdit({ id: 1 })
   await vi.waitFor(() => expect(button('保存').disabled).toBe(true))
+  const fieldsAreInert = () => document.querySelector('input')!.closest('[inert]') !== null
+  expect(fieldsAreInert()).toBe(true)
   resolve({ id: 1, name: '甲' })
   await opening
   await nextTick()
+  expect(fieldsAreInert()).toBe(false)
   button('保存').click()
   await vi.waitFor(() => expect(update).toHaveBeenCalledWith(1, { name: '甲' }))
 })

@@ -91,3 +91,18 @@ test('takes a scanned code before the list has followed, and names a choice that
   await input.trigger('keydown', { key: 'Enter' })
   expect(wrapper.emitted('update:value')).toEqual([[1]])
 })
+
+test('takes a code that was scanned before the locations had come', async () => {
+  const slow = deferred<LocationOption[]>()
+  requestLocations.mockReturnValueOnce(slow.promise)
+  const wrapper = mount(LocationSelect, { props: { warehouseId: 3 }, attachTo: document.body })
+  await wrapper.get('input').trigger('focus')
+  await flushPromises()
+  const input = wrapper.get('input')
+  await input.setValue('A-10')
+  await input.trigger('keydown', { key: 'Enter' })
+  expect(wrapper.emitted('update:value')).toBeUndefined()
+  slow.resolve(locations)
+  await flushPromises()
+  expect(wrapper.emitted('update:value')).toEqual([[10]])
+})
