@@ -263,7 +263,7 @@ test('files go into a new space, through the recycle bin and back', async ({ pag
   await expect(page.getByText('操作成功')).toBeVisible()
   await goTo(page, '信息部')
   await button(page, '历年归档').click()
-  await act(page, '待办事项.txt', '收藏')
+  await Promise.all([page.waitForResponse('**/star'), act(page, '待办事项.txt', '收藏')])
   await act(page, '待办事项.txt', '移入回收站')
   await confirm(page)
   await expect(row(page, '待办事项.txt')).toHaveCount(0)

@@ -70,7 +70,7 @@ function write(by: Actor, request: AiReportRequest, tools: Tool[], say: Call['sa
     perms: tools.map(({ perm }) => perm),
     content,
     snapshot,
-    readyAt: Date.now() + 2000,
+    readyAt: Date.now() + 4000,
     createTime: now(),
     ...spend(by, 'REPORT', snapshot, content),
   })
