@@ -24,8 +24,8 @@ async function print(page: Page): Promise<Page> {
     .getByRole('button', { name: /^打\s?印$/ })
     .click()
   const frame = await attached
-  const isWritten = () => document.readyState === 'complete' && document.querySelector('section') !== null
-  await expect.poll(() => frame.evaluate(isWritten)).toBe(true)
+  await frame.waitForLoadState()
+  await frame.locator('section').last().waitFor({ state: 'attached' })
   const paper = await page.context().newPage()
   await paper.setContent(await frame.content())
   await paper.emulateMedia({ media: 'print' })

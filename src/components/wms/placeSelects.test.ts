@@ -90,6 +90,10 @@ test('takes a scanned code before the list has followed, and names a choice that
   await input.setValue('a-1')
   await input.trigger('keydown', { key: 'Enter' })
   expect(wrapper.emitted('update:value')).toEqual([[1]])
+
+  await wrapper.get('input').trigger('focus')
+  await wrapper.get('input').trigger('keydown', { key: 'Enter' })
+  expect(wrapper.emitted('update:value')).toHaveLength(1)
 })
 
 test('takes a code that was scanned before the locations had come', async () => {
