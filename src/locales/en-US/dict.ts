@@ -265,7 +265,7 @@ export default {
     PENDING: 'To Pick',
     PICKED: 'Picked',
     SHIPPED: 'Shipped',
-    CANCELLED: 'Cancelled',
+    CANCELLED: 'Canceled',
   },
   scm_change_status: {
     APPROVING: 'In Approval',
@@ -294,7 +294,7 @@ export default {
   scm_asn_status: {
     SUBMITTED: 'To Receive',
     RECEIVED: 'Received',
-    CANCELLED: 'Cancelled',
+    CANCELLED: 'Canceled',
   },
   scm_supplier_confirm: {
     ACCEPTED: 'Accepted',
@@ -320,7 +320,7 @@ export default {
   scm_wave_status: {
     PICKING: 'Picking',
     DONE: 'Completed',
-    CANCELLED: 'Cancelled',
+    CANCELLED: 'Canceled',
   },
   scm_price_control_mode: {
     WARN: 'Warn',
@@ -421,7 +421,7 @@ export default {
     APPROVING: 'In Approval',
     APPROVED: 'Pending Effective',
     EFFECTIVE: 'Effective',
-    CANCELLED: 'Cancelled',
+    CANCELLED: 'Canceled',
   },
   mes_doc_type: {
     DRAWING: 'Drawing',
@@ -486,7 +486,7 @@ export default {
     OPEN: 'Pending Review',
     APPROVING: 'In Approval',
     DONE: 'Dispositioned',
-    CANCELLED: 'Cancelled',
+    CANCELLED: 'Canceled',
   },
   qms_capa_source: {
     NCR: 'Nonconformance',
@@ -502,7 +502,7 @@ export default {
   qms_claim_status: {
     DRAFT: 'Pending Confirmation',
     CONFIRMED: 'Confirmed',
-    CANCELLED: 'Cancelled',
+    CANCELLED: 'Canceled',
   },
   qms_sampling_mode: {
     FULL: '100% Inspection',
@@ -747,7 +747,7 @@ export default {
     PLANNED: 'Planned',
     ONGOING: 'In Progress',
     FINISHED: 'Finished',
-    CANCELED: 'Cancelled',
+    CANCELED: 'Canceled',
   },
   hr_attendance_status: {
     NORMAL: 'Normal',
@@ -768,7 +768,7 @@ export default {
     APPROVING: 'In Approval',
     APPROVED: 'Approved',
     REJECTED: 'Rejected',
-    CANCELED: 'Cancelled',
+    CANCELED: 'Canceled',
   },
   hr_payroll_status: {
     DRAFT: 'Draft',
@@ -883,7 +883,7 @@ export default {
     PLANNED: 'Planned',
     ACTIVE: 'In Progress',
     FINISHED: 'Finished',
-    CANCELED: 'Cancelled',
+    CANCELED: 'Canceled',
   },
   crm_ticket_type: {
     CONSULT: 'Inquiry',

@@ -172,7 +172,7 @@ export default {
     monthlyHint: 'Orders, shipped, last-year shipped ({unit})',
     topCustomers: 'Top Customers (Year)',
     topProducts: 'Top Products (Year)',
-    salesmen: 'Top Salespeople (Month)',
+    salesmen: 'Top Sales Reps (Month)',
     orders: 'Live Orders',
     noOrder: 'No sales orders yet',
     openOrders: 'Open Orders',

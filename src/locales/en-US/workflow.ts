@@ -374,7 +374,7 @@ export default {
     submitted: 'Submitted. Track progress in My Requests',
     search: 'Search processes',
     clickToStart: 'Click to submit a request',
-    titleWithName: 'New Request: {name}',
+    titleWithName: 'Initiate: {name}',
     title: 'New Request',
     viewFlow: 'View Approval Flow',
   },

@@ -166,7 +166,7 @@ export default {
   mapNotConfigured: '尚未配置国内地图',
   mapConfigFailed: '地图配置暂时无法读取',
   mapConfigHint:
-    '请在系统 → 参数设置填写天地图浏览器端 Key；配置后点击重试地图。仍可使用当前位置或手动输入 GPS 坐标。',
+    '请在系统 → 系统参数填写天地图浏览器端 Key；配置后点击重试地图。仍可使用当前位置或手动输入 GPS 坐标。',
   facePhotoTitle: '人脸登记照片',
   faceNotEnrolled: '未登记人脸照片',
   faceSaveEmployeeFirst: '请先保存员工档案，再登记人脸照片。',

@@ -20,7 +20,7 @@ export default {
   rows: 'rows',
   snapshots: '{n}-day snapshots',
   logs: 'Sync Logs',
-  allStatus: 'All statuses',
+  allStatus: 'All Statuses',
   manual: 'Manual',
   schedule: 'Scheduled',
   system: 'System',
@@ -33,7 +33,7 @@ export default {
   lessThanSecond: '< 1 s',
   seconds: '{n} s',
   rowsOf: '{label} {n} rows',
-  sep: ',',
+  sep: ', ',
   fact: {
     sales: 'Sales Facts',
     purchase: 'Purchase Facts',

@@ -12,7 +12,7 @@ export default {
   customers: 'Customers',
   industryTip: 'Sales ¥{amount}',
   industryCustomers: 'Customers {n}',
-  unset: 'Not set',
+  unset: 'Not Set',
   card: {
     trend: 'Sales & Wins (Last 12 Months)',
     stage: 'Customers by Stage',

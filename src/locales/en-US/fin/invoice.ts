@@ -3,7 +3,7 @@ export default {
     OUTPUT: {
       label: 'Output Invoice',
       partner: 'Customer',
-      allPartners: 'All customers',
+      allPartners: 'All Customers',
       register: 'Register Output Invoice',
       list: 'Output Invoice List',
       billsTitle: 'Match Receivables (not fully invoiced)',
@@ -15,7 +15,7 @@ export default {
     INPUT: {
       label: 'Input Invoice',
       partner: 'Supplier',
-      allPartners: 'All suppliers',
+      allPartners: 'All Suppliers',
       register: 'Register Input Invoice',
       list: 'Input Invoice List',
       billsTitle: 'Match Payables (invoice not fully received)',

@@ -10,7 +10,7 @@ export default {
     confirm: 'Confirm Receipt',
     generateTip: 'Dr Bank Deposits, Receipt Discount / Cr Accounts Receivable',
     submitted: 'Receipt submitted for approval; it will be written off after approval',
-    success: 'Receipt recorded',
+    success: 'Receipt succeeded',
     foreignTip:
       "Writing off {currency} documents; amounts are in the original currency. Foreign currency write-offs offset at the documents' booking rate, and the difference from the actual base-currency receipt goes to Financial Expenses (exchange gains/losses) when the voucher is generated.",
     multiCurrency:
@@ -35,7 +35,7 @@ export default {
     confirm: 'Confirm Payment',
     generateTip: 'Dr Accounts Payable / Cr Bank Deposits, Payment Discount',
     submitted: 'Payment submitted for approval; it will be written off after approval',
-    success: 'Payment recorded',
+    success: 'Payment succeeded',
     foreignTip:
       "Writing off {currency} documents; amounts are in the original currency. Foreign currency write-offs offset at the documents' booking rate, and the difference from the actual base-currency payment goes to Financial Expenses (exchange gains/losses) when the voucher is generated.",
     multiCurrency:

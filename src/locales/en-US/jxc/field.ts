@@ -27,6 +27,6 @@ export default {
   amount: 'Amount',
   category: 'Category',
   brand: 'Brand',
-  remark: 'Remarks',
+  remark: 'Remark',
   kind: 'Document type',
 }

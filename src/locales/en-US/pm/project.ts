@@ -10,7 +10,7 @@ export default {
     'When enabled, expenses and material issues exceeding the cost budget (by category if set) are rejected',
   codeRule: 'Only letters, digits, underscores and hyphens are allowed',
   submittedApproval: 'Submitted for initiation approval; the project goes In Progress once approved',
-  statusDone: '{action} succeeded',
+  statusDone: '{action}: done',
   contract: 'Contract',
   costBudget: 'Cost / Budget',
   scope: 'Scope',

@@ -1,6 +1,6 @@
 export default {
-  titleAr: '未核销的应收单（人民币，红字为负数）',
-  titleAp: '未核销的应付单（人民币，红字为负数）',
+  titleAr: '未核销的应收单（人民币，红字单据为负数）',
+  titleAp: '未核销的应付单（人民币，红字单据为负数）',
   allocate: '按金额自动分配',
   total: '核销合计',
   shouldBe: '应为 ¥{amount}',

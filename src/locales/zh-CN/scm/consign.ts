@@ -9,7 +9,7 @@ export default {
   optional: '选填',
   done: '结算完成，已生成{order}',
   viewOrder: '查看{order}',
-  consumeDone: '；寄售仓已生成寄售消耗出库单',
+  consumeDone: '，寄售仓已生成寄售消耗出库单',
   stockTitle: '寄售仓库存',
   materialKeyword: '物料编码 / 名称',
   picked: '已填 {n} 行，合计 {qty}',
