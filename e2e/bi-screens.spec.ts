@@ -1,3 +1,4 @@
+// Covers: screen
 import type { Page } from '@playwright/test'
 import { expect, test } from './fixtures.ts'
 import { button, dialog, row } from './steps.ts'

@@ -1,3 +1,4 @@
+// Covers: jxc
 import type { Page } from '@playwright/test'
 import { actor } from '../demo-server/access.ts'
 import { outgoing } from '../demo-server/books/opening.ts'

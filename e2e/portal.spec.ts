@@ -1,3 +1,4 @@
+// Covers: dealer
 import { devices, type Browser, type Page } from '@playwright/test'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { supplierStatements } from '../demo-server/modules/fin/supplierStatements.ts'

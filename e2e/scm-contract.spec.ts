@@ -1,3 +1,4 @@
+// Covers: contract-sign
 import type { Page } from '@playwright/test'
 import { purchaseContracts } from '../demo-server/modules/scm/contracts.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'

@@ -1,3 +1,4 @@
+// Covers: dashboard, messages, profile
 import type { Page } from '@playwright/test'
 import { users } from '../demo-server/access.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'

@@ -1,3 +1,4 @@
+// Covers: mobile
 import type { Page } from '@playwright/test'
 import { actor } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { readdirSync, rmSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import { availableParallelism, cpus, freemem } from 'node:os'
 import { basename, join, relative, resolve } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
@@ -123,8 +123,19 @@ const wants = (step: string) => steps.includes(step)
 const ownFiles = (pattern: RegExp) => files.filter((file) => pattern.test(file))
 const targets = (pattern: RegExp) => (modules.length ? ownFiles(pattern) : ['.'])
 
+/** A part (`scm/order`) takes its module's journeys. A journey's line `// Covers: mobile` names further modules. */
+function covers(journey: string, module: string): boolean {
+  const [folder = module] = module.split('/')
+  const further = /^\/\/ Covers: (.+)$/m.exec(readFileSync(journey, 'utf8'))?.[1]?.split(', ') ?? []
+  return belongsTo(folder, journey) || further.includes(folder)
+}
+const journeys = sources
+  .filter((file) => file.endsWith('.spec.ts') && !WALKS.includes(file))
+  .filter((file) => !modules.length || modules.some((module) => covers(file, module)))
+if (wants('journeys') && !journeys.length) console.log(`There are no journeys for ${modules.join(', ')}.`)
+
 const specs = [
-  ...(wants('journeys') ? ownFiles(/\.spec\.ts$/).filter((file) => !WALKS.includes(file)) : []),
+  ...(wants('journeys') ? journeys : []),
   ...WALKS.filter((file) => wants(basename(file, '.spec.ts'))),
 ]
 

@@ -148,7 +148,7 @@ export default defineModule({
   history({ on }) {
     // One run stands for all nights: it also takes the snapshots of the last two month ends.
     on(
-      -1,
+      0,
       'close',
       'admin',
       (by) => void sync(by, 'SCHEDULE', [...new Set([monthDay(-2, 31), monthDay(-1, 31), day()])]),

@@ -11,7 +11,7 @@ import type {
 } from '../../../src/api/bi/jxc.ts'
 import type { PageResult } from '../../../src/api/client.ts'
 import type { Text } from '../../answers.ts'
-import { addMonths, period, periodOf } from '../../clock.ts'
+import { addMonths, day, periodOf } from '../../clock.ts'
 import { defineModule, type Call, type DashboardFigure, type PageMenu } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
@@ -55,16 +55,16 @@ function business(call: Call): JxcBusinessResult {
   }
 }
 
-/** This month's and the last one's, with tax, as the report shows them to the same user. */
+/** This month's and those of the last one up to the same day, with tax, as the report shows them to the same user. */
 function turnover(call: Call, key: JxcReport, label: string): DashboardFigure[] {
   if (!call.can(`bi:jxc:${key}`)) return []
   const lines = visibleLines(call, key)
-  const sumIn = (month: number) =>
+  const sumUpTo = (end: string) =>
     sumOf(
-      lines.filter(({ bizDate }) => periodOf(bizDate) === month),
+      lines.filter(({ bizDate }) => periodOf(bizDate) === periodOf(end) && bizDate <= end),
       ({ taxedAmount }) => taxedAmount,
     )
-  const [value, previous] = [sumIn(period()), sumIn(period(-1))]
+  const [value, previous] = [sumUpTo(day()), sumUpTo(addMonths(day(), -1))]
   return [{ key, label, value, previous, kind: 'MONEY', link: `/jxc/${key}` }]
 }
 

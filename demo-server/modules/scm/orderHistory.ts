@@ -22,6 +22,8 @@ import { customers } from './partners.ts'
 /** Those who come back most often stand here more than once. */
 const REGULAR_CUSTOMERS = [1, 1, 1, 2, 2, 3, 3, 4, 5, 5, 7, 8, 9, 9, 9, 10, 11, 12, 14, 17, 18, 19, 21, 22]
 const EURO_CUSTOMERS = [10, 22]
+/** The turn from which orders are larger: nobody's first look at the company should show a fall. */
+const GROWING_SINCE = 129
 const REGULAR_SUPPLIERS = [1, 3, 6, 1, 4, 7, 1, 5, 2]
 
 const someOf = ({ pick, between }: Story, goods: StoredMaterial[]) => [
@@ -35,6 +37,7 @@ function salesOrder(story: Story, turn: number): OrderInput {
   )
   const partnerId = pick(REGULAR_CUSTOMERS)
   const isExport = EURO_CUSTOMERS.includes(partnerId)
+  const growth = turn >= GROWING_SINCE ? 1.6 : 1
   return {
     partnerId,
     deliveryDate: day(between(7, 14)),
@@ -44,7 +47,7 @@ function salesOrder(story: Story, turn: number): OrderInput {
     source: db(customers).get(partnerId).channel === 'DEALER' && turn % 2 ? 'DEALER' : 'MANUAL',
     items: someOf(story, goods).map(({ id, serialEnabled }) => ({
       materialId: id,
-      qty: serialEnabled ? between(1, 4) * 15 : between(2, 8) * 120,
+      qty: growth * (serialEnabled ? between(1, 4) * 15 : between(2, 8) * 120),
       taxRate: isExport ? 0 : 13,
     })),
   }

@@ -35,3 +35,24 @@ test.each([
   onTestFinished(() => void vi.useRealTimers())
   expect(defaultPayrollPeriod()).toBe(period)
 })
+
+test.each([
+  ['without a run yet, the page opens at the year before', [2026], 2026],
+  ['of a company without any, it stays at the current one', [], 2027],
+  ['with a run, too', [2026, 2027], 2027],
+])('in a new year %s', async (_, yearsWithRuns, opened) => {
+  vi.useFakeTimers({ now: new Date('2027-01-04T02:00:00Z'), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.mocked(listPayrolls).mockImplementation(async ({ year }) => {
+    const records = yearsWithRuns.includes(year!) ? [run(year!)] : []
+    return { records, total: records.length }
+  })
+  vi.mocked(getPayroll).mockImplementation(async (id) => run(id))
+
+  const { year, selectedId } = effectScope().run(usePayroll)!
+  await flushPromises()
+  expect([year.value, selectedId.value]).toEqual([
+    opened,
+    yearsWithRuns.includes(opened) ? opened : undefined,
+  ])
+})

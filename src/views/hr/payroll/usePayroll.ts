@@ -6,16 +6,23 @@ import { toPeriod } from '@/utils/fin/period'
 
 /** A year's runs and the selected one, whose items follow the keyword. */
 export function usePayroll() {
-  const year = ref(zonedDate().year())
+  const thisYear = zonedDate().year()
+  const year = ref(thisYear)
   const selectedId = ref<number>()
   const keyword = ref('')
   const lastLoaded = shallowRef<PayrollRun>()
+  /** December's wages are paid in January, so a year without a run opens at the one before, if that has any. */
+  let isOpening = true
 
   const runs = useLoader(
     async (of: number) => (await listPayrolls({ year: of, current: 1, size: 12 })).records,
     year,
     {
       onLoaded(records) {
+        if (isOpening) {
+          isOpening = year.value === thisYear && !records.length
+          if (!records.length) year.value = isOpening ? thisYear - 1 : thisYear
+        }
         if (!records.some(({ id }) => id === selectedId.value)) selectedId.value = records[0]?.id
       },
     },
