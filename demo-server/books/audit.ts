@@ -58,6 +58,16 @@ function auditBills(db: Database): string[] {
       rows.map(({ id, settledFc }) => [`bill ${id}`, settledFc]),
       settled.map(({ billId, amountFc, discountFc }) => [`bill ${billId}`, amountFc + discountFc]),
     ),
+    ...compare(
+      'discount and write-offs',
+      rows.map(({ id, discountAmount }) => [`bill ${id}`, discountAmount]),
+      settled.map(({ billId, discount }) => [`bill ${billId}`, discount]),
+    ),
+    ...compare(
+      'bad debt and write-offs',
+      rows.map(({ id, badDebtAmount }) => [`bill ${id}`, badDebtAmount]),
+      settled.map(({ billId, type, amount }) => [`bill ${billId}`, type === 'BAD_DEBT' ? amount : 0]),
+    ),
     ...rows
       .filter(({ amountFc, settledFc }) => settledFc / amountFc < 0 || settledFc / amountFc > 1)
       .map(({ id }) => `bill ${id} is settled beyond its amount`),

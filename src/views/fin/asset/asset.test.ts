@@ -25,7 +25,7 @@ it.each([
     ...fields,
   })
   expect(payload).toMatchObject({ supplierId, taxAmount, model: null, deptId: null, residualRate: 0 })
-  expect(Object.keys(payload)).toHaveLength(18)
+  for (const name of ['id', 'netValue']) expect(payload).not.toHaveProperty(name)
 })
 
 it('previews the monthly depreciation', () => {

@@ -26,8 +26,8 @@ it.each([
   const form = { ...emptyEmployee(), id, deptName: '研发部', password: 'Secret123', roleIds: [3] }
   const { account: sent, ...fields } = toEmployeePayload(form, canManage)
   expect(sent).toEqual(account)
-  expect(Object.keys(fields)).toHaveLength(22)
-  expect(fields.email).toBeNull()
+  for (const name of ['id', 'deptName', 'password', 'roleIds']) expect(fields).not.toHaveProperty(name)
+  expect(fields).toMatchObject({ empType: 'FULL_TIME', email: null, userId: null })
 })
 
 it('imports the sample row, and reports a department name that occurs twice', async () => {
