@@ -19,7 +19,7 @@ const menus = ['wms', 'fin'].map((module) =>
 
 it.each([
   ['/fin/b', ['fin/a', 'fin/b']],
-  ['/dashboard', ['wms/a', 'fin/a']],
+  ['/dashboard', ['fin/b', 'wms/a']],
 ])('on %s the pages %j are fetched ahead', (path, pages) => {
-  expect(pagesNear(menus, path)).toEqual(pages)
+  expect(pagesNear(menus, path, ['/dashboard', '/fin/b', '/wms/a', '/fin/b'])).toEqual(pages)
 })

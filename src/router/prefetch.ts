@@ -1,22 +1,25 @@
 import type { Router } from 'vue-router'
+import { useAppStore } from '@/stores/app'
 import { useUserStore } from '@/stores/user'
 import { whenIdle } from '@/utils/idle'
 import { walkMenus, type MenuRecord } from '@/utils/layout/menus'
 
 /** The page's own requests go first. */
 const PAUSE = 1500
+/** What one page may fetch ahead, unpacked: about 400 KB on the line. */
+const MOST_BYTES = 1_300_000
 
-/** The pages likely to be opened next: those of the module that is open, else the first of each module. */
-export function pagesNear(menus: readonly MenuRecord[], path: string): string[] {
+/** The pages likely to be opened next: those of the module that is open, else those behind the tabs and links shown. */
+export function pagesNear(menus: readonly MenuRecord[], path: string, links: readonly string[]): string[] {
   const modules = menus.map((module) => {
-    const pages: { path: string; file: string }[] = []
-    walkMenus([module], ({ component }, at) => {
-      if (component) pages.push({ path: at, file: component })
-    })
-    return pages
+    const files = new Map<string, string>()
+    walkMenus([module], ({ component }, at) => void (component && files.set(at, component)))
+    return files
   })
-  const open = modules.find((pages) => pages.some((page) => page.path === path))
-  return (open ?? modules.flatMap((pages) => pages.slice(0, 1))).map(({ file }) => file)
+  const open = modules.find((files) => files.has(path))
+  if (open) return [...open.values()]
+  const linked = links.flatMap((link) => modules.flatMap((files) => files.get(link) ?? []))
+  return [...new Set(linked)]
 }
 
 /** Fills the browser's cache while it is idle. Nothing is run, and a failure harms nobody. */
@@ -24,24 +27,36 @@ export function installPrefetch(router: Router): void {
   const fetched = new Set<string>()
   let filesByPage: Record<string, string[] | undefined> | undefined
   let timer: number | undefined
+  let round = new AbortController()
 
-  async function prefetch(path: string) {
-    const pages = pagesNear(useUserStore().menus, path)
+  async function prefetch(path: string, { signal }: AbortController) {
+    const links = [...document.querySelectorAll<HTMLAnchorElement>('main a[href^="/"]')]
+    const tabs = useAppStore().tabs.map((tab) => tab.path)
+    const pages = pagesNear(useUserStore().menus, path, [...tabs, ...links.map(({ pathname }) => pathname)])
     if (!pages.length) return
     filesByPage ??= await (await fetch('/pages.json', { cache: 'no-cache' })).json()
+    for (const { name } of performance.getEntriesByType('resource')) fetched.add(new URL(name).pathname)
+    let bytes = 0
     for (const file of pages.flatMap((page) => filesByPage?.[page] ?? [])) {
-      if (fetched.has(file)) continue
+      if (fetched.has(`/${file}`)) continue
       await whenIdle()
-      if (router.currentRoute.value.path !== path) return
-      fetched.add(file)
-      await (await fetch(`/${file}`, { priority: 'low' })).blob()
+      if (signal.aborted || bytes > MOST_BYTES) return
+      bytes += (await (await fetch(`/${file}`, { priority: 'low', signal })).blob()).size
+      fetched.add(`/${file}`)
     }
   }
 
-  router.afterEach(({ path }, _from, failure) => {
-    if (failure) return
+  function begin() {
+    round.abort()
     clearTimeout(timer)
     const { connection } = navigator as { connection?: { saveData?: boolean } }
-    if (!connection?.saveData) timer = window.setTimeout(() => prefetch(path).catch(() => undefined), PAUSE)
-  })
+    if (connection?.saveData) return
+    const current = (round = new AbortController())
+    const { path } = router.currentRoute.value
+    timer = window.setTimeout(() => prefetch(path, current).catch(() => undefined), PAUSE)
+  }
+
+  router.afterEach((_to, _from, failure) => failure || begin())
+  // Whatever a click asks for has the line to itself.
+  addEventListener('pointerdown', begin, { capture: true, passive: true })
 }
