@@ -95,6 +95,8 @@ export function chatService(options: ChatServiceOptions = {}) {
     faults,
     /** Cuts the connections of one user, or everybody's. */
     cutConnections: hub.cut,
+    /** Takes a socket that came without a network, for tests. */
+    connect: hub.connect,
 
     /**
      * Signs a user of the application in; somebody new needs a name. `address` is where the plug-in is mounted, for

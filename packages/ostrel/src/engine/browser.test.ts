@@ -86,7 +86,8 @@ describe('a request', () => {
       code: 'network_unavailable',
       recoverable: true,
     })
-    expect(received).toHaveLength(1)
+    // The request that the test before has cancelled may still arrive.
+    expect(received.map(({ request }) => request.url).filter((url) => url !== '/slow')).toEqual(['/moved'])
   })
 })
 

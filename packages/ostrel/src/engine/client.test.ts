@@ -30,6 +30,14 @@ describe('connecting', () => {
     expect(states()).toEqual(['disconnected', 'connecting', 'connected'])
   })
 
+  it('does not mind a clock that runs ahead of the service', async () => {
+    const past = service.time - 60_000
+    service.script[TICKET] = () => ({ ticket: 'a'.repeat(43), expires_at: past })
+    await service.connect(service.session({ expiresAt: past }))
+    await service.pass(10_000)
+    expect(service.tokens).toBe(1)
+  })
+
   it('gives way to a later call', async () => {
     const first = service.client.connect(service.session())
     const second = service.client.connect(service.session())
@@ -91,6 +99,17 @@ describe('a lost connection', () => {
     expect(service.client.getConnectionState()).toBe('connected')
   })
 
+  it('comes back in time although the clock is set back', async () => {
+    await service.connect()
+    service.socketNow.break()
+    service.time -= 3 * 3_600_000
+    await service.pass(2_000)
+    expect(service.client.getConnectionState()).toBe('connected')
+    service.time -= 3 * 3_600_000
+    await service.pass(6_000)
+    expect(service.socketNow.framesOf('ping')).toHaveLength(1)
+  })
+
   it('is noticed when a heartbeat stays unanswered for 15 seconds', async () => {
     await service.connect()
     const { reply } = service
@@ -120,8 +139,10 @@ describe('the session', () => {
     ['200 ms', 200, 250],
   ])('that lasts %s is renewed in time, and the socket logs in anew', async (_, lasts, expected) => {
     await service.connect(service.session({ expiresAt: service.time + lasts }))
-    expect(service.client.refreshAt - service.time).toBe(expected)
     service.time += expected - 250
+    vi.advanceTimersByTime(250)
+    await settled()
+    expect(service.tokens).toBe(1)
     await service.pass(250)
     expect(states().slice(-3)).toEqual(['connected', 'connecting', 'connected'])
     expect(service.sockets.map(({ sent }) => sent[0].d.loginToken)).toEqual(['token-1', 'token-2'])

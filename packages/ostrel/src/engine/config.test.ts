@@ -42,19 +42,19 @@ describe('the configuration', () => {
 describe('a session', () => {
   it('is copied, with what else it carries', () => {
     const given = { ...session, expiresAt: 1001, avatar: 'a.png' }
-    const checked = checkSession(given, 1000)
+    const checked = checkSession(given)
     given.avatar = 'b.png'
     expect(checked).toEqual({ ...session, expiresAt: 1001, avatar: 'a.png' })
   })
 
   it.each([
-    { expiresAt: 1000 },
+    { expiresAt: 1000.5 },
     { deviceCode: 'my device' },
     { platform: 'linux' },
     { accessToken: '' },
     { userId: 7 },
   ])('is refused with %o', (change) => {
-    expect(() => checkSession({ ...session, ...change }, 1000)).toThrow('invalid_session')
+    expect(() => checkSession({ ...session, ...change })).toThrow('invalid_session')
   })
 })
 

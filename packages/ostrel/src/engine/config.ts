@@ -70,8 +70,11 @@ export function resolveConfig(config: ImClientConfig): ResolvedImClientConfig {
   }
 }
 
-/** Returns a copy, so that later changes by the caller don't reach the engine. */
-export function checkSession(session: unknown, now: number): ImSession {
+/**
+ * Returns a copy, so that later changes by the caller don't reach the engine. Whether the session is still good is for
+ * the service to say: this device's clock may be wrong.
+ */
+export function checkSession(session: unknown): ImSession {
   check(isPlainObject(session), 'invalid_session')
   for (const field of ['userId', 'accessToken', 'deviceCode']) {
     const value = session[field]
@@ -82,7 +85,7 @@ export function checkSession(session: unknown, now: number): ImSession {
   check(
     expiresAt === undefined ||
       expiresAt === null ||
-      (Number.isSafeInteger(expiresAt) && (expiresAt as number) > now),
+      (Number.isSafeInteger(expiresAt) && (expiresAt as number) > 0),
     'invalid_session',
   )
   return { ...session } as ImSession

@@ -183,7 +183,7 @@ describe('an ended group', () => {
   })
 })
 
-it('tells how far an upload has come, and refuses what is too large', async () => {
+it('tells how far an upload has come, refuses what is too large, and can be called off', async () => {
   const progress = vi.fn()
   service.client.on('uploadProgress', progress)
   const file = { name: 'a.txt', size: 2, data: new Blob(['hi']) }
@@ -191,6 +191,13 @@ it('tells how far an upload has come, and refuses what is too large', async () =
   expect(await service.client.attachments.upload(file, 'tag')).toEqual({ ossId: '1' })
   expect(progress).toHaveBeenCalledWith({ clientTag: 'tag', sent: 2, total: 2 })
   await expect(service.client.attachments.upload({ ...file, size: 101 << 20 })).rejects.toThrow('100 MiB')
+
+  service.script['oss/upload'] = () => new Promise(() => {})
+  const cancelled = expect(service.client.attachments.upload(file, 'tag')).rejects.toThrow(
+    'request_cancelled',
+  )
+  await request('attachments.cancel', { clientTag: 'tag' })
+  await cancelled
 })
 
 it.each([

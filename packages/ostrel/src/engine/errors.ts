@@ -27,3 +27,13 @@ export function check(condition: unknown, code = 'invalid_argument', message = c
 export function toOstrelError(failure: unknown): OstrelError {
   return failure instanceof OstrelError ? failure : new OstrelError('operation_failed', undefined, true)
 }
+
+/** After these there is nothing to go on with. */
+export const GRAVE_CODES: readonly string[] = [
+  'session_changed',
+  'disposed',
+  'storage_closed',
+  'stale_writer',
+  'authentication_required',
+  'http_401',
+]

@@ -53,7 +53,7 @@ const messages = (first: number, last: number) =>
   }))
 
 async function load(args: PlainObject, name: ImHistoryRequest = 'messages.load') {
-  const page = await loadHistoryPage(store, http, name, { conversationId: GROUP, ...args }, () => {})
+  const page = await loadHistoryPage(store, http, name, { conversationId: GROUP, ...args })
   return { ...page, seqs: page.messages.map((message) => Number(message.seq)) }
 }
 

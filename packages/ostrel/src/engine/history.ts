@@ -12,7 +12,7 @@ import {
   wireInteger,
   type IntegerText,
 } from './integers'
-import type { ImMessagePage, ImMutationEvent } from './pages'
+import { savePage, type ImMessagePage, type ImMutationEvent } from './pages'
 import type { ImConversation, ImMessage } from './records'
 import type { ImLocalStore } from './store'
 import { plainObject, textOf, trim, type PlainObject } from './values'
@@ -73,14 +73,13 @@ const FATAL_CODES: readonly string[] = [
 
 /**
  * A page of a conversation's history. It comes from the store; gaps in its window are filled from the service first.
- * `guard` fails once the session has changed or the client is gone. `announce` gets the events that came with a gap.
+ * `announce` gets the events that came with a gap.
  */
 export async function loadHistoryPage(
   store: ImLocalStore,
   http: ImHttp,
   name: ImHistoryRequest,
   args: PlainObject,
-  guard: () => void,
   announce: (events: ImMutationEvent[]) => void = () => {},
 ): Promise<ImHistoryPage> {
   const request = readRequest(name, args)
@@ -107,19 +106,17 @@ export async function loadHistoryPage(
     if (gap === previous) break
   }
 
-  conversation = (await guarded(store.conversation(conversationId))) ?? conversation
+  conversation = (await store.conversation(conversationId)) ?? conversation
   const { older, lower, upper } = window
   const complete = gap === null || isInactiveGroup(conversation)
-  const found = await guarded(
-    store.queryMessages({
-      conversationId,
-      order: 'sequence',
-      direction: older ? 'desc' : 'asc',
-      minSequenceExclusive: largest(conversation.minSeq, older ? await lowestConnected() : lower),
-      maxSequenceInclusive: upper,
-      limit: size + 1,
-    }),
-  )
+  const found = await store.queryMessages({
+    conversationId,
+    order: 'sequence',
+    direction: older ? 'desc' : 'asc',
+    minSequenceExclusive: largest(conversation.minSeq, older ? await lowestConnected() : lower),
+    maxSequenceInclusive: upper,
+    limit: size + 1,
+  })
   const messages = found.slice(0, size)
   if (older) messages.reverse()
 
@@ -135,41 +132,33 @@ export async function loadHistoryPage(
     complete,
   }
 
-  async function guarded<T>(task: Promise<T>): Promise<T> {
-    const value = await task
-    guard()
-    return value
-  }
-
   async function readConversation(): Promise<ImConversation> {
-    const stored = await guarded(store.conversation(conversationId))
+    const stored = await store.conversation(conversationId)
     if (stored) return stored
-    const answer = await guarded(http('GET', 'chat/conversation/cloud/info', undefined, { conversationId }))
+    const answer = await http('GET', 'chat/conversation/cloud/info', undefined, { conversationId })
     const fetched = normalizeConversation(answer)
     check(fetched.conversationId === conversationId, 'invalid_conversation_response')
-    return guarded(store.saveConversation(fetched))
+    return store.saveConversation(fetched)
   }
 
   /** The sequence just below the first one of the window that may be missing. */
   async function findGap(): Promise<IntegerText | null> {
     if (isInactiveGroup(conversation)) return null
-    const missing = await guarded(store.nextUncovered(conversationId, add(window.lower, '1'), window.upper))
+    const missing = await store.nextUncovered(conversationId, add(window.lower, '1'), window.upper)
     return compare(missing, window.upper) > 0 ? null : subtract(missing, '1')
   }
 
   async function repair(from: IntegerText): Promise<void> {
-    const eventCursor = integerOrZero(await guarded(store.metadata(`mutation:${conversationId}`, '0')))
-    const answer = await guarded(
-      http('POST', 'chat/msg/pullByConversation', {
-        protocolVersion: 2,
-        conversationId,
-        minSeqExclusive: wireInteger(from),
-        maxSeqInclusive: wireInteger(window.upper),
-        limit: Math.min(size + 10, 100),
-        afterEventSeq: wireInteger(eventCursor),
-        eventLimit: 100,
-      }),
-    )
+    const eventCursor = integerOrZero(await store.metadata(`mutation:${conversationId}`, '0'))
+    const answer = await http('POST', 'chat/msg/pullByConversation', {
+      protocolVersion: 2,
+      conversationId,
+      minSeqExclusive: wireInteger(from),
+      maxSeqInclusive: wireInteger(window.upper),
+      limit: Math.min(size + 10, 100),
+      afterEventSeq: wireInteger(eventCursor),
+      eventLimit: 100,
+    })
     const page = plainObject(answer)
     const coveredFrom = toInt64Text(page.coveredFromSeqExclusive)
     const coveredTo = toInt64Text(page.coveredToSeqInclusive)
@@ -188,12 +177,16 @@ export async function loadHistoryPage(
         compare(serverMinSeq, from) > 0,
       'sync_cursor_not_advancing',
     )
-    const events = await guarded(
-      store.savePage(conversationId, page as unknown as ImMessagePage, eventCursor, conversation.maxSeq),
+    const events = await savePage(
+      store,
+      conversationId,
+      page as unknown as ImMessagePage,
+      eventCursor,
+      conversation.maxSeq,
     )
     if (events.length > 0) announce(events)
     repairedGap = true
-    conversation = (await guarded(store.conversation(conversationId))) ?? conversation
+    conversation = (await store.conversation(conversationId)) ?? conversation
     window = narrowed(window, size, conversation)
   }
 
@@ -203,7 +196,7 @@ export async function loadHistoryPage(
    */
   async function lowestConnected(): Promise<IntegerText> {
     if (!complete || isInactiveGroup(conversation) || compare(lower, upper) >= 0) return '0'
-    return guarded(store.coveredSince(conversationId, add(lower, '1')))
+    return store.coveredSince(conversationId, add(lower, '1'))
   }
 }
 

@@ -1,10 +1,16 @@
-import type { ImHttpAnswer, ImRequestHandle } from './browser'
-import type { ImClient } from './client'
+import type { Announcer } from './announcer'
+import type { ImHttpAnswer, ImPlatformAdapter, ImRequestHandle } from './browser'
 import { publicValue } from './codecs'
-import { AUTHENTICATION_FAILURE_CODES, ENVELOPE_SUCCESS_CODES, type ImAttachmentFile } from './config'
+import {
+  AUTHENTICATION_FAILURE_CODES,
+  ENVELOPE_SUCCESS_CODES,
+  type ImAttachmentFile,
+  type ResolvedImClientConfig,
+} from './config'
 import { check, OstrelError } from './errors'
 import { smallInteger } from './integers'
 import { decode, encode } from './json'
+import type { Login } from './login'
 import { serverError } from './routes'
 import { isPlainObject, plainObject, textOf, type PlainObject } from './values'
 
@@ -25,54 +31,99 @@ interface Answer {
   code: number
 }
 
-/** A request to the service as the signed-in user; answers the envelope's data. */
-export async function http(
-  client: ImClient,
-  method: string,
-  path: string,
-  body?: unknown,
-  query: PlainObject = {},
-  upload?: ImUpload,
-): Promise<unknown> {
-  const { epoch } = client
-  client.guard(epoch)
-  check(client.requests.size < MAX_REQUESTS, 'request_limit')
-  const url = client.config.apiBaseUrl + path + queryText(query)
-  const text =
-    body === undefined || body === null || method === 'GET' || method === 'HEAD' ? null : encode(body)
+interface Surroundings {
+  adapter: ImPlatformAdapter
+  config: ResolvedImClientConfig
+  login: Login
+  announcer: Announcer
+}
 
-  for (let retried = false; ; retried = true) {
-    const { session } = client.guard(epoch)
-    check(client.state !== 'authenticationRequired', 'authentication_required')
-    const { accessToken, userId } = session
-    const headers = {
-      Authorization: `Bearer ${accessToken}`,
-      uid: userId,
-      'Content-Type': 'application/json',
-    }
-    const handle = upload
-      ? client.adapter.upload({
-          method,
-          url,
-          headers,
-          file: upload.file,
-          timeoutMs: UPLOAD_TIMEOUT_MS,
-          progress(sent, total) {
-            if (client.epoch === epoch)
-              client.emit('uploadProgress', { clientTag: upload.clientTag, sent, total })
-          },
-        })
-      : client.adapter.request({ method, url, headers, body: text, timeoutMs: REQUEST_TIMEOUT_MS })
-    const answer = readAnswer(await client.during(epoch, settled(client, handle)))
+/** Requests to the service as the signed-in user; they end with the session. */
+export class Http {
+  /** What is under way; uploads with their tag. */
+  private readonly requests = new Map<ImRequestHandle, string | undefined>()
+  private isOver = false
 
-    if (!isAuthenticationFailure(answer)) return resultOf(answer)
-    if (retried) {
-      client.requireAuthentication()
-      throw new OstrelError('authentication_required')
+  constructor(private readonly session: Surroundings) {}
+
+  get(path: string, query?: PlainObject): Promise<unknown> {
+    return this.request('GET', path, undefined, query)
+  }
+
+  post(path: string, body?: unknown): Promise<unknown> {
+    return this.request('POST', path, body)
+  }
+
+  /** Answers the envelope's data. */
+  async request(
+    method: string,
+    path: string,
+    body?: unknown,
+    query: PlainObject = {},
+    upload?: ImUpload,
+  ): Promise<unknown> {
+    check(this.requests.size < MAX_REQUESTS, 'request_limit')
+    const { adapter, config, login } = this.session
+    const url = config.apiBaseUrl + path + queryText(query)
+    const hasBody = body !== undefined && body !== null && method !== 'GET' && method !== 'HEAD'
+    const text = hasBody ? encode(body) : null
+
+    for (let retried = false; ; retried = true) {
+      this.checkSession()
+      const { accessToken, userId } = login.user
+      const headers = {
+        Authorization: `Bearer ${accessToken}`,
+        uid: userId,
+        'Content-Type': 'application/json',
+      }
+      const handle = upload
+        ? adapter.upload({ method, url, headers, ...this.uploadOf(upload) })
+        : adapter.request({ method, url, headers, body: text, timeoutMs: REQUEST_TIMEOUT_MS })
+      const answer = readAnswer(await this.settled(handle, upload?.clientTag))
+
+      if (!isAuthenticationFailure(answer)) return resultOf(answer)
+      if (retried) {
+        login.refuse()
+        throw new OstrelError('authentication_required')
+      }
+      // Another request may have brought a new token while this one was under way.
+      if (login.user.accessToken === accessToken) await login.renew()
     }
-    // Another request may have brought a new token while this one was under way.
-    if (client.guard(epoch).session.accessToken === accessToken)
-      await client.during(epoch, client.authenticate())
+  }
+
+  cancelUpload(clientTag: string): void {
+    for (const [handle, tag] of this.requests) if (tag === clientTag) handle.cancel()
+  }
+
+  cancelAll(): void {
+    for (const handle of this.requests.keys()) handle.cancel()
+    this.requests.clear()
+  }
+
+  end(): void {
+    this.isOver = true
+    this.cancelAll()
+  }
+
+  private checkSession(): void {
+    check(!this.isOver, 'session_changed')
+    check(!this.session.login.isRefused, 'authentication_required')
+  }
+
+  private uploadOf({ file, clientTag }: ImUpload) {
+    const progress = (sent: number, total: number) =>
+      this.session.announcer.emit('uploadProgress', { clientTag, sent, total })
+    return { file, progress, timeoutMs: UPLOAD_TIMEOUT_MS }
+  }
+
+  private async settled(handle: ImRequestHandle, clientTag?: string): Promise<ImHttpAnswer> {
+    this.requests.set(handle, clientTag)
+    try {
+      return await handle.promise
+    } finally {
+      this.requests.delete(handle)
+      check(!this.isOver, 'session_changed')
+    }
   }
 }
 
@@ -93,15 +144,6 @@ export function nextCursor(answer: unknown, current: string): string | null {
   const next = textOf(page.nextCursor)
   check(next && next !== current, 'invalid_paginated_response')
   return next
-}
-
-async function settled(client: ImClient, handle: ImRequestHandle): Promise<ImHttpAnswer> {
-  client.requests.add(handle)
-  try {
-    return await handle.promise
-  } finally {
-    client.requests.delete(handle)
-  }
 }
 
 function queryText(query: PlainObject): string {

@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { IDBFactory } from 'fake-indexeddb'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { IndexedDbStorage } from './database'
-import type { ImMessagePage, ImMutationPage } from './pages'
+import { lifecycle, savePage, type ImMessagePage, type ImMutationPage } from './pages'
 import { ImLocalStore } from './store'
 import type { PlainObject } from './values'
 
@@ -64,7 +64,7 @@ function events(from: number, ...list: PlainObject[]): ImMutationPage {
   }
 }
 
-const save = (change: ImMessagePage, cursor?: string) => store.savePage(CHAT, change, cursor)
+const save = (change: ImMessagePage, cursor?: string) => savePage(store, CHAT, change, cursor)
 const ids = async () => (await store.messages(CHAT)).map(({ clientMsgId }) => clientMsgId)
 
 describe('a page of messages', () => {
@@ -133,7 +133,7 @@ describe('a page of messages', () => {
 
   it('lets the service lower the last number, but not below what is stored', async () => {
     await save(page(0, 2, { serverMaxSeq: 9 }))
-    await store.savePage(CHAT, page(2, 2, { serverMaxSeq: 1 }), '0', '9')
+    await savePage(store, CHAT, page(2, 2, { serverMaxSeq: 1 }), '0', '9')
     expect((await store.conversation(CHAT))?.maxSeq).toBe('2')
   })
 })
@@ -215,20 +215,20 @@ describe('a group', () => {
   })
 
   it('that was left ends with a notice, nothing unread and nothing on its way', async () => {
-    await store.lifecycle(event('removed', 2))
+    await lifecycle(store, event('removed', 2))
     const ended = await store.conversation(GROUP)
     expect(ended).toMatchObject({ maxSeq: '4', readSeq: '4', groupAtType: 0, lastMessageType: 'ntf.system' })
     expect(JSON.parse(ended!.lastMessage!)).toMatchObject({ text: '你已被移出群聊' })
     expect(await store.message('draft')).toMatchObject({ sdkStatus: 'failed' })
 
-    expect(await store.lifecycle(event('active', 1), snapshot)).toMatchObject({ eventId: 'l2' })
+    expect(await lifecycle(store, event('active', 1), snapshot)).toMatchObject({ eventId: 'l2' })
     expect((await store.conversation(GROUP))?.groupLifecycle?.state).toBe('removed')
   })
 
   it('begins anew for who comes back', async () => {
-    await store.lifecycle(event('left', 2))
-    await expect(store.lifecycle(event('active', 3))).rejects.toThrow('group_reactivation_requires_snapshot')
-    await store.lifecycle(event('active', 3), snapshot)
+    await lifecycle(store, event('left', 2))
+    await expect(lifecycle(store, event('active', 3))).rejects.toThrow('group_reactivation_requires_snapshot')
+    await lifecycle(store, event('active', 3), snapshot)
     expect(await store.messages(GROUP)).toEqual([])
     expect(await store.conversation(GROUP)).toMatchObject({
       maxSeq: '3',
@@ -238,7 +238,7 @@ describe('a group', () => {
   })
 
   it('that is deleted leaves the list', async () => {
-    await store.lifecycle(event('dissolved', 2, { visibility: 'deleted' }))
+    await lifecycle(store, event('dissolved', 2, { visibility: 'deleted' }))
     expect(await store.messages(GROUP)).toEqual([])
     expect(await store.conversations()).toEqual([])
   })

@@ -102,7 +102,7 @@ export async function savePage(
     check(expectedMutationCursor === undefined || expectedMutationCursor === cursor, 'stale_message_page')
     if (page.mutationPage && isBehind(page.mutationPage, cursor)) return []
 
-    const saved = await upsertInPortions(store, handle, messages)
+    const saved = await store.upsertMessages(handle, messages)
     const events = page.mutationPage
       ? await applyMutation(store, handle, conversationId, page.mutationPage)
       : []
@@ -159,7 +159,7 @@ export async function applyMutation(
     messages.every((message) => message.conversationId === conversationId),
     'invalid_mutation_page',
   )
-  await upsertInPortions(store, handle, messages)
+  await store.upsertMessages(handle, messages)
 
   const changes = new MutationChanges(store, handle, conversationId)
   for (const event of events) {
@@ -273,37 +273,6 @@ export async function markReadByPeer(
   }
 }
 
-/** Writing a hundred messages at one go would hold up the page noticeably. */
-export async function upsertInPortions(
-  store: ImLocalStore,
-  handle: ImStorageHandle,
-  records: unknown[],
-): Promise<(ImMessage | null)[]> {
-  const saved: (ImMessage | null)[] = []
-  for (const portion of slices(records, 20)) saved.push(...(await store.upsertMessages(handle, portion)))
-  return saved
-}
-
-export function slices<T>(list: T[], size: number): T[][] {
-  return Array.from({ length: Math.ceil(list.length / size) }, (_, i) => list.slice(i * size, (i + 1) * size))
-}
-
-/** Moves the read mark forward, never back. */
-export async function raiseReadMark(
-  handle: ImStorageHandle,
-  conversationId: string,
-  sequence: IntegerText,
-  clearMention = false,
-): Promise<void> {
-  const conversation = await handle.get('conversations', conversationId)
-  if (!conversation) return
-  handle.put('conversations', conversationId, {
-    ...conversation,
-    readSeq: largest(conversation.readSeq, sequence),
-    groupAtType: clearMention ? 0 : conversation.groupAtType,
-  })
-}
-
 export async function mutationCursor(handle: ImStorageHandle, conversationId: string): Promise<IntegerText> {
   return integerOrZero(await handle.get('metadata', `mutation:${conversationId}`))
 }
@@ -398,7 +367,7 @@ class MutationChanges {
       this.readByPeer = largest(this.readByPeer, sequence)
       return
     }
-    await raiseReadMark(handle, conversationId, sequence)
+    await store.raiseReadMark(handle, conversationId, sequence)
   }
 
   async finish(): Promise<void> {

@@ -7,37 +7,51 @@ import {
   normalizeConversation,
   normalizeReceivedMessage,
 } from './codecs'
+import { ConversationDraft } from './conversationDraft'
 import type { ImStorageDriver, ImStorageHandle, ImStoredRecords, ImStoreName } from './database'
 import { check } from './errors'
 import { add, compare, largest, subtract, type IntegerText } from './integers'
-import * as pages from './pages'
-import type { ImMessagePage, ImMutationEvent, ImMutationPage } from './pages'
 import type {
   ImConversation,
   ImCoverage,
   ImDeletion,
-  ImGroupLifecycle,
   ImMessage,
   ImMessageQuery,
   ImRevokeInfo,
 } from './records'
-import { collate, displayForm, listOf, parsedObject, trim } from './values'
+import { collate, slices, trim } from './values'
 
 const UNSENT: readonly string[] = ['pending', 'sending', 'failed']
 
 /** The engine's view of one user's database. It keeps nothing in memory: what is written is all there is. */
 export class ImLocalStore {
+  private isOver = false
+
   constructor(
     readonly driver: ImStorageDriver,
     readonly userId: string,
   ) {}
 
-  read<T>(fn: (handle: ImStorageHandle) => T | Promise<T>): Promise<T> {
-    return this.driver.transaction(false, fn)
+  async read<T>(fn: (handle: ImStorageHandle) => T | Promise<T>): Promise<T> {
+    this.checkSession()
+    const value = await this.driver.transaction(false, fn)
+    this.checkSession()
+    return value
   }
 
-  write<T>(fn: (handle: ImStorageHandle) => T | Promise<T>): Promise<T> {
+  /** What was written is answered even if the session has ended meanwhile: it is there. */
+  async write<T>(fn: (handle: ImStorageHandle) => T | Promise<T>): Promise<T> {
+    this.checkSession()
     return this.driver.transaction(true, fn)
+  }
+
+  /** The driver goes on to the next user: work that is left over from this one must not reach it. */
+  end(): void {
+    this.isOver = true
+  }
+
+  private checkSession(): void {
+    check(!this.isOver, 'session_changed')
   }
 
   conversation(conversationId: string): Promise<ImConversation | undefined> {
@@ -122,6 +136,7 @@ export class ImLocalStore {
     }
     if (isInactiveGroup(result)) result = { ...result, readSeq: result.maxSeq, groupAtType: 0, applyGroup: 0 }
     handle.put('conversations', conversationId, result)
+    await showAgain(handle, conversationId, result.maxSeq)
     return result
   }
 
@@ -131,10 +146,17 @@ export class ImLocalStore {
   }
 
   /**
-   * Stores messages in the given order and answers each as it is stored, or null where it was deleted before. All that
+   * Stores messages in the given order and answers each as it is stored, or null where it was deleted or cleared. All that
    * is needed is read at once, and each conversation is written once, so that a page costs little more than a message.
    */
   async upsertMessages(handle: ImStorageHandle, inputs: unknown[]): Promise<(ImMessage | null)[]> {
+    const saved: (ImMessage | null)[] = []
+    // Writing a hundred at one go would hold up the page noticeably.
+    for (const portion of slices(inputs, 20)) saved.push(...(await this.upsertPortion(handle, portion)))
+    return saved
+  }
+
+  private async upsertPortion(handle: ImStorageHandle, inputs: unknown[]): Promise<(ImMessage | null)[]> {
     const incoming = inputs.map(normalizeReceivedMessage)
     for (const message of incoming) check(trim(message.clientMsgId) && trim(message.conversationId))
 
@@ -148,6 +170,7 @@ export class ImLocalStore {
       ),
     ])
     const changed = new Map<string, ImMessage>()
+    const removed = new Set<string>()
     const results = incoming.map((message) => {
       const { conversationId, clientMsgId } = message
       const stored = changed.get(clientMsgId) ?? known.get(clientMsgId)
@@ -156,16 +179,21 @@ export class ImLocalStore {
       for (const record of [stored, deletion]) {
         check(!record || record.conversationId === conversationId, 'message_identity_conflict')
       }
-      if (deletion) return null
+      const draft = drafts.get(conversationId)!
+      if (deletion || draft.isCleared(message)) {
+        if (stored) removed.add(clientMsgId)
+        return null
+      }
 
       const merged = stored ? mergeNormalized(stored, message) : message
       const result = revokeInfo ? revoked(merged, revokeInfo) : merged
       changed.set(clientMsgId, result)
-      drafts.get(conversationId)!.include(result, this.userId)
+      draft.include(result, this.userId)
       return result
     })
 
     for (const [clientMsgId, message] of changed) handle.put('messages', clientMsgId, message)
+    for (const clientMsgId of removed) handle.remove('messages', clientMsgId)
     for (const draft of drafts.values()) draft.write(handle)
     return results
   }
@@ -176,6 +204,53 @@ export class ImLocalStore {
       if (message?.sdkStatus === 'revoked') await this.refreshPreview(handle, message.conversationId)
       return message
     })
+  }
+
+  /**
+   * Saves messages that the service has numbered, each with null in its place when it was deleted here. What this user
+   * sent counts as read. A number beyond the next expected one leaves a gap: others are missing.
+   */
+  async saveNumbered<T extends { conversationId: string }>(
+    records: T[],
+  ): Promise<{ messages: (ImMessage | null)[]; leavesGap: boolean }> {
+    return this.write(async (handle) => {
+      const conversationIds = unique(records.map((record) => record.conversationId))
+      const before = await getMany(conversationIds, (id) => handle.get('conversations', id))
+      const messages = await this.upsertMessages(handle, records)
+      let isMissing = false
+      for (const conversationId of conversationIds) {
+        const saved = messages.filter((_, index) => records[index].conversationId === conversationId)
+        const kept = saved.filter((message) => message !== null)
+        const known = before.get(conversationId)
+        isMissing ||= !known || leavesGap(kept, known.maxSeq)
+        if (saved.some((message) => message?.sdkStatus !== 'sent'))
+          await this.refreshPreview(handle, conversationId)
+        const own = kept.filter(({ senderId, status }) => senderId === this.userId && status === 1)
+        const upTo = largest('0', ...own.map(({ seq }) => seq ?? '0'))
+        if (own.length) await this.raiseReadMark(handle, conversationId, upTo)
+      }
+      return { messages, leavesGap: isMissing }
+    })
+  }
+
+  /** Moves the read mark forward, never back. What `clearMention` clears is the mark that this user was mentioned. */
+  async raiseReadMark(
+    handle: ImStorageHandle,
+    conversationId: string,
+    sequence: IntegerText,
+    clearMention = false,
+  ): Promise<void> {
+    const conversation = await handle.get('conversations', conversationId)
+    if (!conversation) return
+    handle.put('conversations', conversationId, {
+      ...conversation,
+      readSeq: largest(conversation.readSeq, sequence),
+      groupAtType: clearMention ? 0 : conversation.groupAtType,
+    })
+  }
+
+  advanceRead(conversationId: string, sequence: IntegerText): Promise<void> {
+    return this.write((handle) => this.raiseReadMark(handle, conversationId, sequence, true))
   }
 
   saveConversation(input: unknown): Promise<ImConversation> {
@@ -258,6 +333,28 @@ export class ImLocalStore {
     draft.write(handle)
   }
 
+  /** Puts a conversation out of sight until something new is said in it. */
+  hide(conversationId: string, withHistory: boolean): Promise<void> {
+    return this.write(async (handle) => {
+      const conversation = await handle.get('conversations', conversationId)
+      handle.put('metadata', `hidden:${conversationId}`, { maxSeq: conversation?.maxSeq ?? '0' })
+      if (!withHistory) return
+      if (conversation) handle.put('conversations', conversationId, { ...conversation, applyGroup: 0 })
+      await this.clearHistory(handle, conversationId, false)
+    })
+  }
+
+  /** Empties a conversation for good: what was said until now is not stored again. */
+  async clearHistory(handle: ImStorageHandle, conversationId: string, keepUnsent: boolean): Promise<void> {
+    const conversation = await handle.get('conversations', conversationId)
+    if (conversation) {
+      const { maxSeq } = conversation
+      const emptied = { ...conversation, minSeq: maxSeq, readSeq: maxSeq, groupAtType: 0 }
+      handle.put('conversations', conversationId, emptied)
+    }
+    await this.clear(handle, conversationId, keepUnsent)
+  }
+
   /** Empties a conversation without marking anything as deleted. */
   async clear(handle: ImStorageHandle, conversationId: string, keepUnsent = true): Promise<void> {
     const removed = keepUnsent
@@ -277,41 +374,6 @@ export class ImLocalStore {
     check(search)
     return this.queryMessages({ conversationId, order: 'time', direction: 'desc', search, limit })
   }
-
-  savePage(
-    conversationId: string,
-    page: ImMessagePage,
-    expectedMutationCursor?: IntegerText,
-    expectedMaxSeq?: IntegerText,
-  ): Promise<ImMutationEvent[]> {
-    return pages.savePage(this, conversationId, page, expectedMutationCursor, expectedMaxSeq)
-  }
-
-  applyMutation(
-    handle: ImStorageHandle,
-    conversationId: string,
-    page: ImMutationPage,
-  ): Promise<ImMutationEvent[]> {
-    return pages.applyMutation(this, handle, conversationId, page)
-  }
-
-  lifecycle(input: unknown, snapshot?: unknown, advancesVersion?: boolean): Promise<ImGroupLifecycle> {
-    return pages.lifecycle(this, input, snapshot, advancesVersion)
-  }
-
-  skipInvisibleLifecycle(input: unknown): Promise<void> {
-    return pages.skipInvisibleLifecycle(this, input)
-  }
-}
-
-/** 1 when the message mentions everybody, 2 when it mentions this user, else 0. */
-function mentionType(message: ImMessage, userId: string, readSeq: IntegerText): 0 | 1 | 2 {
-  const { groupId, senderId, seq, ex } = message
-  if (!groupId || senderId === userId) return 0
-  if (seq && compare(seq, '0') > 0 && compare(seq, readSeq) <= 0) return 0
-  const mentions = listOf(parsedObject(ex)?.mentions).map((id) => trim(displayForm(id)))
-  if (mentions.includes('-1')) return 1
-  return mentions.includes(userId) ? 2 : 0
 }
 
 function mergeConversation(stored: ImConversation, incoming: ImConversation): ImConversation {
@@ -354,84 +416,25 @@ async function getFew<S extends ImStoreName>(
   return getMany(existing, (id) => handle.get(store, keyPrefix + id))
 }
 
+/** A conversation that was hidden shows again once the service has something newer. */
+async function showAgain(
+  handle: ImStorageHandle,
+  conversationId: string,
+  maxSeq: IntegerText,
+): Promise<void> {
+  const key = `hidden:${conversationId}`
+  const hidden = (await handle.get('metadata', key)) as { maxSeq: IntegerText } | undefined
+  if (hidden && compare(maxSeq, hidden.maxSeq) > 0) handle.remove('metadata', key)
+}
+
+function leavesGap(messages: ImMessage[], maxSeq: IntegerText): boolean {
+  const fresh = new Set(messages.flatMap(({ seq }) => (seq && compare(seq, maxSeq) > 0 ? [seq] : [])))
+  return subtract(largest(maxSeq, ...fresh), maxSeq) !== String(fresh.size)
+}
+
 function revoked(message: ImMessage, revokeInfo: ImRevokeInfo): ImMessage {
   const { failureCode: _code, failureReason: _reason, ...rest } = message
   return { ...rest, sdkStatus: 'revoked', status: 1, revokeInfo }
-}
-
-/** A conversation with the metadata that decides about its place in the list, while messages are being added. */
-class ConversationDraft {
-  private changed = false
-  private preview: { seq: IntegerText | null; clientMsgId: string | null } | undefined
-  private unhidden = false
-
-  private constructor(
-    private readonly conversationId: string,
-    public conversation: ImConversation | undefined,
-    private previewSeq: IntegerText | null,
-    private readonly hiddenUpTo: IntegerText | undefined,
-  ) {}
-
-  static async read(handle: ImStorageHandle, conversationId: string): Promise<ConversationDraft> {
-    const [conversation, previewSeq, hidden] = await Promise.all([
-      handle.get('conversations', conversationId),
-      handle.get('metadata', `preview_seq:${conversationId}`),
-      handle.get('metadata', `hidden:${conversationId}`),
-    ])
-    return new ConversationDraft(
-      conversationId,
-      conversation,
-      (previewSeq ?? null) as IntegerText | null,
-      hidden ? (hidden as { maxSeq: IntegerText }).maxSeq : undefined,
-    )
-  }
-
-  include(message: ImMessage, userId: string): void {
-    const { seq, sendTime, groupId, senderId, receiverId } = message
-    this.changed = true
-    const conversation = (this.conversation ??= normalizeConversation({
-      conversationId: this.conversationId,
-      conversationType: groupId ? 2 : 0,
-      groupId,
-      targetId: senderId === userId ? receiverId : senderId,
-    }))
-    if (seq && !isInactiveGroup(conversation)) conversation.maxSeq = largest(conversation.maxSeq, seq)
-
-    const newest =
-      seq && this.previewSeq
-        ? compare(seq, this.previewSeq) >= 0
-        : compare(sendTime, conversation.lastMessageTime ?? '0') >= 0
-    if (newest) {
-      this.show(message)
-      conversation.activityTime = largest(conversation.activityTime ?? '0', sendTime)
-    }
-    if (seq && this.hiddenUpTo !== undefined && compare(seq, this.hiddenUpTo) > 0) this.unhidden = true
-    conversation.groupAtType = Math.max(
-      conversation.groupAtType,
-      mentionType(message, userId, conversation.readSeq),
-    )
-  }
-
-  show(message: ImMessage | null): void {
-    Object.assign(this.conversation!, {
-      lastMessage: message?.content ?? null,
-      lastMessageType: message?.sdkStatus === 'revoked' ? 'cmd.revoke' : (message?.contentType ?? 'txt'),
-      lastMessageTime: message?.sendTime ?? null,
-    } satisfies Partial<ImConversation>)
-    this.changed = true
-    this.previewSeq = message?.seq ?? null
-    this.preview = { seq: this.previewSeq, clientMsgId: message?.clientMsgId ?? null }
-  }
-
-  write(handle: ImStorageHandle): void {
-    if (!this.changed || !this.conversation) return
-    handle.put('conversations', this.conversationId, this.conversation)
-    if (this.preview) {
-      handle.put('metadata', `preview_seq:${this.conversationId}`, this.preview.seq)
-      handle.put('metadata', `preview_message:${this.conversationId}`, this.preview.clientMsgId)
-    }
-    if (this.unhidden) handle.remove('metadata', `hidden:${this.conversationId}`)
-  }
 }
 
 function unique<T>(values: T[]): T[] {

@@ -137,6 +137,20 @@ it('does not let one broken conversation hold up the others', async () => {
   expect([await count('si_5_1'), await count('si_5_2'), await count('si_5_3')]).toEqual([3, 0, 3])
 })
 
+it.each(['conversations.hide', 'conversations.delete'])(
+  'shows a conversation again that got a message after %s, while nobody was there',
+  async (name) => {
+    await service.connect()
+    await refresh()
+    await service.client.request(name, { conversationId: CHAT })
+    conversations[CHAT] = 251
+    await service.client.disconnect()
+    await service.connect()
+    expect(await refresh()).toMatchObject([{ conversationId: CHAT, lastMessageTime: '251' }])
+    expect(service.events).not.toContainEqual(['runtimeError', expect.anything()])
+  },
+)
+
 it('is tried again after a failure, though nothing else happens', async () => {
   const { [PULL]: pull } = service.script
   service.script[PULL] = () => new Answer(500, {})
@@ -230,6 +244,23 @@ describe('groups', () => {
     expect(service.requestsTo(SYNC).length).toBeGreaterThan(before)
   })
 
+  it('that come back in words nobody knows do not hold up the others', async () => {
+    service.script['chat/conversation/cloud/info'] = ({ query }) => ({
+      ...query,
+      conversationType: 2,
+      maxSeq: 1,
+    })
+    const rejoined = { ...left(3, '9'), state: 'rejoined' }
+    service.script[SYNC] = ({ query }) => ({
+      items: query.afterVersion === '0' ? [rejoined, left(4, '8')] : [],
+    })
+    await service.connect()
+    const standing = (await service.client.conversations.list()).flatMap(({ groupLifecycle: lifecycle }) =>
+      lifecycle ? [[lifecycle.groupId, lifecycle.state]] : [],
+    )
+    expect(Object.fromEntries(standing)).toEqual({ 8: 'left', 9: 'active' })
+  })
+
   it('that this user leaves do not hide what happened to others before', async () => {
     await service.connect()
     service.script['app/group/member/exit'] = () => left(8, '9')
@@ -262,4 +293,22 @@ it('sends deletions in portions, again after a failure, and only once', async ()
   expect(service.requestsTo(DELETE).map(({ body }) => (body.clientMsgIds as string[]).length)).toEqual([
     100, 100, 50,
   ])
+})
+
+it.each([
+  ['for good', 403, 1],
+  ['for now', 500, 3],
+])('sends the other deletions although one is refused %s', async (_, code, attempts) => {
+  await service.connect()
+  await refresh()
+  const DELETE = 'chat/msg/delete'
+  service.script[DELETE] = ({ body }) =>
+    body.conversationId === 'g_9' ? new Answer(200, { code, msg: '你已不是群成员' }) : null
+  await service.client.messages.deleteForCurrentUser('g_9', ['lost'])
+  await settled()
+  await service.client.messages.deleteForCurrentUser(CHAT, [`${CHAT}#1`])
+  await service.pass(5_250)
+  const told = service.requestsTo(DELETE).map(({ body }) => body.conversationId)
+  expect(told.filter((id) => id === CHAT)).toHaveLength(1)
+  expect(told.filter((id) => id === 'g_9')).toHaveLength(attempts)
 })

@@ -146,7 +146,7 @@ export class TestTab {
   }
 
   private freeze(): void {
-    clearInterval(this.client.timer)
+    clearInterval(this.client['timer'])
     clearInterval(this.storage.renew)
   }
 
@@ -158,7 +158,7 @@ export class TestTab {
 
   wake(): void {
     this.storage.renew = setInterval(() => this.storage['renewLease'](), 500)
-    this.client['startTimer'](this.client.epoch)
+    this.client['startTimer']()
     this.adapter.wake()
     this.adapter.resume()
   }

@@ -76,3 +76,7 @@ export const collate = new Intl.Collator().compare
 export function compareCodeUnits(a: string, b: string): number {
   return a === b ? 0 : a < b ? -1 : 1
 }
+
+export function slices<T>(list: T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, i) => list.slice(i * size, (i + 1) * size))
+}

@@ -107,7 +107,47 @@ describe('a message of this user', () => {
     })
     await service.pass(7_000)
     expect(await stored('m')).toMatchObject({ sdkStatus: 'sent', seq: '1' })
-    expect(service.client.pending.size).toBe(0)
+    const sent = sentIds().length
+    await service.pass(20_000)
+    expect(sentIds()).toHaveLength(sent)
+  })
+
+  it.each<[string, PlainObject]>([
+    ['messages.deleteForCurrentUser', { clientMessageIds: ['m'] }],
+    ['messages.deleteLocal', { clientMessageIds: ['m'] }],
+    ['conversations.delete', {}],
+  ])('never leaves when %s took it away before', async (name, args) => {
+    service.socketNow.break()
+    await service.client.messages.send(newMessage('m'))
+    await service.client.messages.send(newMessage('kept', { conversationId: 'si_5_8', receiverId: '8' }))
+    await service.client.request(name, { conversationId: CHAT, ...args })
+    await service.pass(5_000)
+    expect(sentIds()).toEqual(['kept'])
+  })
+
+  it('is not sent again once it is deleted, and the service learns of that', async () => {
+    ignoreMessages()
+    await service.client.messages.send(newMessage('m'))
+    await service.client.messages.deleteForCurrentUser(CHAT, ['m'])
+    expect(service.requestsTo('chat/msg/delete')).toEqual([])
+    await service.pass(12_000)
+    expect(sentIds()).toEqual(['m'])
+    expect(service.requestsTo('chat/msg/delete')).toHaveLength(1)
+  })
+
+  it('cannot be deleted for everybody before it has arrived', async () => {
+    ignoreMessages()
+    await service.client.messages.send(newMessage('m'))
+    await expect(service.client.messages.deleteForAll(CHAT, ['m'])).rejects.toThrow('message_not_sent')
+  })
+
+  it('counts as handed over once it is stored, whatever becomes of the session', async () => {
+    let leaving = Promise.resolve()
+    service.client.on('messageChanged', () => (leaving = service.client.disconnect()))
+    expect(await service.client.messages.send(newMessage('m'))).toMatchObject({ sdkStatus: 'sending' })
+    await leaving
+    await service.connect()
+    expect(sentIds()).toEqual(['m'])
   })
 
   it('keeps the reason when it is refused', async () => {
@@ -182,6 +222,19 @@ describe('receipts', () => {
     expect(messages.map(({ sdkStatus }) => sdkStatus)).toEqual(expected)
   })
 
+  it('that came before the acknowledgement are looked up after it', async () => {
+    const { reply } = service
+    service.reply = ({ op }) => (op === 'msg' ? undefined : { op: 'pong' })
+    await service.client.messages.send(newMessage('d'))
+    service.socketNow.bring({ op: 'msg', f: PEER, fp: 'r', d: { type: 'evt.read', content: { readSeq: 4 } } })
+    await settled()
+    service.reply = reply
+    const before = service.payloads('syncState').length
+    await service.pass(3_000)
+    expect(await stored('d')).toMatchObject({ seq: '4' })
+    expect(service.payloads('syncState').length).toBeGreaterThan(before)
+  })
+
   it('tell the peer what this user has read, unless that is unwanted', async () => {
     const receipts = () => service.socketNow.framesOf('msg').filter(({ d }) => d.type === 'evt.read')
     const read = { conversationId: CHAT, readSequence: '3' }
@@ -201,6 +254,21 @@ describe('a received message', () => {
     expect(service.payloads('incomingMessage')).toMatchObject([{ clientMsgId: 'peer-1' }])
     expect(service.socketNow.framesOf('ack')).toMatchObject([{ t: PEER, fp: 'peer-1' }])
   })
+
+  it.each(['messages.clear', 'conversations.delete'])(
+    'stays away when it comes again after %s',
+    async (name) => {
+      service.socketNow.bring(chatFrame(1))
+      await settled()
+      await service.client.request(name, { conversationId: CHAT })
+      service.socketNow.bring(chatFrame(1))
+      await settled()
+      expect(service.socketNow.framesOf('ack')).toHaveLength(2)
+      expect(await stored('peer-1')).toBeUndefined()
+      const listed = await service.client.conversations.list()
+      expect(listed).toMatchObject(name === 'messages.clear' ? [{ lastMessage: null, minSeq: '1' }] : [])
+    },
+  )
 
   it('between other people is refused, and takes no other with it', async () => {
     service.socketNow.bring(chatFrame(1))
@@ -224,5 +292,33 @@ describe('a received message', () => {
     service.socketNow.bring(frame)
     await service.pass(2_000)
     expect(service.payloads('syncState').length).toBeGreaterThan(before)
+  })
+})
+
+describe('frames that arrive together', () => {
+  const frames = {
+    message: chatFrame(2),
+    acknowledgement: { op: 'ack', fp: 'mine', seq: 1 },
+    receipt: { op: 'msg', f: PEER, fp: 'r', qos: true, d: { type: 'evt.read', content: { readSeq: 1 } } },
+    signal: { op: 'msg', f: PEER, fp: 's', qos: true, d: { type: 'sig.typing' } },
+  }
+
+  // The first is taken at once; only those behind it wait together.
+  it.each<(keyof typeof frames)[][]>([
+    [['signal', 'message', 'acknowledgement', 'receipt']],
+    [['acknowledgement', 'message', 'receipt', 'signal']],
+    [['acknowledgement', 'message', 'signal', 'receipt']],
+  ])('are all handled: %j', async (order) => {
+    ignoreMessages()
+    const signals = vi.fn()
+    service.client.on('signal', signals)
+    await service.client.messages.send(newMessage('mine'))
+    for (const name of order) service.socketNow.bring(frames[name])
+    await settled()
+    expect(await stored('peer-2')).toMatchObject({ seq: '2' })
+    expect(await stored('mine')).toMatchObject({ seq: '1', sdkStatus: 'read' })
+    expect(signals).toHaveBeenCalledOnce()
+    const acknowledged = service.socketNow.framesOf('ack').map(({ fp }) => fp)
+    expect(acknowledged.toSorted()).toEqual(['peer-2', 'r', 's'])
   })
 })
