@@ -2,33 +2,30 @@ import vue from '@vitejs/plugin-vue'
 import { resolve } from 'node:path'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
+import { buildMark } from './scripts/buildMark.ts'
 import { chunks } from './scripts/chunks.ts'
 import { componentResolver } from './scripts/components.ts'
-import { kitAccess } from './scripts/kitAccess.ts'
-import { kitIcons } from './scripts/kitIcons.ts'
 import { kitImports } from './scripts/kitImports.ts'
-import { kitSelection } from './scripts/kitSelection.ts'
 import { kitStyles } from './scripts/kitStyles.ts'
-import { kitTokens } from './scripts/kitTokens.ts'
 import { manuals } from './scripts/manuals.ts'
 import { pageFiles } from './scripts/pageFiles.ts'
+import { checkPatches } from './scripts/patches.ts'
 import { staticFiles } from './scripts/staticFiles.ts'
 import { texts } from './scripts/texts.ts'
+
+checkPatches()
 
 export default defineConfig({
   plugins: [
     vue(),
-    kitIcons(),
-    kitAccess(),
-    kitSelection(),
     kitStyles(),
-    kitTokens(),
     manuals(),
     staticFiles(),
     Components({ dts: false, dirs: [], resolvers: [{ type: 'component', resolve: componentResolver() }] }),
     kitImports(),
     texts(),
     pageFiles(),
+    buildMark(),
   ],
   resolve: {
     alias: {

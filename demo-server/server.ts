@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import fastifyStatic from '@fastify/static'
 import createFastify, { type FastifyInstance } from 'fastify'
@@ -10,6 +10,7 @@ import { loadModules } from './loadModules.ts'
 import { CHAT_PREFIX, chat } from './modules/system/chat.ts'
 import { loadedModules } from './module.ts'
 import { forwardApi } from './proxy.ts'
+import { pagePolicy } from './pagePolicy.ts'
 import { configure } from './settings.ts'
 import { createDatabase, type Database } from './state.ts'
 
@@ -61,7 +62,7 @@ export async function createServer(options: ServerOptions = {}): Promise<DemoSer
     seedHistory(db, modules, reportGap)
   }
   await app.register(appPackage, { prefix: '/downloads', db })
-  if (dist && existsSync(join(dist, 'index.html'))) await serveClient(app, resolve(dist))
+  if (dist && existsSync(join(dist, 'index.html'))) await serveClient(app, resolve(dist), apiUrl)
 
   if (port !== undefined) {
     await app.listen({ port, host })
@@ -72,7 +73,10 @@ export async function createServer(options: ServerOptions = {}): Promise<DemoSer
 }
 
 /** Built files carry a hash in their names, so browsers may keep them for good; pages are always asked for anew. */
-async function serveClient(app: FastifyInstance, dist: string): Promise<void> {
+async function serveClient(app: FastifyInstance, dist: string, apiUrl?: string): Promise<void> {
+  // A real server's office suite brings a script of its own.
+  const others = apiUrl ? [new URL(apiUrl).origin] : []
+  const policy = pagePolicy(readFileSync(join(dist, 'index.html'), 'utf8'), ...others)
   await app.register(fastifyStatic, {
     root: dist,
     preCompressed: true,
@@ -80,6 +84,8 @@ async function serveClient(app: FastifyInstance, dist: string): Promise<void> {
     setHeaders(reply, path) {
       const lasting = path.startsWith(join(dist, 'assets'))
       const isPage = path.endsWith('.html')
+      reply.header('x-content-type-options', 'nosniff')
+      if (!lasting) reply.header('content-security-policy', policy)
       reply.header(
         'cache-control',
         lasting ? 'public, max-age=31536000, immutable' : isPage ? 'no-cache' : 'public, max-age=600',

@@ -12,13 +12,7 @@ import { themeVariables } from './themeVariables.ts'
 
 const FIRST_SCREEN = /^(message|alert|move|fade|motion)$/
 
-/**
- * Two functions add the icons' styles again, outside the kit's layer, where they undo the colours that its components
- * give an icon. One of them works out a whole unused theme first.
- */
-const ICON_STYLES = /function (useResetIconStyle|useInsertStyles)\([^)]*\) \{/
-
-/** What they add beyond the ready-made styles. */
+/** What the icons have beyond the ready-made styles. */
 const ICON_RULES = [
   '.anticon[tabindex]{cursor:pointer;}',
   '.anticon-spin{animation:loadingCircle 1s infinite linear;}',
@@ -142,8 +136,6 @@ export function kitStyles(): Plugin {
     resolveId: (id) => (id.startsWith('virtual:kit-') ? `\0${id}` : undefined),
     load: (id) => (id.startsWith('\0virtual:kit-') ? styles[id.slice(1)] : undefined),
     transform(code, id) {
-      if (!id.includes('antdv-next/')) return undefined
-      if (ICON_STYLES.test(code)) return { code: code.replace(ICON_STYLES, '$& return;'), map: null }
       if (!/antdv-next\/dist\/.*\/style/.test(id) || !code.includes('gen')) return undefined
       let result = code
       for (const { start, end } of styleFunctions(this.parse(code)).reverse()) {

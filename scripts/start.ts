@@ -1,4 +1,6 @@
 import { buildWhenNeeded } from './build.ts'
+import { refuseTakenPort } from './port.ts'
 
-buildWhenNeeded()
+await refuseTakenPort()
+await buildWhenNeeded()
 await import('../demo-server/main.ts')
