@@ -47,7 +47,8 @@ test('discusses a request with the people on it, and finds the discussion again'
   plantMarkup(request)
   await watchMarkup(page)
   await demo.signIn(page, 'sales')
-  await page.goto(`/workflow/mine?chatKind=workflow&chatId=${request.id}`)
+  const link = `/workflow/mine?chatKind=workflow&chatId=${request.id}`
+  await page.goto(link)
   await page.getByRole('button', { name: '联系同事' }).click()
   const colleagues = page.getByRole('dialog', { name: '联系同事' }).getByRole('checkbox')
   const search = page.getByPlaceholder('搜索员工')
@@ -61,7 +62,7 @@ test('discusses a request with the people on it, and finds the discussion again'
   const card = discussion.getByRole('link', { name: `打开单据 ${request.name}` })
   await expect(card).toHaveAttribute('href', new RegExp(`chatId=${request.id}`))
 
-  await page.reload()
+  await page.goto(link)
   await page.getByRole('button', { name: '联系同事' }).click()
   await page.getByRole('button', { name: '进入已有讨论' }).click()
   await expect(card).toBeVisible()

@@ -4,7 +4,7 @@ import { auditBooks } from '../demo-server/books/audit.ts'
 import { vouchers } from '../demo-server/books/vouchers.ts'
 import { monthDay } from '../demo-server/clock.ts'
 import { expect, test } from './fixtures'
-import { button, dialog, told, top } from './steps.ts'
+import { button, dialog, firstRow, told, top } from './steps.ts'
 
 function screenOf(page: Page) {
   return {
@@ -142,7 +142,7 @@ test('a period cannot be closed while its check runs', async ({ page, demo }) =>
   await demo.signIn(page, 'accountant')
   await page.goto('/fin/period')
 
-  await button(page.getByRole('row').nth(1), '结账').click()
+  await button(firstRow(page), '结账').click()
   await expect(button(dialog, '结账')).toBeDisabled()
   answer()
   await expect(dialog.getByText('银行对账')).toBeVisible()

@@ -10,7 +10,7 @@ import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, dialog, number, pick, row, sees } from './steps.ts'
+import { button, choose, dialog, number, pick, press, row, sees } from './steps.ts'
 
 const NAME = '临海泵业'
 
@@ -241,7 +241,7 @@ test('a large payment is sent once and settles only after its approval; deleting
 
   await page.goto('/fin/ap')
   await expect(row(page, billNo)).toContainText('余 80,000.00')
-  await button(row(page, billNo), '删除').click()
+  await press(row(page, billNo), '删除')
   await answer(page, '删除成功', '删除')
   expect(auditBooks(db)).toEqual([])
 })

@@ -110,6 +110,7 @@ test('without processes HR decides leave, and corrections with their files', asy
   await told(page, '已撤销')
   await button(page, '申请请假').click()
   await type(dialog.getByPlaceholder('开始日期'), `${free} 13:00`)
+  await expect(dialog.getByPlaceholder('结束日期')).toHaveValue(`${free} 22:00`)
   await type(dialog.getByPlaceholder('结束日期'), `${free} 18:00`)
   await expect(dialog.getByLabel('时长')).toHaveValue('5')
   await button(dialog, '提交').click()

@@ -60,8 +60,11 @@ test('prints barcodes that a scanner reads, two labels for each material', async
   await demo.signIn(page, 'warehouse')
   await page.goto('/wms/material')
   const codes: string[] = []
-  for (const row of [1, 2]) {
-    const cells = page.getByRole('row').nth(row)
+  const rows = page
+    .locator('tbody')
+    .getByRole('row')
+    .filter({ has: page.getByRole('checkbox') })
+  for (const cells of [rows.nth(0), rows.nth(1)]) {
     await cells.getByRole('checkbox').check()
     codes.push((await cells.locator('.cell-below').first().innerText()).split(' · ')[0]!)
   }
@@ -72,8 +75,8 @@ test('prints barcodes that a scanner reads, two labels for each material', async
   const paper = await print(page)
   await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await sheets(paper)).toEqual(Array(4).fill('60×40'))
-  const { rows } = demo.server.db(materials)
-  const printed = codes.map((code) => rows.find((row) => row.code === code)!.barcode || code)
+  const stored = demo.server.db(materials).rows
+  const printed = codes.map((code) => stored.find((row) => row.code === code)!.barcode || code)
   expect(await scan(paper)).toEqual(printed.flatMap((code) => [code, code]))
 })
 
@@ -84,7 +87,7 @@ test('prints location codes in the size that the administrator has set', async (
   )
   await demo.signIn(page, 'warehouse')
   await page.goto('/wms/location')
-  await page.getByRole('row').nth(1).getByRole('checkbox').check()
+  await page.locator('tbody').getByRole('checkbox').first().check()
   await page.getByRole('button', { name: '打印库位标签' }).click()
   const preview = page.frameLocator('iframe[title="标签预览"]')
   await expect(preview.getByText('位于苏州原料仓')).toBeVisible()

@@ -64,14 +64,38 @@ test('comes back to the same place when the session has expired', async ({ page,
   await page.goto('/profile?tab=im')
   await expect(page.getByText('绑定后可以用')).toBeVisible()
   demo.server.db(sessions).clear()
-  await page.getByRole('tab', { name: '基本资料' }).click()
-  await page.getByRole('button', { name: '保存资料' }).click()
+  await page.getByRole('button', { name: '刷新当前页' }).click()
   await expect(page.getByText('登录已过期，请重新登录')).toBeVisible()
 
   await fillIn(page, 'sales')
   await submit(page).click()
   await expect(page.getByText('绑定后可以用')).toBeVisible()
   expect(new URL(page.url()).search).toBe('?tab=im')
+})
+
+test('keeps an open form when the session ends, until its user has signed in on another tab', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'warehouse')
+  await page.goto('/wms/warehouse')
+  await page.getByRole('button', { name: '新增仓库' }).click()
+  const form = page.getByRole('dialog')
+  await form.getByLabel('仓库编码').fill('WH-KEPT')
+  await form.getByLabel('仓库名称').fill('还没保存的仓库')
+  demo.server.db(sessions).clear()
+  await page.keyboard.press('Control+Enter')
+
+  const [other] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.getByRole('link', { name: '在新标签页登录后继续' }).click(),
+  ])
+  await fillIn(other, 'warehouse')
+  await submit(other).click()
+  await other.waitForURL('**/dashboard')
+  await expect(page.getByText('登录已过期')).toBeHidden()
+  await form.getByLabel('仓库名称').press('Control+Enter')
+  await expect(page.getByRole('row', { name: /还没保存的仓库/ })).toBeVisible()
 })
 
 test('signs in with a browser that stores nothing', async ({ page }) => {
@@ -94,8 +118,10 @@ test('signs in with a browser that stores nothing', async ({ page }) => {
 test('says so when a page cannot be fetched, and opens it later', async ({ page, demo, context }) => {
   const faults = watchConsole(page)
   await demo.signIn(page, 'warehouse')
+  // A page that was fetched ahead would open.
+  await page.route('**/pages.json', (route) => route.abort())
   await page.goto('/wms/warehouse')
-  await expect(page.getByRole('row').nth(1)).toBeVisible()
+  await expect(page.getByRole('row', { name: /WH01/ })).toBeVisible()
   await context.setOffline(true)
   await page.getByRole('link', { name: '库位管理' }).click()
   await expect(page.getByText('网络连接失败')).toBeVisible()
@@ -103,6 +129,19 @@ test('says so when a page cannot be fetched, and opens it later', async ({ page,
   await page.getByRole('link', { name: '库位管理' }).click()
   await expect(page.getByRole('row', { name: /A-01-01/ }).first()).toBeVisible()
   expect(faults).toEqual([])
+})
+
+test('offers a retry when the first page cannot be fetched, and keeps the session', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'warehouse')
+  await page.route('**/assets/BasicLayout-*.js', (route) => route.abort())
+  await page.goto('/wms/warehouse')
+  await expect(page.getByText('页面加载失败')).toBeVisible()
+  await page.unrouteAll()
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect(page.getByRole('row', { name: /WH01/ })).toBeVisible()
 })
 
 const outages: [string, string, (route: Route) => unknown][] = [

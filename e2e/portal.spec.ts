@@ -7,7 +7,7 @@ import { shippingNotices } from '../demo-server/modules/scm/sourcing/shippingNot
 import { suppliers } from '../demo-server/people.ts'
 import { demoPassword } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures.ts'
-import { button } from './steps.ts'
+import { button, press } from './steps.ts'
 
 const confirm = (page: Page) => button(page.getByRole('dialog'), '确定').click()
 const back = (page: Page) => button(page, '返回').click()
@@ -29,7 +29,7 @@ test('a new supplier account accepts, ships part, bids and invoices from a phone
   await page.goto('/scm/supplier')
   await page.getByRole('textbox').first().fill(suppliers[0]!.code)
   await page.keyboard.press('Enter')
-  await button(page.getByRole('row', { name: suppliers[0]!.name }), '门户账号').click()
+  await press(page.getByRole('row', { name: suppliers[0]!.name }), '门户账号')
   await page.getByLabel('用户名').fill('hx-sales')
   await page.getByLabel('初始密码').fill(demoPassword)
   await page.getByRole('dialog').getByRole('textbox', { name: '联系人' }).fill('韩雪')

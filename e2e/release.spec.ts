@@ -8,7 +8,7 @@ async function loseFiles(page: Page, { newRelease }: { newRelease: boolean }) {
     const { pathname } = new URL(request.url())
     if (request.isNavigationRequest()) isOld = false
     if (isOld && pathname.startsWith('/assets/')) return route.fulfill({ status: 404 })
-    if (isOld && newRelease && pathname === '/') {
+    if (isOld && newRelease && pathname === '/login') {
       return route.fulfill({ body: '<script type="module" src="/assets/next-release.js"></script>' })
     }
     return route.fallback()
@@ -25,7 +25,7 @@ const goToProfile = (page: Page) =>
 test.beforeEach(async ({ page, demo }) => {
   await demo.signIn(page, 'admin')
   await page.goto('/wms/warehouse')
-  await expect(page.getByRole('row').nth(1)).toBeVisible()
+  await expect(page.getByRole('row', { name: /WH01/ })).toBeVisible()
 })
 
 test('a page that a new release has replaced opens in that release', async ({ page }) => {

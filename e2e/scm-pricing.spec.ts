@@ -7,6 +7,7 @@ import { customerPrices } from '../demo-server/modules/scm/prices.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { rebates } from '../demo-server/modules/scm/rebates.ts'
 import { expect, test } from './fixtures.ts'
+import { press } from './steps.ts'
 
 /** The kit puts a blank into names of two characters. */
 const button = (page: Page, name: string) =>
@@ -203,7 +204,7 @@ test('a double click opens one portal account for a dealer and leaves a clean fo
 }) => {
   await demo.signIn(page, 'sales')
   await page.goto('/scm/customer')
-  await button(page, '门户账号').click()
+  await press(page.getByRole('row', { name: '经销' }).last(), '门户账号')
   await dialog(page).getByLabel('用户名').fill('dealer-east')
   await dialog(page).getByLabel('初始密码').fill('First-2-change')
   await button(page, '开通').dblclick({ delay: 120 })

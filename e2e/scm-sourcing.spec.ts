@@ -8,6 +8,7 @@ import { requisitions } from '../demo-server/modules/scm/sourcing/requisitions.t
 import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { expect, test } from './fixtures.ts'
+import { press } from './steps.ts'
 
 const top = (page: Page) => page.locator('.sub-page:not([inert])')
 const dialog = (page: Page) => page.getByRole('dialog').last()
@@ -130,7 +131,7 @@ test('a new supplier gets tiered prices, a portal account and an evaluation', as
   await confirm(page, '保 存')
   const row = page.getByRole('row', { name: '南通瑞丰电子' })
 
-  await row.getByRole('button', { name: '门户账号' }).click()
+  await press(row, '门户账号')
   await page.getByLabel('用户名').fill('ruifeng')
   await page.getByLabel('初始密码').fill('Portal2468')
   await button(page, '开 通').click()
@@ -141,7 +142,7 @@ test('a new supplier gets tiered prices, a portal account and an evaluation', as
   await expect(page.getByRole('switch', { name: 'ruifeng' })).not.toBeChecked()
   await confirm(page, '关闭')
 
-  await row.getByRole('button', { name: '供货价格' }).click()
+  await press(row, '供货价格')
   await button(page, '添加物料').click()
   await choose(page, '物料', 'MCU-003')
   await dialog(page).getByLabel('含税单价').fill('10')
@@ -266,7 +267,7 @@ test('suppliers are imported or read from a text, and deleted while nothing refe
   expect(db(suppliers).rows.at(-1)).toMatchObject({ name: '南通瑞丰电子', paymentDays: 30 })
 
   const row = page.getByRole('row', { name: '常州精工模塑' })
-  await row.getByRole('button', { name: '删除' }).click()
+  await press(row, '删除')
   await confirm(page, '删 除')
   await expect(row).toBeHidden()
 })
@@ -285,6 +286,6 @@ test('a price agreement, a draft requisition and an open inquiry are deleted', a
   await page.goto('/scm/inquiry')
   await deleteFirst(db(inquiries))
   await page.goto('/scm/supplier')
-  await page.getByRole('row', { name: '无锡恒芯电子' }).getByRole('button', { name: '供货价格' }).click()
+  await press(page.getByRole('row', { name: '无锡恒芯电子' }), '供货价格')
   await deleteFirst(db(supplierPrices), top(page))
 })

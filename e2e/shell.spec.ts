@@ -91,6 +91,16 @@ test('a list that could not be loaded says so and tries again', async ({ page, d
   await expect(page.getByText('加载失败')).toHaveCount(0)
 })
 
+test('columns are hidden by their names, one after another', async ({ page, demo }) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/wms/warehouse')
+  await button(page, '列设置').click()
+  for (const name of ['类型', '地址']) {
+    await page.locator('.drop-panel label', { hasText: name }).click()
+    await expect(page.getByRole('columnheader', { name })).toHaveCount(0)
+  }
+})
+
 test('everything in the frame works by keyboard, and Escape closes only what is on top', async ({
   page,
   demo,
@@ -168,7 +178,8 @@ test('texts from users stay texts, wherever they are shown', async ({ page, demo
     await button(page, /^打印标签/).click()
     await expect(page.frameLocator('iframe[title=标签预览]').getByText(newest.name)).toBeVisible()
     await page.keyboard.press('Escape')
-    await row.getByRole('button', { name: '删除' }).click()
+    await row.getByRole('button', { name: '更多' }).click()
+    await row.getByRole('menuitem', { name: '删除' }).click()
     await expect(page.getByRole('dialog', { name: newest.name })).toBeVisible()
 
     expect(fetched).toEqual([])

@@ -20,6 +20,22 @@ export const number = (within: Page | Locator, name: string) =>
 export const input = (page: Page, name: string) => dialog(page).getByLabel(name, { exact: true })
 export const row = (page: Page, name: string | RegExp) => page.getByRole('row', { name }).first()
 
+/** The first row with cells: a table's headings, and their names for screen readers, stand in rows before it. */
+export const firstRow = (page: Page) =>
+  page
+    .getByRole('row')
+    .filter({ has: page.getByRole('cell') })
+    .first()
+
+/** Presses a row's button, which stands in the row's menu where the table has no room for it. */
+export async function press(within: Locator, name: string): Promise<void> {
+  const more = within.getByRole('button', { name: '更多', exact: true })
+  await button(within, name).or(more).first().waitFor()
+  if (await button(within, name).count()) return button(within, name).click()
+  await more.click()
+  await within.getByRole('menuitem', { name }).click()
+}
+
 /** Types into a select and takes what it finds. */
 export async function chooseIn(select: Locator, text: string): Promise<void> {
   await select.fill(text)

@@ -5,12 +5,19 @@ import { Walker, type Tour } from './walk/walker.ts'
 
 const others = demoAccounts.map(({ username }) => username).filter((username) => username !== 'admin')
 
+/** They work on their feet. */
+const withPhone = ['sales', 'warehouse']
+
+/** Between them, the tours see both languages at all three widths without opening a page once more for it. */
 const tours: Tour[] = [
-  { name: 'desktop', username: 'admin', axe: 'steps' },
-  { name: 'phone', username: 'admin', isPhone: true, axe: 'pages' },
-  { name: 'visitor desktop', axe: 'steps' },
-  { name: 'visitor phone', isPhone: true, axe: 'pages' },
-  ...others.map((username) => ({ name: username, username })),
+  { name: 'desktop', username: 'admin', locale: 'en-US', width: 1280, axe: 'steps' },
+  { name: 'phone', username: 'admin', locale: 'en-US', width: 360, axe: 'pages' },
+  { name: 'visitor desktop', locale: 'zh-CN', width: 1440, axe: 'steps' },
+  { name: 'visitor phone', locale: 'en-US', width: 360, axe: 'pages' },
+  ...others.map((username) => {
+    const width = withPhone.includes(username) ? 390 : 1440
+    return { name: username, username, locale: 'zh-CN', width } as const
+  }),
 ]
 
 const menusOfOthers = others.map((username) => ({ username, pages: pagesOf(username) }))
@@ -47,19 +54,18 @@ test.use({ screenshot: 'off' })
 
 for (const tour of tours) {
   test.describe(tour.name, () => {
-    if (tour.isPhone) {
-      test.use({
-        viewport: { width: 360, height: 740 },
-        hasTouch: true,
-        colorScheme: 'dark',
-        locale: 'en-US',
-      })
-    }
+    const { username, locale, width } = tour
+    const isPhone = width < 768
+    test.use({
+      viewport: { width, height: isPhone ? 740 : 900 },
+      hasTouch: isPhone,
+      colorScheme: isPhone ? 'dark' : 'light',
+      locale,
+    })
     for (const [title, pages] of portions(tour)) {
       test(title, async ({ page, demo }) => {
         test.setTimeout(120_000 * pages.length)
-        if (tour.username)
-          await demo.signIn(page, tour.username, { locale: tour.isPhone ? 'en-US' : 'zh-CN' })
+        if (username) await demo.signIn(page, username, { locale })
         const walker = new Walker(page, demo.server, tour)
         for (const entry of pages) await walker.walk(entry, isThorough(tour, entry))
         // Without a stack, the report holds the faults and nothing else.

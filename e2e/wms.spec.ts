@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures'
+import { press } from './steps'
 
 const field = (page: Page, name: string) => page.getByRole('dialog').getByLabel(name, { exact: true })
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
@@ -39,7 +40,7 @@ test('a new material gets a pack and two variants, is found by its barcode, labe
   // Its variants stand above it.
   const material = row(page, 'CUR-100').last()
   await test.step('the second unit has a barcode of its own', async () => {
-    await material.getByRole('button', { name: '单位' }).click()
+    await press(material, '单位')
     await button(page, '添加辅助单位').click()
     await field(page, '辅助单位').fill('箱')
     await field(page, '换算率').fill('12')
@@ -61,7 +62,7 @@ test('a new material gets a pack and two variants, is found by its barcode, labe
   })
 
   await test.step('two colours make two variants', async () => {
-    await material.getByRole('button', { name: '多规格' }).click()
+    await press(material, '多规格')
     await page.getByRole('dialog').getByRole('combobox').click()
     await page.getByTitle('颜色').click()
     await page.keyboard.press('Escape')
@@ -69,6 +70,7 @@ test('a new material gets a pack and two variants, is found by its barcode, labe
     await page.getByLabel('灰', { exact: true }).check()
     await expect(page.getByRole('dialog').getByText('将新增 2 个 SKU')).toBeVisible()
     await button(page, '生成 SKU').click()
+    await page.getByRole('dialog').getByRole('button', { name: '确 定' }).click()
     await expect(page.getByRole('dialog').getByRole('cell', { name: 'CUR-100-GY' })).toBeVisible()
     await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click()
     expect(materialOf('CUR-100-WH')).toMatchObject({ unit: '台', variantText: '白' })

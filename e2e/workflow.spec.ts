@@ -4,6 +4,7 @@ import { approve, instances, openTasks, type Instance } from '../demo-server/mod
 import { startRequest } from '../demo-server/modules/workflow/start.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
+import { firstRow } from './steps.ts'
 
 const userOf = (db: Database, username: string) => db(users).rows.find((user) => user.username === username)!
 
@@ -50,7 +51,7 @@ test('approves a request from the to-do list and finds it among those handled', 
   await expect(page).toHaveURL(/todo$/)
 
   await page.getByRole('link', { name: '我已审批' }).click()
-  await expect(page.getByRole('row').nth(1)).toContainText('样品领用')
+  await expect(firstRow(page)).toContainText('样品领用')
 })
 
 test('learns that a colleague was faster, and sees what they decided', async ({ page, demo }) => {

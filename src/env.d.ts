@@ -12,6 +12,8 @@ declare module 'vue-router' {
     title?: string
     icon?: string
     fieldWork?: boolean
+    /** Opens with or without a token and never loads the user. */
+    isPublic?: boolean
   }
 }
 

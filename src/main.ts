@@ -38,9 +38,11 @@ router.onError((error) => {
 installEllipsisTitles()
 installSelectKeyboard()
 if (import.meta.env.PROD) installPrefetch(router)
-// The loading screen stays until there is a page to show in its place.
-await router.isReady().catch(() => undefined)
-app.mount('#app')
+// The loading screen stays until there is a page to show in its place; it also tells of a failure and offers a retry.
+await router.isReady().then(
+  () => app.mount('#app'),
+  () => (document.documentElement.dataset.start = 'failed'),
+)
 
 // The rest comes while the user types the password.
 setTimeout(() => loadPageSupport().catch(() => undefined), 300)

@@ -1,6 +1,7 @@
 import { Modal } from 'antdv-next'
 import { h } from 'vue'
 import ReasonField, { type Reason } from '@/components/form/ReasonField.vue'
+import { translate } from '@/utils/i18n'
 
 export type DialogKind = 'confirm' | 'info' | 'success' | 'warning' | 'error'
 export type DialogSettings = Parameters<typeof Modal.confirm>[0] & {
@@ -23,11 +24,20 @@ export function showDialog(kind: DialogKind, settings: DialogSettings): () => vo
     return () => undefined
   }
   shown.add(settings)
-  const dialog = Modal[kind]({ ...withReasonField(settings), onOk: agree, onCancel: cancel })
+  const dialog = Modal[kind]({
+    cancelText: declining(settings),
+    ...withReasonField(settings, () => setBusy(false)),
+    onOk: agree,
+    onCancel: cancel,
+  })
 
   function setBusy(busy: boolean): void {
     if (!shown.has(settings)) return
-    dialog.update({ keyboard: !busy, cancelButtonProps: { ...settings.cancelButtonProps, disabled: busy } })
+    dialog.update({
+      // Escape would take a typed reason away.
+      keyboard: !busy && !settings.reason?.text,
+      cancelButtonProps: { ...settings.cancelButtonProps, disabled: busy },
+    })
   }
 
   async function agree(): Promise<void> {
@@ -53,10 +63,20 @@ export function showDialog(kind: DialogKind, settings: DialogSettings): () => vo
   }
 }
 
-function withReasonField({ reason, ...settings }: DialogSettings): DialogSettings {
+/** Beside "Cancel this request?" a button "Cancel" could mean either. */
+function declining({ title }: DialogSettings): string | undefined {
+  const asksToCancel = typeof title === 'string' && title.startsWith(translate('common.action.cancel'))
+  return asksToCancel ? translate('common.action.dontCancel') : undefined
+}
+
+function withReasonField({ reason, ...settings }: DialogSettings, onTyped: () => void): DialogSettings {
   if (!reason) return settings
   const { content } = settings
-  const onInput = (text: string) => Object.assign(reason, { text, error: '' })
+  function onInput(text: string) {
+    const isOther = !text !== !reason!.text
+    Object.assign(reason!, { text, error: '' })
+    if (isOther) onTyped()
+  }
   return {
     width: 480,
     autoFocusButton: null,

@@ -2,7 +2,7 @@ import type { ConfigProviderProps } from 'antdv-next'
 // The build reads this file too, and Node can't load the kit as a whole.
 import theme from 'antdv-next/dist/theme/index'
 
-/** The class under which the kit's components find their CSS variables. */
+/** The class under which the kit's components find their CSS variables; the patch of `antdv-next` names it, too. */
 export const THEME_CLASS = 'tavora'
 
 const FONT =

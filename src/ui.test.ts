@@ -29,6 +29,13 @@ test('a question shows once, is answered once and cannot be cancelled while it r
   expect(onOk).toHaveBeenCalledOnce()
 })
 
+test('the button that declines says something else than the question', async () => {
+  for (const title of ['取消该招标？', '关闭订单？']) modal.confirm({ title })
+  await vi.dynamicImportSettled()
+  expect(show.mock.calls.map(([{ cancelText }]) => cancelText)).toEqual(['不取消', undefined])
+  withdrawQuestions()
+})
+
 test.each([1, 0])('a withdrawn question does nothing any more (%i on screen)', async (shown) => {
   const answers = { onOk: vi.fn(), onCancel: vi.fn() }
   modal.confirm({ title: '停用？', ...answers })

@@ -106,6 +106,15 @@ export function screenFaults({
     )
     faults.push(`${excess} px wider than the phone: ${named(widest ?? frame)} in ${named(frame)}`)
   }
+  for (const field of isPhone ? shown('.form-grid > .ant-form-item') : []) {
+    const row = field.parentElement!.clientWidth
+    if (field.offsetWidth < row - 1)
+      faults.push(
+        `a field takes ${field.offsetWidth} of its row's ${row} px: ${field.innerText.split('\n')[0]}`,
+      )
+  }
+  for (const region of shown('[aria-live]:has(table, input, button)'))
+    faults.push(`all of this is read aloud whenever it changes: ${named(region)}`)
   return faults
 }
 
@@ -139,10 +148,12 @@ export interface Opener {
 
 /** The buttons that open a form or a detail and save nothing. The one of `press` is pressed. */
 export function openers(part: Element, press?: Opener['step']): Opener[] {
+  // A row's hidden buttons stand in its menu, which presses them.
   const all = (within: Element | undefined, selector: string) =>
     [...(within?.querySelectorAll<HTMLElement>(selector) ?? [])].filter(
       (element) =>
-        element.checkVisibility() && !element.matches(':disabled, .text-button-danger, .ant-btn-dangerous'),
+        (element.checkVisibility() || element.matches('.row-actions > [hidden]')) &&
+        !element.matches(':disabled, .text-button-danger, .ant-btn-dangerous'),
     )
   const label = (element: HTMLElement) =>
     (element.innerText.trim() || element.ariaLabel || '').replace(/(?<=\P{ASCII}) /gu, '')
@@ -164,7 +175,7 @@ export function openers(part: Element, press?: Opener['step']): Opener[] {
 
   const buttons = { create, detail, edit }
   if (press) buttons[press]?.click()
-  const heading = all(part, 'thead')[0]?.innerText ?? ''
+  const heading = all(part, '.ant-table')[0]?.querySelector('thead')?.textContent ?? ''
   return (['create', 'detail', 'edit'] as const)
     .filter((step) => buttons[step])
     .map((step) => ({ step, identity: `${step} ${step === 'create' ? label(create!) : heading}` }))

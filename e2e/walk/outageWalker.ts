@@ -17,9 +17,11 @@ const SIDE_REQUESTS =
   /\/dict\/data\/|\/options$|\/custom-field$|\/biz-rule\/values$|\/ai\/config\/status$|\/price-level$|\/fin\/currency$|\/chat\/contacts$/
 
 /** Where an answer of null is true, and what it says. */
-const TRUE_NULLS: Record<string, string> = {
-  '/api/system/print-template': 'every template is as delivered',
-}
+const TRUE_NULLS: [RegExp, string][] = [
+  [/^\/api\/system\/print-template$/, 'every template is as delivered'],
+  [/^\/api\/fin\/commission\/\d+$/, 'the month has no sheet yet'],
+  [/^\/api\/pm\/accounting\/\d+$/, 'the project has no figures yet'],
+]
 
 const MAX_RETRIES = 4
 const MAX_TABS = 8
@@ -101,7 +103,7 @@ export class OutageWalker {
     const { pathname, search } = new URL(request.url())
     if (request.method() !== 'GET' || request.resourceType() === 'eventsource') return route.fallback()
     if (this.isStarting) this.askedByFrame.add(pathname + search)
-    const isTrue = this.outage === 'data: null' && pathname in TRUE_NULLS
+    const isTrue = this.outage === 'data: null' && TRUE_NULLS.some(([path]) => path.test(pathname))
     if (!this.outage || isTrue || this.askedByFrame.has(pathname + search)) {
       this.lacking.delete(pathname)
       return route.fallback()

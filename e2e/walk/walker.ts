@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import type { Locator, Page, Request } from '@playwright/test'
@@ -6,19 +7,21 @@ import { selection } from '../../scripts/selection.ts'
 import { Guide } from './guide.ts'
 import { accessibilityFaults, openers, screenFaults } from './inBrowser.ts'
 import { textModules, type PageEntry } from './pages.ts'
+import { tableFaults } from './tableFaults.ts'
 
 export interface Tour {
   /** Also in the names of its screenshots. */
   name: string
   /** Without one, nobody is signed in. */
   username?: string
-  /** In English and in the dark at 360 px; else in Chinese on a desktop. */
-  isPhone?: boolean
+  locale: 'zh-CN' | 'en-US'
+  /** Of the window; up to 767 px it is a phone's. */
+  width: number
   /** What axe-core looks at: each page, or its tabs, forms and details as well. */
   axe?: 'pages' | 'steps'
 }
 
-const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
+const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 const LAYERS = '.sub-page, .ant-drawer-open .ant-drawer-content-wrapper, .ant-modal'
 const MAX_TABS = 12
 
@@ -96,21 +99,24 @@ export class Walker {
   }
 
   private async inspect(step: string): Promise<void> {
-    const { name, axe, isPhone = false } = this.tour
+    const { name, axe, width } = this.tour
     this.step = step
     await this.guide.settle()
     this.noteServerGaps()
+    const isPhone = width < 768
     for (const fault of await this.page.evaluate(screenFaults, { textModules, isPhone })) this.note(fault)
-    if (axe === 'steps' || (axe && step === 'page')) await this.checkAccessibility()
+    const top = (await this.layer.count()) ? this.layer : this.content
+    for (const { column, cause, text } of await top.evaluate(tableFaults))
+      this.note(`${column} ${cause}: ${text}`)
+    if (axe === 'steps' || (axe && step === 'page')) await this.checkAccessibility(top)
     if (!selection.shots) return
     this.shotCount += 1
     const words = `${this.file.replace(/\/index$/, '')} ${name} ${this.shotCount} ${step}`
     await this.page.screenshot({ path: join(selection.shots, `${words.replace(/[^\p{L}\d]+/gu, '-')}.png`) })
   }
 
-  private async checkAccessibility(): Promise<void> {
-    if (!(await this.page.evaluate(() => 'axe' in window))) await this.page.addScriptTag({ path: AXE })
-    const top = (await this.layer.count()) ? this.layer : this.content
+  private async checkAccessibility(top: Locator): Promise<void> {
+    if (!(await this.page.evaluate(() => 'axe' in window))) await this.page.evaluate(AXE)
     const part = this.isFrameChecked ? top : this.page.locator('html')
     this.isFrameChecked = true
     for (const fault of await part.evaluate(accessibilityFaults)) this.note(fault)

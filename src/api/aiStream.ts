@@ -1,6 +1,6 @@
 // Answers that are shown while they are written. The HTTP client waits for whole bodies, so these use `fetch`.
 import { currentLocale, translate } from '@/utils/i18n'
-import { markHandled, removeToken, showRequestError, tokenToSend, type ApiEnvelope } from './client'
+import { endSession, markHandled, showRequestError, tokenToSend, type ApiEnvelope } from './client'
 
 export interface StreamHandlers {
   onEvent: (name: string, payload: unknown) => void
@@ -35,7 +35,7 @@ export async function postAiStream(
   }).catch(() => undefined)
   if (signal.aborted) return
   if (!response) return failWithMessage(translate('layout.networkError'))
-  if (!response.headers.get('content-type')?.includes('text/event-stream')) return refused(response)
+  if (!response.headers.get('content-type')?.includes('text/event-stream')) return refused(response, token)
   try {
     if (response.body) await readEvents(response.body, handlers)
   } catch (error) {
@@ -48,13 +48,10 @@ export function failWithMessage(text: string): Promise<never> {
   return markHandled(new Error(text))
 }
 
-async function refused(response: Response): Promise<void> {
+async function refused(response: Response, token: string | null): Promise<void> {
   const { status } = response
   const { code, msg } = ((await response.json().catch(() => null)) ?? {}) as Partial<ApiEnvelope>
-  if (status === 401 || code === 401) {
-    removeToken()
-    return location.assign(`/login?redirect=${encodeURIComponent(location.pathname + location.search)}`)
-  }
+  if (status === 401 || code === 401) return endSession({ token })
   if (status === 403) return failWithMessage(translate('layout.forbidden'))
   return failWithMessage(
     msg || translate(code === 403 ? 'layout.forbidden' : 'layout.serverError', { status }),

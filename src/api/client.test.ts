@@ -71,6 +71,24 @@ describe('answers', () => {
     expect(shown()).toEqual([text])
   })
 
+  it.each([
+    ['post', 'a cut connection', (request: IncomingMessage) => request.socket.destroy(), true],
+    ['post', 'a time-out', () => undefined, true],
+    ['post', 'a gateway without an answer', json(504, {}), true],
+    ['post', 'a refusal', json(200, { code: 500 }), false],
+    ['post', 'a failure of the server itself', json(500, {}), false],
+    ['get', 'a gateway without an answer', json(504, {}), false],
+  ] as const)(
+    'of a %s leave it open after %s whether it was done: %4$s',
+    async (method, _case, respond, open) => {
+      answer = respond
+      const failure = await api.apiClient[method]('/x', { timeout: 100 }, { timeout: 100 }).catch(
+        (error: unknown) => error,
+      )
+      expect(api.isOutcomeUnknown(failure)).toBe(open)
+    },
+  )
+
   it('tell of a time-out', async () => {
     answer = () => undefined
     await expect(api.apiClient.get('/x', { timeout: 20 })).rejects.toMatchObject({ handled: true })
@@ -109,14 +127,25 @@ describe('an expired session', () => {
     expect(assign.mock.calls).toEqual([['/login?redirect=%2Ffin%2Fvoucher%3Fid%3D7']])
   })
 
-  it('is told again to somebody who stays, without another push to leave', async () => {
+  it('never takes unsaved input away, and ends the next one as usual', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout'] })
+    vi.spyOn(message, 'destroy').mockReturnValue(undefined as never)
+    let isUnsaved = true
+    api.stayWhile(() => isUnsaved)
     answer = json(401, {})
-    for (let attempt = 0; attempt < 2; attempt++) {
+    const save = async () => {
       await api.apiClient.put('/x').catch(() => undefined)
       vi.runAllTimers()
     }
+    await save()
+    await save()
     expect(message.warning).toHaveBeenCalledTimes(2)
+    expect(assign).not.toHaveBeenCalled()
+
+    dispatchEvent(new StorageEvent('storage', { key: 'kesto_erp_token', newValue: 'new' }))
+    expect(message.destroy).toHaveBeenCalledWith('relogin')
+    isUnsaved = false
+    await save()
     expect(assign).toHaveBeenCalledTimes(1)
   })
 
@@ -152,7 +181,7 @@ describe('a token that another tab has stored', () => {
     expect(outcomes.map(({ status }) => status)).toEqual(Array(2).fill(isOwn ? 'fulfilled' : 'rejected'))
     expect(seen.authorization).toBe(isOwn ? 'Bearer other' : undefined)
     expect(owns.mock.calls).toEqual([['other']])
-    expect(assign.mock.calls).toEqual(isOwn ? [] : [['/']])
+    expect(assign.mock.calls).toEqual(isOwn ? [] : [['/dashboard']])
   })
 
   it('outlives the late refusal of the one before', async () => {

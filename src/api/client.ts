@@ -1,4 +1,5 @@
 import axios, { type AxiosError, type AxiosRequestConfig, type AxiosResponse } from 'axios'
+import { h } from 'vue'
 import { message } from '@/ui'
 import { currentLocale, translate } from '@/utils/i18n'
 import { readText, removeStorage, writeText } from '@/utils/storage'
@@ -62,23 +63,37 @@ export function markHandled(error: HandledError): Promise<never> {
   return Promise.reject(error)
 }
 
+/** True when no answer came from the server, which may have stored what it was sent all the same. */
+export function isOutcomeUnknown(error: unknown): boolean {
+  if (!axios.isAxiosError(error) || error.code === 'ERR_CANCELED') return false
+  if (error.config?.method !== 'post') return false
+  return !error.response || [502, 504].includes(error.response.status)
+}
+
 /** The text is the key, so that a repeated failure replaces its message instead of stacking up. */
 export function showRequestError(text: string): void {
   message.error({ content: text, key: text })
 }
 
+let holdsInput = () => false
+
+/** A page with unsaved input is never left by itself. */
+export function stayWhile(isUnsaved: () => boolean): void {
+  holdsInput = isUnsaved
+}
+
 let reloginUnderWay = false
-let sentToSignIn = false
 const isSignInPage = () => location.pathname.startsWith('/login')
 
 export function startRelogin(): void {
   if (reloginUnderWay) return
   removeToken()
   if (isSignInPage()) return
+  if (holdsInput()) return offerSignInElsewhere()
   reloginUnderWay = true
   message.warning({ content: translate('layout.relogin'), key: 'relogin', duration: 1.5 })
   setTimeout(goToSignIn, 800)
-  // Somebody may stay to keep what a form holds: the next attempt to save it must not fail in silence.
+  // Should the browser not leave, the next attempt must not fail in silence.
   setTimeout(() => {
     reloginUnderWay = false
   }, 5000)
@@ -86,9 +101,26 @@ export function startRelogin(): void {
 
 function goToSignIn(): void {
   // While the application starts, the router has led there by now, and the user may be typing.
-  if (sentToSignIn || isSignInPage()) return
-  sentToSignIn = true
+  if (isSignInPage()) return
+  if (holdsInput()) return offerSignInElsewhere()
   location.assign(`/login?redirect=${encodeURIComponent(location.pathname + location.search)}`)
+}
+
+/** All tabs share the session, so that a form can be saved here once its user has signed in again in another one. */
+function offerSignInElsewhere(): void {
+  const link = h(
+    'a',
+    { href: '/login', target: '_blank', rel: 'noopener' },
+    translate('layout.signInElsewhere'),
+  )
+  const content = h('span', [translate('layout.reloginKeepsInput'), ' ', link])
+  message.warning({ content, key: 'relogin', duration: 0 })
+  const close = ({ key, newValue }: StorageEvent) => {
+    if (key !== TOKEN_KEY || !newValue) return
+    removeEventListener('storage', close)
+    message.destroy('relogin')
+  }
+  addEventListener('storage', close)
 }
 
 interface ShownUser {
@@ -98,6 +130,7 @@ interface ShownUser {
 
 let shownUser: ShownUser | undefined
 let ownerCheck: { token: string; isSameUser: Promise<boolean> } | undefined
+let toldOfOtherUser = false
 let sentHome = false
 
 /** All tabs share the stored token: from now on another one than this is sent only if the shown user `owns` it too. */
@@ -115,14 +148,20 @@ async function checkOwner(token: string, user: ShownUser, silent?: boolean): Pro
     return markHandled(error)
   })
   if (isSameUser) return
-  if (!silent || !sentHome) showRequestError(translate('layout.otherUser'))
-  if (!sentHome) setTimeout(() => location.assign('/'), 1500)
-  sentHome = true
+  if (!silent || !toldOfOtherUser) showRequestError(translate('layout.otherUser'))
+  toldOfOtherUser = true
+  if (!sentHome && !holdsInput()) {
+    sentHome = true
+    setTimeout(() => {
+      sentHome = !holdsInput()
+      if (sentHome) location.assign('/dashboard')
+    }, 1500)
+  }
   await markHandled(new Error('Another user has signed in'))
 }
 
 /** The end of an earlier session must not end the one that has begun since. */
-function endSession({ token, silent }: AxiosRequestConfig = {}): void {
+export function endSession({ token, silent }: AxiosRequestConfig = {}): void {
   if (!getToken() || getToken() === token) startRelogin()
   else if (!silent) showRequestError(translate('layout.requestFailed'))
 }

@@ -25,7 +25,7 @@ export async function exportRows<Row extends object>(
 }
 
 function workbookColumns<Row extends object>(column: TableColumn<Row>): TableColumn<Row>[] {
-  const { key, dataIndex, title, children, below, belowTitle, exportValue } = column
+  const { key, dataIndex, title, children, below, belowTitle, belowValue, exportValue } = column
   if (column.hidden || key === 'action') return []
   if (children?.length) {
     return children.flatMap(workbookColumns).map((child) => ({ ...child, title: `${title} ${child.title}` }))
@@ -34,7 +34,7 @@ function workbookColumns<Row extends object>(column: TableColumn<Row>): TableCol
   if (!below || !belowTitle) return [column]
   return [
     { ...column, below: undefined },
-    { title: belowTitle, exportValue: (row) => below(row) || '' },
+    { title: belowTitle, exportValue: belowValue ?? ((row) => below(row) || '') },
   ]
 }
 

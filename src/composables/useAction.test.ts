@@ -1,4 +1,5 @@
 import { flushPromises } from '@vue/test-utils'
+import { AxiosError } from 'axios'
 import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { ref } from 'vue'
 import { message, modal } from '@/ui'
@@ -104,4 +105,20 @@ test('a double click asks once, and a failed reload does not offer the call agai
   expect(dialog).toHaveBeenCalledOnce()
   await dialog.mock.lastCall![0].onOk!()
   expect(await paid).toBe(1)
+})
+
+test('a call whose answer was lost asks before it is sent again', async () => {
+  vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const call = vi
+    .fn(async (_id: number) => 1)
+    .mockRejectedValueOnce(new AxiosError('gone', 'ERR_NETWORK', { method: 'post' } as never))
+  const receive = useAction(call)
+  await expect(receive(5)).rejects.toThrow('gone')
+  expect(await receive(6)).toBe(1)
+  dialog.mockImplementationOnce((settings) => settings.onCancel?.())
+  await expect(receive(5)).rejects.toMatchObject({ handled: true })
+  expect(call).toHaveBeenCalledTimes(2)
+  dialog.mockImplementationOnce((settings) => settings.onOk?.())
+  expect(await receive(5)).toBe(1)
+  expect(dialog).toHaveBeenCalledTimes(2)
 })

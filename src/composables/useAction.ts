@@ -1,8 +1,11 @@
 import { shallowReactive, type Ref } from 'vue'
-import { isHandled } from '@/api/client'
+import { isHandled, isOutcomeUnknown, markHandled } from '@/api/client'
 import type { DialogSettings } from '@/modalKit'
+import { forms } from '@/stores/unsavedForms'
 import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
+import { shownLists } from '@/utils/shownLists'
+import { maySendAgain, tellOfLostAnswer } from './lostAnswers'
 
 export type Confirmation = string | DialogSettings | null | undefined
 
@@ -36,15 +39,29 @@ export function useAction<Args extends unknown[], Result>(
 ): Action<Args, Result> {
   const { confirm, successKey = 'common.msg.operationSuccess', reload, loading } = options
   const running = shallowReactive(new Set<Args>())
+  /** Calls that may have worked, though no answer came. */
+  let unanswered: Args[] = []
   let attempts: { args: Args; outcome: Promise<Result | undefined>; until: number }[] = []
 
   async function run(args: Args): Promise<Result> {
+    const lost = unanswered.find((sent) => isSame(sent, args))
+    if (lost) {
+      if (!(await maySendAgain())) return markHandled(new Error('Not sent again'))
+      unanswered = unanswered.filter((sent) => sent !== lost)
+    }
     running.add(args)
     if (loading) loading.value = true
     try {
       const result = await call(...args)
       await finish(result, args)
       return result
+    } catch (error) {
+      if (isOutcomeUnknown(error)) {
+        unanswered.push(args)
+        tellOfLostAnswer()
+        if (![...forms].some(({ dirty }) => dirty.value)) shownLists().reload()
+      }
+      throw error
     } finally {
       running.delete(args)
       if (loading) loading.value = running.size > 0

@@ -89,9 +89,18 @@ test('missing required fields are named, and nothing is sent', async () => {
   await drawer.openCreate()
   const failure = await drawer.submit().catch((error: unknown) => error)
   expect(isHandled(failure)).toBe(true)
-  expect(warning).toHaveBeenCalledWith('请填写区域、重点')
+  expect(warning).toHaveBeenCalledWith('请填写区域')
   expect(create).not.toHaveBeenCalled()
   expect(drawer.open.value).toBe(true)
+})
+
+test('a required switch that was left off is saved as "no"', async () => {
+  create.mockResolvedValue(41)
+  const { drawer } = mountForm()
+  await drawer.openCreate()
+  drawer.form.value.cf.region = '华东'
+  await drawer.submit()
+  expect(api.saveCustomFieldValues).toHaveBeenCalledWith('scm_customer', 41, { region: '华东', vip: 'false' })
 })
 
 test('saving again after the custom values failed does not create the record twice', async () => {

@@ -51,12 +51,23 @@ export function useCustomFields(bizType: string): CustomFields {
 
   async function saveValues(id: RecordId | null | undefined, saved: CustomFieldValues): Promise<void> {
     await ready
-    if (fields.value.length && id != null) await saveCustomFieldValues(bizType, id, saved)
+    if (fields.value.length && id != null) await saveCustomFieldValues(bizType, id, withSwitches(saved))
+  }
+
+  /** Who leaves a required switch off has answered "no". */
+  function withSwitches(given: CustomFieldValues): CustomFieldValues {
+    const switches = fields.value.filter(
+      ({ required, fieldType }) => required === 1 && fieldType === CustomFieldType.BOOL,
+    )
+    return {
+      ...given,
+      ...Object.fromEntries(switches.map(({ fieldKey }) => [fieldKey, given[fieldKey] || 'false'])),
+    }
   }
 
   function missing(given: CustomFieldValues): string[] {
     return fields.value
-      .filter(({ required, fieldKey }) => required === 1 && isEmpty(given[fieldKey]))
+      .filter(({ required, fieldKey }) => required === 1 && isEmpty(withSwitches(given)[fieldKey]))
       .map(({ label }) => label)
   }
 

@@ -1,6 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
+import { AxiosError } from 'axios'
 import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { message, modal } from '@/ui'
+import { forgetShownList, noteShownList } from '@/utils/shownLists'
 import { deferred, mountComposable } from './testing'
 import { openPrefilled, useFormDrawer } from './useFormDrawer'
 
@@ -206,4 +208,45 @@ test('a failure after the record itself was saved leaves the form on that record
   await drawer.submit()
   expect([create.mock.calls.length, update.mock.lastCall?.[0]]).toEqual([1, 1])
   expect(toast).toHaveBeenCalledOnce()
+})
+
+test('a new record whose answer was lost may be stored: the list shows it, and sending it again takes a yes', async () => {
+  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const load = vi.fn(async () => undefined)
+  noteShownList(load)
+  const { result: drawer } = mountDrawer()
+  await drawer.openCreate()
+  create.mockRejectedValueOnce(new AxiosError('gone', 'ECONNABORTED', { method: 'post' } as never))
+  await expect(drawer.submit()).rejects.toThrow('gone')
+  expect([warning.mock.calls.length, load.mock.calls.length]).toEqual([1, 1])
+
+  await drawer.submit()
+  expect([create.mock.calls.length, confirm.mock.calls.length, drawer.open.value]).toEqual([1, 1, true])
+  confirm.mockImplementation((settings) => settings.onOk?.())
+  await drawer.submit()
+  expect([create.mock.calls.length, drawer.open.value]).toEqual([2, false])
+
+  await drawer.openCreate()
+  await drawer.submit()
+  expect(confirm).toHaveBeenCalledTimes(2)
+  forgetShownList(load)
+})
+
+test('the keyboard saves no form below the dialog that it is used in', async () => {
+  document.body.innerHTML =
+    '<div role="dialog"><form><input></form></div><div role="dialog"><button></button></div>'
+  const { result: drawer } = mountDrawer()
+  await drawer.openCreate()
+  const nativeElement = document.querySelector('form')!
+  drawer.formRef.value = { validate: async () => undefined, nativeElement }
+  const pressIn = (selector: string) =>
+    document
+      .querySelector(selector)!
+      .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', ctrlKey: true, bubbles: true }))
+  pressIn('button')
+  await flushPromises()
+  expect(create).not.toHaveBeenCalled()
+  pressIn('input')
+  await flushPromises()
+  expect(create).toHaveBeenCalledOnce()
 })

@@ -1,8 +1,10 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
-import { markHandled, showRequestError } from '@/api/client'
+import { isOutcomeUnknown, markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
+import { shownLists } from '@/utils/shownLists'
+import { maySendAgain, tellOfLostAnswer } from './lostAnswers'
 import { useDirtyGuard } from './useDirtyGuard'
 
 export type RecordId = string | number
@@ -36,6 +38,7 @@ export interface FormDrawerOptions<Form extends object, Row extends object, Payl
 /** What a form component of the kit offers here. */
 interface Validating {
   validate: () => Promise<unknown>
+  nativeElement?: Element
 }
 
 export interface FormDrawer<Form extends object = object, Row extends object = object> {
@@ -108,6 +111,9 @@ export function useFormDrawer<
   })
   let newestOpening = 0
   let submitting = false
+  /** The new record may have been stored, though nobody knows. */
+  let isAnswerLost = false
+  let behind = shownLists()
 
   function show(values: Form, id: Id | null | undefined): void {
     form.value = id == null ? values : { ...values, [key]: id }
@@ -119,6 +125,8 @@ export function useFormDrawer<
     const prefilled = prefilling
     const ticket = ++newestOpening
     show(initial, row && idOf(row))
+    isAnswerLost = false
+    behind = shownLists()
     open.value = true
     loading.value = true
     try {
@@ -144,10 +152,28 @@ export function useFormDrawer<
   const openCreate = (values?: Partial<Form>) => openWith({ ...options.emptyForm(), ...values }, null)
   const openEdit = (row: Row) => openWith(options.emptyForm(), row)
 
+  async function create(payload: Payload): Promise<unknown> {
+    try {
+      return await options.create?.(payload)
+    } catch (error) {
+      if (isOutcomeUnknown(error)) {
+        isAnswerLost = true
+        tellOfLostAnswer()
+        behind.reload()
+      }
+      throw error
+    }
+  }
+
+  async function mayCreate(): Promise<boolean> {
+    if (isAnswerLost) isAnswerLost = !(await maySendAgain())
+    return !isAnswerLost
+  }
+
   async function save() {
     const payload = options.toPayload ? options.toPayload(form.value) : (withoutId(form.value) as Payload)
     const known = recordId.value
-    const answer = await (known == null ? options.create?.(payload) : options.update?.(known, payload))
+    const answer = await (known == null ? create(payload) : options.update?.(known, payload))
     const id =
       known ?? (answer && typeof answer === 'object' ? idOf(answer) : (answer as Id)) ?? idOf(form.value)
     if (id == null) return { id, answer }
@@ -156,6 +182,7 @@ export function useFormDrawer<
     } catch (error) {
       // The record exists by now: the next try must not create it again.
       show(form.value, id)
+      if (known == null) behind.reload()
       throw error
     }
     return { id, answer }
@@ -175,7 +202,7 @@ export function useFormDrawer<
     try {
       if (!(await isValid(formRef.value))) return
       if (options.check && !(await options.check(form.value))) return
-      if (!isReady()) return
+      if (!(await mayCreate()) || !isReady()) return
       saving.value = true
       const { id, answer } = await save()
       open.value = false
@@ -194,9 +221,16 @@ export function useFormDrawer<
 
   function saveByKeyboard(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
-    if ([...openForms].at(-1) !== form) return
+    if ([...openForms].at(-1) !== form || isElsewhere(event.target)) return
     event.preventDefault()
     void submit()
+  }
+
+  /** In a dialog above the form, such as a preview or a question. */
+  function isElsewhere(target: EventTarget | null): boolean {
+    const dialog = target instanceof Element && target.closest('[role=dialog]')
+    const element = formRef.value?.nativeElement
+    return Boolean(dialog && element && !dialog.contains(element))
   }
 
   watch(
@@ -232,7 +266,7 @@ function failToLoad(): Promise<never> {
   return markHandled(new Error('The record is missing or has no key'))
 }
 
-/** The fields show their own messages. */
+/** The fields show their own messages, the first of them in sight. */
 async function isValid(form: Validating | null | undefined): Promise<boolean> {
   try {
     await form?.validate()

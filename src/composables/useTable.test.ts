@@ -169,6 +169,57 @@ test('filters of the address apply, also when it changes, and a reset takes them
   expect(fetchPage.mock.calls.map(([{ name }]) => name)).toEqual(['a', 'b', undefined])
 })
 
+test('a filter leaves the address with the search that changes it; other keys stay', async () => {
+  const router = testRouter()
+  await router.push('/scm/purchase?name=a&id=7')
+  const query = reactive<{ name?: string }>({})
+  const fetchPage = vi.fn<FetchPage>(async () => page([1]))
+  const { result: table } = mountComposable(() => useTable(fetchPage, query, { fromRoute: ['name'] }), router)
+  table.search()
+  await flushPromises()
+  expect(router.currentRoute.value.fullPath).toBe('/scm/purchase?name=a&id=7')
+  query.name = 'b'
+  table.search()
+  await flushPromises()
+  expect(router.currentRoute.value.fullPath).toBe('/scm/purchase?id=7')
+  expect(fetchPage.mock.calls.map(([{ name }]) => name)).toEqual(['a', 'b'])
+})
+
+test('ticks last from page to page, but not those of rows that are gone or settled', async () => {
+  let answer = page([1, 2, 3], 5)
+  const { result: table } = mountComposable(() =>
+    useTable(async () => answer, {}, { checkbox: ({ status }) => ({ disabled: status === 'DONE' }) }),
+  )
+  await table.load()
+  table.rowSelection.onChange([1, 2, 3])
+  answer = page([4, 5], 5)
+  await table.onTableChange({ current: 2 })
+  table.rowSelection.onChange([1, 2, 3, 4])
+  expect(table.selectedRows.value).toEqual(rows(1, 2, 3, 4))
+  answer = page([1, 2, 3], 5)
+  await table.onTableChange({ current: 1 })
+  // A new row pushes the last one to the next page.
+  answer = page([9, 1, 2], 6)
+  await table.load()
+  expect(table.selectedKeys.value).toEqual([1, 2, 3, 4])
+  answer = { records: [{ id: 9 }, { id: 2, status: 'DONE' }, { id: 3 }], total: 5 }
+  await table.load()
+  expect(table.selectedKeys.value).toEqual([3, 4])
+})
+
+test('a null that means "none" is an answer', async () => {
+  const query = reactive({ period: 202601 })
+  const { result: table } = mountComposable(() =>
+    useUnpagedTable(async (): Promise<{ lines: Row[] } | null> => null, query, {
+      rows: (answer) => answer?.lines,
+      ifNull: null,
+    }),
+  )
+  await table.load()
+  expect(table.shownQuery.value).toEqual(query)
+  expect(retryOf(table.list.value)).toBeUndefined()
+})
+
 test('a tree comes whole, opens, follows the page’s own filter and is exported with its children', async () => {
   const fetchAll = vi.fn(async (_request: object) => ({
     sum: 9,
@@ -197,6 +248,11 @@ test('a tree comes whole, opens, follows the page’s own filter and is exported
 test.each<[string, TableColumn<Row>, unknown[]]>([
   ['two lines', { dataIndex: 'id', below: () => 'W01' }, ['7 / W01']],
   ['a titled second line', { dataIndex: 'id', below: () => 'W01', belowTitle: '编码' }, [7, 'W01']],
+  [
+    'only the value of a titled second line that says more',
+    { dataIndex: 'id', below: () => '负责人：林晓彤', belowTitle: '负责人', belowValue: () => '林晓彤' },
+    [7, '林晓彤'],
+  ],
   ['a formatted number', { dataIndex: 'id', render: (id: number) => `¥${id}.00` }, [7]],
   ['a word for a number', { dataIndex: 'id', render: () => h('b', '是') }, ['是']],
   ['a computed text', { key: 'own', customRender: ({ record }) => `第 ${record.id} 号` }, ['第 7 号']],

@@ -12,13 +12,14 @@ import {
   type VNode,
   type VNodeChild,
 } from 'vue'
-import { useRoute, type LocationQuery } from 'vue-router'
+import { useRoute, useRouter, type LocationQuery } from 'vue-router'
 import type { TableColumnType } from 'antdv-next'
 import { markHandled, showRequestError, type PageResult } from '@/api/client'
 import type { CustomFieldDef } from '@/api/system/customField'
 import { message } from '@/ui'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
+import { forgetShownList, noteShownList } from '@/utils/shownLists'
 import { collectParentIds } from '@/utils/tree'
 import { exportRows } from './tableExport'
 
@@ -40,6 +41,8 @@ export interface TableColumn<Row extends object = object> extends KitColumn {
   below?(row: Row): string | false | null | undefined
   /** Gives the second line a column of its own in exports; without it both lines share a cell. */
   belowTitle?: string
+  /** What that column holds, where the second line says more than its value. */
+  belowValue?(row: Row): unknown
   /** A click on the title orders the loaded rows by this column's values. */
   sortable?: boolean
   /** What stands under the column; the table has a total row when any column has this. */
@@ -74,17 +77,24 @@ export type TableSize = 'large' | 'middle' | 'small'
 
 type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> : string | number
 
-interface TableOptions<Row, Query> {
+interface TableOptions<Row, Query, Answer = never> {
   /** Turns a copy of the query into the fields that the request carries. */
   params?: (query: Query) => object
-  /** The filters that the page's address gives, by name when they are texts. A reset takes them away. */
+  /**
+   * The filters that the page's address gives, by name when they are texts. They leave the address when the user searches
+   * for something else.
+   */
   fromRoute?: (keyof Query & string)[] | ((address: LocationQuery) => Partial<Query>)
   /** Writes into the rows what another request knows: the list shows before it is there, an export waits for it. */
   complete?: (rows: Row[]) => Promise<unknown>
   /** Attributes of a row's box in the selection: its name, and whether it is disabled. */
   checkbox?: (row: Row) => object
+  /** The field that the table names its rows by, for the selection. */
+  rowKey?: keyof Row & string
   /** So many levels of a tree stand open after each load; `Infinity` for all. */
   openLevels?: number
+  /** What an answer of null stands for; without it null is a failure. */
+  ifNull?: Answer
 }
 
 export interface Table<Row extends object> {
@@ -102,11 +112,15 @@ export interface Table<Row extends object> {
     showTotal: (total: number) => string
     itemRender: typeof pagerItem
   }
+  /** Of all pages; a search and a reset empty it. */
   selectedKeys: Ref<RowKey<Row>[]>
+  /** The rows behind `selectedKeys`, as they were last seen. */
+  selectedRows: Readonly<Ref<Row[]>>
   /** The rows whose children or details show. */
   expandedKeys: Ref<(string | number)[]>
   rowSelection: {
     selectedRowKeys: RowKey<Row>[]
+    preserveSelectedRowKeys: boolean
     onChange: (keys: (string | number)[]) => void
     getTitleCheckboxProps: typeof selectAllProps
     getCheckboxProps?: (row: Row) => object
@@ -182,12 +196,12 @@ export function useUnpagedTable<Row extends object, Request extends object, Quer
 export function useUnpagedTable<Row extends object, Request extends object, Query extends object, Answer>(
   fetchAll: (request: Request) => Promise<Answer>,
   query: Query,
-  options: TableOptions<Row, Query> & { rows: (answer: Answer) => Row[] | null | undefined },
+  options: TableOptions<Row, Query, Answer> & { rows: (answer: Answer) => Row[] | null | undefined },
 ): AnsweredTable<Row, Answer, Query>
 export function useUnpagedTable<Row extends object, Query extends object, Answer>(
   fetchAll: (request: object) => Promise<Answer>,
   query = {} as Query,
-  options: TableOptions<Row, Query> & { rows?: (answer: Answer) => Row[] | null | undefined } = {},
+  options: TableOptions<Row, Query, Answer> & { rows?: (answer: Answer) => Row[] | null | undefined } = {},
 ): AnsweredTable<Row, Answer, Query> {
   return useRows(query, options, {
     fetch: (fields) => fetchAll(fields),
@@ -201,14 +215,23 @@ interface RowSource<Row, Answer> {
   paged?: { total: (answer: Answer) => number; allRows: (fields: object) => Promise<Row[]> }
 }
 
+interface Shown<Answer, Query> {
+  answer?: Answer
+  query: Query
+  /** What was sent, and for which page. */
+  fields: string
+  page: string
+}
+
 function useRows<Row extends object, Query extends object, Answer>(
   query: Query,
-  options: TableOptions<Row, Query>,
+  options: TableOptions<Row, Query, Answer>,
   source: RowSource<Row, Answer>,
 ): AnsweredTable<Row, Answer, Query> {
   const route = useRoute()
+  const router = useRouter()
   const defaults = copyOf(query)
-  const shown = shallowRef<{ answer?: Answer; query: Query; fields: string }>()
+  const shown = shallowRef<Shown<Answer, Query>>()
   const list = shallowRef<Row[]>([])
   const loading = ref(false)
   const size = ref<TableSize>('middle')
@@ -222,9 +245,13 @@ function useRows<Row extends object, Query extends object, Answer>(
     itemRender: pagerItem,
   })
   const selectedKeys = shallowRef<RowKey<Row>[]>([])
+  /** Those of the page, and the selected ones of other pages. */
+  const seenRows = shallowRef<ReadonlyMap<unknown, Row>>(new Map())
+  const selectedRows = computed(() => selectedKeys.value.flatMap((key) => seenRows.value.get(key) ?? []))
   const expandedKeys = shallowRef<(string | number)[]>([])
   const rowSelection = reactive({
     selectedRowKeys: selectedKeys,
+    preserveSelectedRowKeys: Boolean(source.paged),
     onChange: (keys: (string | number)[]) => {
       selectedKeys.value = keys as RowKey<Row>[]
     },
@@ -234,17 +261,21 @@ function useRows<Row extends object, Query extends object, Answer>(
   let newestLoad = 0
   let ended = false
   let completing: Promise<unknown> | undefined
+  /** Takes the filters that no longer hold out of the address. */
+  let tidyAddress = () => {}
 
   watch(() => [...((shown.value?.answer && source.rows(shown.value.answer)) ?? [])], show, { flush: 'sync' })
   if (options.fromRoute) followAddress(options.fromRoute)
   onScopeDispose(() => {
     ended = true
     forgetFailedLoad(load)
+    forgetShownList(load)
   })
 
   function show(rows: Row[]): void {
     const { answer } = shown.value ?? {}
     list.value = rows.map(watchedRow)
+    seenRows.value = new Map([...byKey(selectedRows.value), ...byKey(list.value)])
     pagination.total = (answer && source.paged?.total(answer)) ?? rows.length
     if (options.openLevels) expandedKeys.value = collectParentIds(rows as never, options.openLevels)
   }
@@ -252,17 +283,25 @@ function useRows<Row extends object, Query extends object, Answer>(
   /** A page that is still open may be called again with other filters. */
   function followAddress(filters: NonNullable<TableOptions<Row, Query>['fromRoute']>): void {
     const { path } = route
-    const filtersOf = () =>
+    const filtersOf = (address: LocationQuery = route.query) =>
       Array.isArray(filters)
-        ? (Object.fromEntries(filters.map((name) => [name, route.query[name]?.toString()])) as Partial<Query>)
-        : filters(route.query)
+        ? (Object.fromEntries(filters.map((name) => [name, address[name]?.toString()])) as Partial<Query>)
+        : filters(address)
     const given = () => Object.entries(filtersOf()).filter(([, value]) => value !== undefined)
     let applied = given()
     Object.assign(query, Object.fromEntries(applied))
+    tidyAddress = () => {
+      const holds = ([name, value]: [string, unknown]) => isEqual(query[name as keyof Query], value)
+      if (route.path !== path || applied.every(holds)) return
+      const entries = Object.entries(route.query)
+      const without = (key: string) => Object.fromEntries(entries.filter(([other]) => other !== key))
+      const others = entries.filter(([key]) => isEqual(filtersOf(without(key)), filtersOf()))
+      void router.replace({ path, query: Object.fromEntries(others), hash: route.hash })
+    }
     watch(
       () => route.fullPath,
       () => {
-        if (route.path !== path || JSON.stringify(given()) === JSON.stringify(applied)) return
+        if (route.path !== path || isEqual(given(), applied)) return
         applied = given()
         if (applied.length) searchWith(Object.fromEntries(applied))
       },
@@ -276,14 +315,18 @@ function useRows<Row extends object, Query extends object, Answer>(
   async function load(): Promise<void> {
     const ticket = ++newestLoad
     const fields = requestFields()
-    const asked = { query: copyOf(query), fields: JSON.stringify(fields) }
+    const { current, pageSize } = pagination
+    const asked = { query: copyOf(query), fields: JSON.stringify(fields), page: `${current}/${pageSize}` }
     loading.value = true
     forgetFailedLoad(load)
+    if (!ended) noteShownList(load)
     try {
-      const answer = await source.fetch(fields, { current: pagination.current, size: pagination.pageSize })
+      const answer = await source.fetch(fields, { current, size: pageSize })
       if (ticket !== newestLoad) return
-      if (answer == null) await refuseNothing()
-      shown.value = { ...asked, answer }
+      if (answer == null && !('ifNull' in options)) await refuseNothing()
+      const before = { ...shown.value, rows: list.value, total: pagination.total }
+      shown.value = { ...asked, answer: answer ?? options.ifNull }
+      tidySelection(before)
       if (list.value.length) {
         completing = options.complete?.(list.value)
         completing?.catch(() => undefined)
@@ -299,6 +342,25 @@ function useRows<Row extends object, Query extends object, Answer>(
     }
   }
 
+  const byKey = (rows: Row[]) =>
+    new Map(rows.map((row) => [row[options.rowKey ?? ('id' as keyof Row)] as unknown, row]))
+
+  /**
+   * Rows that are gone or can't be ticked any more leave the selection. While the total doesn't fall, a row that is missing
+   * has only moved to another page.
+   */
+  function tidySelection(before: Partial<Shown<Answer, Query>> & { rows: Row[]; total: number }): void {
+    if (!selectedKeys.value.length) return
+    const { fields, page } = shown.value!
+    const isSamePlace = before.fields === fields && before.page === page && pagination.total < before.total
+    const left = isSamePlace ? byKey(before.rows) : new Map()
+    const rows = byKey(list.value)
+    selectedKeys.value = selectedKeys.value.filter((key) => {
+      const row = rows.get(key)
+      return row ? !(options.checkbox?.(row) as { disabled?: boolean } | undefined)?.disabled : !left.has(key)
+    })
+  }
+
   /** Rows stay only under the query that they answer. */
   function showFailure(fields: string): void {
     if (shown.value?.fields !== fields) shown.value = undefined
@@ -309,6 +371,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   function search(): void {
     selectedKeys.value = []
     pagination.current = 1
+    tidyAddress()
     void load()
   }
 
@@ -352,6 +415,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     isPaged: Boolean(source.paged),
     pagination,
     selectedKeys,
+    selectedRows,
     expandedKeys,
     rowSelection: rowSelection as Table<Row>['rowSelection'],
     load,
@@ -367,6 +431,8 @@ function refuseNothing(): Promise<never> {
   showRequestError(translate('layout.requestFailed'))
   return markHandled(new Error('The answer is empty'))
 }
+
+const isEqual = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** Ranges and lists of choices may be changed in place. */
 function copyOf<Query extends object>(query: Query): Query {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { createMemoryHistory, createRouter, type RouteRecordRaw } from 'vue-router'
+import { createMemoryHistory, createRouter, type Router, type RouteRecordRaw } from 'vue-router'
 import { getToken, setToken } from '@/api/client'
 import {
   getPublicConfig,
@@ -8,6 +8,8 @@ import {
   type CurrentUser,
   type MenuRecord,
 } from '@/api/system/auth'
+import { useAppStore } from '@/stores/app'
+import { useUserStore } from '@/stores/user'
 import { installGuards } from './guards'
 import { staticRoutes } from './routes'
 
@@ -43,6 +45,8 @@ const withoutPages = (routes: RouteRecordRaw[]): RouteRecordRaw[] =>
       }) as RouteRecordRaw,
   )
 
+let router: Router
+
 async function open(address: string, user?: Partial<CurrentUser>): Promise<string> {
   if (user) setToken('token')
   vi.mocked(getUserInfo).mockResolvedValue({
@@ -51,8 +55,12 @@ async function open(address: string, user?: Partial<CurrentUser>): Promise<strin
     roles: [],
     perms: [],
   })
-  const router = createRouter({ history: createMemoryHistory(), routes: withoutPages(staticRoutes()) })
+  router = createRouter({ history: createMemoryHistory(), routes: withoutPages(staticRoutes()) })
   installGuards(router)
+  return go(address)
+}
+
+async function go(address: string): Promise<string> {
   await router.push(address)
   const { fullPath, name } = router.currentRoute.value
   return name === 'NotFound' ? `${fullPath} is nowhere` : fullPath
@@ -66,6 +74,9 @@ it.each([
   ['/cloud-share/5', '/cloud-share/5'],
   ['/screen-share/abc', '/screen-share/abc'],
   ['/contract-sign#token=abc', '/contract-sign#token=abc'],
+  ['/contract-sign/#token=abc', '/contract-sign#token=abc'],
+  ['/Screen-Share/aBc/', '/screen-share/aBc'],
+  ['/login/?redirect=/chat', '/login?redirect=/chat'],
 ])('without a session %s leads to %s', async (address, end) => {
   expect(await open(address)).toBe(end)
 })
@@ -74,11 +85,14 @@ it.each<[string, Partial<CurrentUser>, string]>([
   ['/', {}, '/dashboard'],
   ['/login', {}, '/dashboard'],
   ['/fin/voucher?id=7#lines', {}, '/fin/voucher?id=7#lines'],
+  ['/Fin/voucher/?id=7', {}, '/fin/voucher?id=7'],
   ['/fin/nothing', {}, '/fin/nothing is nowhere'],
+  ['/fin/Nothing/', {}, '/fin/Nothing/ is nowhere'],
   ['/chat', {}, '/dashboard'],
   ['/cloud/chat?reference=abc&x=1', {}, '/cloud/index?reference=abc&x=1 is nowhere'],
   ['/', { supplierId: 3, customerId: 4 }, '/portal/order is nowhere'],
-  ['/login', { supplierId: 0, customerId: 4 }, '/dealer/order is nowhere'],
+  ['/login/', { supplierId: 0, customerId: 4 }, '/dealer/order is nowhere'],
+  ['/Dashboard', { supplierId: 3 }, '/portal/order is nowhere'],
 ])('signed in, %s of %j leads to %s', async (address, user, end) => {
   expect(await open(address, user)).toBe(end)
 })
@@ -95,4 +109,34 @@ it('signs out when the menus cannot be loaded', async () => {
   vi.mocked(getUserMenus).mockRejectedValue(Object.assign(new Error('down'), { handled: true }))
   expect(await open('/fin/voucher', {})).toBe('/login?redirect=/fin/voucher')
   expect(getToken()).toBeNull()
+})
+
+it('keeps the session when a file cannot be fetched', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.doMock('@/modalKit', () => Promise.reject(new Error('offline')))
+  await expect(open('/fin/voucher', {})).rejects.toThrow()
+  expect(getToken()).toBe('token')
+  vi.doUnmock('@/modalKit')
+  expect(await go('/fin/voucher')).toBe('/fin/voucher')
+})
+
+it('closes the tabs of another user, who had more pages, and starts at home instead of in one of them', async () => {
+  const app = useAppStore()
+  for (const path of ['/fin/voucher', '/fin/cash']) app.addTab({ path, fullPath: path, meta: { title: 'x' } })
+  expect(await open('/login')).toBe('/login')
+  setToken('token')
+  expect(await go('/fin/cash')).toBe('/dashboard')
+  expect(app.tabs.map(({ title }) => title)).toEqual(['首页', '凭证'])
+})
+
+it('leaves a page that the browser has kept from before its user signed out', async () => {
+  await open('/fin/voucher', {})
+  const replace = vi.spyOn(location, 'replace').mockReturnValue()
+  const comeBack = () => dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+  comeBack()
+  expect(replace).not.toHaveBeenCalled()
+  useUserStore().reset()
+  comeBack()
+  expect(replace).toHaveBeenCalledWith('/login')
+  document.documentElement.hidden = false
 })

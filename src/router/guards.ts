@@ -1,13 +1,13 @@
 import type { RouteLocationNormalized, Router } from 'vue-router'
-import { getToken } from '@/api/client'
+import { getToken, isHandled, stayWhile, tokenToSend } from '@/api/client'
 import type { CurrentUser } from '@/api/system/auth'
 import { useAppStore } from '@/stores/app'
 import { useConfigStore } from '@/stores/config'
-import { canLeaveAllForms } from '@/stores/unsavedForms'
+import { canLeaveAllForms, hasUnsavedForms } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
 import { withdrawQuestions } from '@/ui'
 import { buildMenuRoutes } from './menu'
-import { isPublic, loadPageSupport } from './pageSupport'
+import { loadPageSupport } from './pageSupport'
 import { notFoundRoute } from './routes'
 
 export function portalHome(user: CurrentUser | null): string | undefined {
@@ -17,46 +17,81 @@ export function portalHome(user: CurrentUser | null): string | undefined {
 
 const toLogin = ({ fullPath }: RouteLocationNormalized) => ({ path: '/login', query: { redirect: fullPath } })
 
-/** Loads the signed-in user once and turns the menus into pages. */
-async function loadSession(router: Router): Promise<void> {
+/** The address as the route table writes it, since it is found with a closing slash or capital letters, too. */
+const spelledPath = (router: Router, { name, params, path }: RouteLocationNormalized): string =>
+  name && name !== 'NotFound' ? router.resolve({ name, params }).path : path
+
+/** Turns the signed-in user's menus into pages. */
+function addPages(router: Router): void {
   const user = useUserStore()
-  // The dialogs must open without a connection, too.
-  await Promise.all([user.loadUser(), loadPageSupport(), import('@/modalKit')])
   for (const route of [...buildMenuRoutes(user.menus), notFoundRoute()]) router.addRoute('Layout', route)
   user.routesLoaded = true
-  useAppStore().retitleTabs((path) => router.resolve(path).meta.title)
+  const app = useAppStore()
+  // Stored tabs may be another user's.
+  for (const { path } of app.tabs) if (router.resolve(path).name === 'NotFound') app.closeTab(path)
+  app.retitleTabs((path) => router.resolve(path).meta.title)
 }
 
-async function checkAccess(router: Router, to: RouteLocationNormalized) {
+async function checkAccess(router: Router, to: RouteLocationNormalized, from: RouteLocationNormalized) {
+  const { query, hash } = to
+  const path = spelledPath(router, to)
+  if (path !== to.path) return { path, query, hash }
+
+  const { isPublic } = to.meta
   await useConfigStore()
-    .load(false, false, isPublic(to.path))
+    .load(false, false, isPublic)
     .catch(() => undefined)
-  if (isPublic(to.path)) {
+  if (isPublic) {
     await loadPageSupport()
     return true
   }
-  if (!getToken()) return to.path === '/login' || toLogin(to)
-  if (to.path === '/login') return '/'
+  if (!getToken()) return path === '/login' || toLogin(to)
+  if (path === '/login') return '/'
 
   const user = useUserStore()
   if (user.routesLoaded) {
     if (to.name === 'Chat' && !user.chatAvailable) return '/dashboard'
-    return (to.path === '/dashboard' && portalHome(user.user)) || true
+    return (path === '/dashboard' && portalHome(user.user)) || true
   }
+  const hasTab = () => useAppStore().tabs.some((tab) => tab.path === path)
+  const hadTab = hasTab()
+  const session = user.loadUser()
+  session.catch(() => undefined)
+  // The dialogs must open without a connection, too. A file that can't be fetched says nothing about the session.
+  await Promise.all([loadPageSupport(), import('@/modalKit')])
   try {
-    await loadSession(router)
-    const home = to.path === '/dashboard' && portalHome(user.user)
-    const { path, query, hash } = to
-    return home ? { path: home, replace: true } : { path, query, hash, replace: true }
+    await session
+    addPages(router)
   } catch (error) {
-    if (!(error as { handled?: boolean }).handled) console.error(error)
+    if (!isHandled(error)) console.error(error)
     user.reset()
     return toLogin(to)
   }
+  // Whoever signs in after somebody else may not have the page that was open.
+  if (from.name === 'Login' && hadTab && !hasTab()) return { path: '/dashboard', replace: true }
+  const home = path === '/dashboard' && portalHome(user.user)
+  return home ? { path: home, replace: true } : { path, query, hash, replace: true }
+}
+
+/** Browsers keep a page that was left, and Back shows it as it was, even after its user has signed out. */
+function guardReturn({ currentRoute }: Router): void {
+  addEventListener('pageshow', ({ persisted }) => {
+    const { name, meta } = currentRoute.value
+    if (!persisted || meta.isPublic || name === 'Login') return
+    if (getToken() && useUserStore().token) {
+      // Somebody else may have signed in since.
+      tokenToSend().catch(() => undefined)
+      return
+    }
+    document.documentElement.hidden = true
+    location.replace('/login')
+  })
 }
 
 export function installGuards(router: Router): void {
-  router.beforeEach((to) => checkAccess(router, to))
+  stayWhile(hasUnsavedForms)
+  guardReturn(router)
+  router.beforeEach((to, from) => checkAccess(router, to, from))
   router.beforeResolve(async (to, from) => {
     if (to.path === from.path) return true
     // The router calls guards inside the application's context, where the parts of a dialog can't find each other.

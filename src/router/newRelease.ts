@@ -1,6 +1,6 @@
 import type { Router } from 'vue-router'
 import { markHandled, showRequestError } from '@/api/client'
-import { forms } from '@/stores/unsavedForms'
+import { hasUnsavedForms } from '@/stores/unsavedForms'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 
@@ -25,8 +25,7 @@ async function recover(destination: string | undefined) {
   const release = await publishedRelease()
   if (!release || release === releaseOf(document)) return showRequestError(translate('layout.networkError'))
 
-  const hasUnsaved = [...forms].some(({ dirty, saving }) => dirty.value || saving.value)
-  if (hasUnsaved || !isAwaited || !isFirstTry(release)) {
+  if (hasUnsavedForms() || !isAwaited || !isFirstTry(release)) {
     message.warning({ content: translate('layout.newRelease'), key: 'newRelease', duration: 8 })
   } else if (destination && destination !== location.pathname + location.search + location.hash) {
     location.assign(destination)
@@ -35,9 +34,10 @@ async function recover(destination: string | undefined) {
   }
 }
 
+/** Reads a page that is the application's wherever the home page is another site's. */
 async function publishedRelease(): Promise<string | undefined> {
   try {
-    const answer = await fetch('/', { cache: 'reload', headers: { accept: 'text/html' } })
+    const answer = await fetch('/login', { cache: 'reload', headers: { accept: 'text/html' } })
     return answer.ok
       ? releaseOf(new DOMParser().parseFromString(await answer.text(), 'text/html'))
       : undefined
@@ -51,10 +51,17 @@ function releaseOf(page: Document): string | undefined {
   return page.querySelector('script[type="module"][src]')?.getAttribute('src') ?? undefined
 }
 
-/** A cache on the way may hand out the old page again; that must not become an endless round. */
+/**
+ * A cache on the way may hand out the old page again; that must not become an endless round, so an attempt that can't be
+ * remembered isn't made.
+ */
 function isFirstTry(release: string): boolean {
   const attempt = `${release} ${Math.floor(performance.timeOrigin)}`
-  const earlier = sessionStorage.getItem(TRIED_KEY)
-  sessionStorage.setItem(TRIED_KEY, attempt)
-  return earlier === attempt || !earlier?.startsWith(`${release} `)
+  try {
+    const earlier = sessionStorage.getItem(TRIED_KEY)
+    sessionStorage.setItem(TRIED_KEY, attempt)
+    return earlier === attempt || !earlier?.startsWith(`${release} `)
+  } catch {
+    return false
+  }
 }

@@ -3,7 +3,8 @@ import { translate } from '@/utils/i18n'
 import { FIELD_WORK_ROOT } from '@/utils/layout/menus'
 import { pageModules } from './menu'
 
-export const SCREEN_SHARE_PREFIX = '/screen-share/'
+const SCREEN_SHARE_PREFIX = '/screen-share/'
+const isPublic = true
 
 /** A page that isn't part of this build shows the not-found page in its place. */
 const page = (file: string) => () => (pageModules[file] ?? pageModules['error/404']!)()
@@ -21,11 +22,11 @@ export const notFoundRoute = (): RouteRecordRaw =>
   route('/:pathMatch(.*)*', 'NotFound', 'error/404', 'route.notFound')
 
 export const staticRoutes = (): RouteRecordRaw[] => [
-  route('/cloud-share/:id', 'CloudPublicShare', 'cloud/PublicShare', 'cloud.public.title'),
-  route('/contract-sign', 'ContractSign', 'contract-sign/index', 'scm.signing.publicTitle'),
+  route('/cloud-share/:id', 'CloudPublicShare', 'cloud/PublicShare', 'cloud.public.title', { isPublic }),
+  route('/contract-sign', 'ContractSign', 'contract-sign/index', 'scm.signing.publicTitle', { isPublic }),
   route('/login', 'Login', 'login/index', 'route.login'),
-  route('/im-callback', 'ImCallback', 'login/ImCallback', 'route.imLogin'),
-  route('/im-login', 'ImEntry', 'login/ImEntry', 'route.imLogin'),
+  route('/im-callback', 'ImCallback', 'login/ImCallback', 'route.imLogin', { isPublic }),
+  route('/im-login', 'ImEntry', 'login/ImEntry', 'route.imLogin', { isPublic }),
   route('/manuals', 'OperationManuals', 'manuals/index', 'route.manuals'),
   {
     path: '/',
@@ -47,5 +48,5 @@ export const staticRoutes = (): RouteRecordRaw[] => [
     ],
   },
   route('/screen/:key', 'Screen', 'screen/index', 'route.screen'),
-  route(`${SCREEN_SHARE_PREFIX}:token`, 'ScreenShare', 'screen/share', 'route.screen'),
+  route(`${SCREEN_SHARE_PREFIX}:token`, 'ScreenShare', 'screen/share', 'route.screen', { isPublic }),
 ]

@@ -18,6 +18,8 @@ export interface ChatIntent {
 export interface RecentDirectChat {
   userId: string
   openedAt: number
+  pinned?: boolean
+  muted?: boolean
 }
 
 const MAX_RECENT = 100
@@ -131,8 +133,17 @@ export const useBusinessChatStore = defineStore('businessChat', {
 
     rememberRecent(owner: string, userId: string) {
       if (owner !== this.recentOwner || userId === owner) return
-      const others = this.recentDirect.filter((entry) => entry.userId !== userId)
-      this.recentDirect = [{ userId, openedAt: Date.now() }, ...others].slice(0, MAX_RECENT)
+      const known = this.recentDirect.find((entry) => entry.userId === userId)
+      const others = this.recentDirect.filter((entry) => entry !== known)
+      this.recentDirect = [{ ...known, userId, openedAt: Date.now() }, ...others].slice(0, MAX_RECENT)
+      this.saveRecents()
+    },
+
+    changeRecent(owner: string, userId: string, settings: Pick<RecentDirectChat, 'pinned' | 'muted'>) {
+      if (owner !== this.recentOwner) return
+      this.recentDirect = this.recentDirect.map((entry) =>
+        entry.userId === userId ? { ...entry, ...settings } : entry,
+      )
       this.saveRecents()
     },
 

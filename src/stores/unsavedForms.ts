@@ -11,6 +11,9 @@ export interface GuardedForm {
 /** Every form on the page that may hold unsaved changes. */
 export const forms = new Set<GuardedForm>()
 
+export const hasUnsavedForms = (): boolean =>
+  [...forms].some(({ dirty, saving }) => dirty.value || saving.value)
+
 let answer: Promise<boolean> | undefined
 
 /** Asks once, however many callers want to leave at the same time. */

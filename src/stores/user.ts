@@ -9,6 +9,7 @@ import {
   type LoginForm,
 } from '@/api/system/auth'
 import { clearCache } from '@/utils/cache'
+import { clearChatDrafts } from '@/utils/chat/storedDrafts'
 import { loadServerNames } from '@/utils/i18n'
 import { translateMenus, type MenuRecord } from '@/utils/layout/menus'
 import { clearAiPrefill } from './aiPrefill'
@@ -82,6 +83,7 @@ export const useUserStore = defineStore('user', {
       } finally {
         this.reset()
         useAppStore().resetTabs()
+        clearChatDrafts()
       }
     },
     reset() {

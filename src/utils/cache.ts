@@ -8,9 +8,9 @@ const entries = new Map<string, CacheEntry>()
 /** Shares one request per key: callers within `lifetime` milliseconds get the promise of the first. */
 export function cache<T>(key: string, load: () => Promise<T>, lifetime = 5000): Promise<T> {
   const known = entries.get(key)
-  if (known && Date.now() - known.calledAt < lifetime) return known.promise as Promise<T>
+  if (known && performance.now() - known.calledAt < lifetime) return known.promise as Promise<T>
 
-  const entry = { calledAt: Date.now(), promise: load() }
+  const entry = { calledAt: performance.now(), promise: load() }
   entries.set(key, entry)
   // A slow failure must not throw away what a later call has loaded.
   const forget = () => entries.get(key) === entry && entries.delete(key)

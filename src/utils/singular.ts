@@ -1,7 +1,7 @@
 const BETWEEN =
-  'active|customer|enabled|leaf|new|open|project|purchase|sales|selected|statement|timesheet|unapproved'
+  'active|assigned|complete|customer|enabled|input|leaf|new|open|project|purchase|sales|selected|serial|statement|timesheet|unapproved|valid'
 const COUNTED =
-  'account|bill|claim|colleague|component|customer|day|deal|deduction|draft|doc|document|employee|error|file|filter|follow-up|hour|image|invoice|item|label|line|location|log|lot|material|member|message|minute|module|month|notice|number|order|payment|point|price|quotation|receipt|record|refund|requisition|resource|result|row|rule|screen|session|shot|sku|step|subgroup|substitute|supplier|template|token|user|value|voucher|warning|week'
+  'account|bill|claim|colleague|component|customer|day|deal|deduction|draft|doc|document|employee|error|file|filter|follow-up|hour|image|invoice|item|label|line|location|log|lot|material|member|message|minute|module|month|notice|number|op|order|payment|period|point|price|purchase|quotation|rate|receipt|record|refund|requisition|resource|result|row|rule|screen|session|shot|sku|step|subgroup|substitute|supplier|template|time|token|user|value|voucher|warning|week'
 
 const COUNTED_THINGS = new RegExp(
   `\\{\\w+\\} ((?:(?:${BETWEEN}) )*(?:people|processes|(?:entr|inquir|dictionar|cavit)ies|(?:${COUNTED})s))\\b`,

@@ -166,7 +166,7 @@ export default defineModule({
           title: say('今日待跟进的客户', 'Customers to follow up today'),
           count: own.filter(({ id }) => isDue(showCustomer(db, id))).length,
           level: 'warning',
-          link: '/crm/customer?scope=mine',
+          link: '/crm/customer?scope=mine&dueToday=1',
         },
       ],
     }

@@ -57,7 +57,7 @@ export default defineModule({
         title: say('待复核的冲账单', 'Offsets to review'),
         count: can('fin:offset:review') ? db(offsets).rows.filter(({ billId }) => !billId).length : 0,
         level: 'normal',
-        link: '/fin/offset',
+        link: '/fin/offset?status=DRAFT',
       },
     ],
   }),

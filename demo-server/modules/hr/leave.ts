@@ -203,7 +203,11 @@ export default defineModule({
     const count = db(leaves).rows.filter((each) => each.status === 'APPROVING' && !each.flowInstanceId).length
     if (!count || !can('hr:leave:approve')) return {}
     const title = say('请假加班待审批', 'Leave and overtime to decide')
-    return { todos: [{ module: say('人事', 'HR'), title, count, level: 'normal', link: '/hr/leave' }] }
+    return {
+      todos: [
+        { module: say('人事', 'HR'), title, count, level: 'normal', link: '/hr/leave?status=APPROVING' },
+      ],
+    }
   },
 
   routes({ db, get, post, resource }) {

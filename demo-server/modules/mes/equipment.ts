@@ -56,7 +56,7 @@ export default defineModule({
             title: say('设备保养到期', 'Equipment due for maintenance'),
             count: db(equipment).rows.filter((machine) => isDueWithin(machine, 0)).length,
             level: 'warning',
-            link: '/mes/equipment',
+            link: '/mes/equipment?dueDays=0',
           },
         ]
       : [],

@@ -4,7 +4,7 @@ import type {
   VariantAttributePayload,
 } from '../../../src/api/wms/material.ts'
 import { Refusal } from '../../answers.ts'
-import { quantityOf } from '../../books/stockTables.ts'
+import { quantityOf, stock } from '../../books/stockTables.ts'
 import { defineModule } from '../../module.ts'
 import type { Database } from '../../state.ts'
 import { addVariants, attributes, materials, matches } from './catalogue.ts'
@@ -80,7 +80,14 @@ export default defineModule({
           const { values } = db(attributes).get(attributeId)
           return values.filter((value) => ids.includes(value.id))
         })
-        return addVariants(db(materials), db(materials).get(id), choices)
+        const material = db(materials).get(id)
+        if (!material.isTemplate && db(stock).rows.some(({ materialId, qty }) => materialId === id && qty)) {
+          throw new Refusal(
+            `物料「${material.name}」还有库存，不能成为款式`,
+            `"${material.name}" is still in stock and cannot become a style`,
+          )
+        }
+        return addVariants(db(materials), material, choices)
       },
       { perm: 'wms:material:add' },
     )

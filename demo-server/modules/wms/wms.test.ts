@@ -29,13 +29,15 @@ it('finds a material by the barcode of the piece and of the pack', async () => {
 })
 
 it('makes only the variants that are missing, and then keeps their values', async () => {
-  const { id } = materialOf('RLM-404')
+  const stocked = await demo.call(`POST /wms/material/${materialOf('RLM-404').id}/variants`, { valueIds: {} })
+  expect(stocked.msg).toContain('还有库存')
+  const { data: id } = await demo.call<number>('POST /wms/material', { code: 'RLM-505', name: '继电器' })
   const path = `/wms/material/${id}/variants`
   const made = await demo.call<number>(`POST ${path}`, { valueIds: { 1: [100, 101, 102], 3: [300] } })
   expect(made.data).toBe(3)
   expect((await demo.call<number>(`POST ${path}`, { valueIds: { 1: [100, 102], 3: [300] } })).data).toBe(0)
   const { data } = await demo.call<MaterialVariants>(`GET ${path}`)
-  expect(data.variants.map(({ code }) => code)).toContain('RLM-404-GD-AC')
+  expect(data.variants.map(({ code }) => code)).toContain('RLM-505-GD-AC')
   expect((await demo.call('DELETE /wms/attribute/3')).msg).toBe('属性值「220V」已被 SKU 使用')
 })
 

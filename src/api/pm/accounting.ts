@@ -52,8 +52,9 @@ export interface RevenueRecognitionRow {
 export const listProjectAccounting = (query: PageQuery & { keyword?: string; status?: ProjectStatus }) =>
   apiClient.get<PageResult<ProjectAccounting>>('/pm/accounting', { params: query })
 
+/** Null while the project has no figures. */
 export const getProjectAccounting = (projectId: number) =>
-  apiClient.get<ProjectAccounting>(`/pm/accounting/${projectId}`)
+  apiClient.get<ProjectAccounting | null>(`/pm/accounting/${projectId}`)
 
 export const listAccountingMonthly = (projectId: number) =>
   apiClient.get<MonthlyCostRow[]>(`/pm/accounting/${projectId}/monthly`)

@@ -1,10 +1,10 @@
-import { h, type FunctionalComponent } from 'vue'
+import { h, type FunctionalComponent, type HTMLAttributes, type ReservedProps } from 'vue'
+
+type Props = { label: string; value?: string | number | null } & HTMLAttributes & ReservedProps
 
 /** One field of a record in a `DetailList`; the slot is for more than text. */
-const DetailItem: FunctionalComponent<{ label: string; value?: string | number | null }> = (
-  { label, value },
-  { slots },
-) => h('div', [h('dt', label), h('dd', slots.default?.() ?? [value ?? '-'])])
+const DetailItem: FunctionalComponent<Props> = ({ label, value }, { slots }) =>
+  h('div', [h('dt', label), h('dd', slots.default?.() ?? [value ?? '-'])])
 
 DetailItem.props = ['label', 'value']
 

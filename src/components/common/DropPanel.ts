@@ -185,6 +185,8 @@ const DropPanel = defineComponent({
               ref: panel,
               class: 'drop-panel',
               popover: 'manual',
+              // A press on its text keeps the focus inside.
+              tabindex: -1,
               role: props.role,
               'aria-label': props.label ?? (trigger?.props?.['aria-label'] as string | undefined),
               ...pointer,

@@ -1,22 +1,89 @@
 import { Modal } from 'antdv-next'
-import { defineComponent, h } from 'vue'
+import { customRef, defineComponent, h, shallowRef, watch, type PropType } from 'vue'
+import { focusFirstField } from '@/components/form/formFocus'
+import { useDirtyGuard } from '@/composables/useDirtyGuard'
+import { watchFields } from './fieldChanges'
 
-/** The kit's modal, whose OK would still work while it closes. */
+const read = <Value>(get: () => Value) => customRef<Value>(() => ({ get, set: () => undefined }))
+
+/**
+ * The kit's modal, whose OK would still work while it closes. Once something in it was typed or chosen, a click beside it
+ * does nothing, and every other way out asks first.
+ */
 const GuardedModal = defineComponent({
   name: 'GuardedModal',
   inheritAttrs: false,
-  props: { open: Boolean },
-  emits: ['ok'],
+  props: {
+    open: Boolean,
+    /** Whether it holds unsaved input; without it, its fields tell. False suits pickers and what guards itself. */
+    dirty: { type: Boolean as PropType<boolean | undefined>, default: undefined },
+  },
+  emits: ['ok', 'cancel', 'update:open'],
   setup(props, { attrs, slots, emit }) {
-    const onOk = (event: MouseEvent) => props.open && emit('ok', event)
+    const body = shallowRef<HTMLElement | null>(null)
+    // Without buttons there is nothing to save, unless a form brings its own: other fields only filter what is shown.
+    const fields = watchFields((field) => attrs.footer !== null || Boolean(field.closest('form')))
+    const isDirty = () => props.open && (props.dirty ?? fields.isChanged())
+    const isBusy = () => props.open && Boolean(attrs.confirmLoading ?? attrs['confirm-loading'])
+    const mayClose = useDirtyGuard(read(isDirty), read(isBusy), close)
+
+    watch(
+      () => props.open,
+      async (isOpen) => {
+        fields.forget()
+        if (!isOpen) return
+        // The kit takes the focus first, to the button that closes.
+        await new Promise(requestAnimationFrame)
+        if (!body.value || body.value.contains(document.activeElement) || focusFirstField(body.value)) return
+        const ok = body.value.parentElement?.querySelector(
+          '.ant-modal-footer .ant-btn-primary:not(:disabled)',
+        )
+        ;((ok ?? body.value) as HTMLElement).focus()
+      },
+      { flush: 'post', immediate: true },
+    )
+
+    function close(event?: Event): void {
+      emit('cancel', event)
+      emit('update:open', false)
+    }
+
+    async function leave(event: Event): Promise<void> {
+      if (!isDirty() || ((await mayClose()) && props.open)) close(event)
+    }
+
+    /** The second click of the double click that opened the modal meets the space around it, too. */
+    function keepOpen(event: MouseEvent): void {
+      const isBeside = event.target === event.currentTarget
+      if (isBeside && (event.detail > 1 || isDirty())) event.stopImmediatePropagation()
+    }
+
     const wrapProps = { onClickCapture: keepOpen }
-    return () => h(Modal, { wrapProps, ...attrs, open: props.open, onOk }, slots)
+    const bodyProps = {
+      ref: body,
+      tabindex: -1,
+      style: { outline: 'none' },
+      onPointerdownCapture: fields.note,
+      onMousedownCapture: fields.note,
+      onKeydownCapture: fields.note,
+      onInputCapture: fields.note,
+    }
+    return () =>
+      h(
+        Modal,
+        {
+          wrapProps,
+          bodyProps,
+          ...attrs,
+          open: props.open,
+          onOk: (event: MouseEvent) => props.open && emit('ok', event),
+          onCancel: leave,
+        } as object,
+        slots,
+      )
   },
 })
 
-/** The second click of the double click that opened the modal meets the space around it, which closes it. */
-function keepOpen(event: MouseEvent): void {
-  if (event.detail > 1 && event.target === event.currentTarget) event.stopImmediatePropagation()
+export default GuardedModal as unknown as new () => InstanceType<typeof Modal> & {
+  $props: { dirty?: boolean }
 }
-
-export default GuardedModal as unknown as typeof Modal

@@ -21,4 +21,6 @@ const LightTag: FunctionalComponent = (_, { attrs, slots }) => {
 
 LightTag.inheritAttrs = false
 
-export default LightTag as unknown as typeof Tag
+export default LightTag as unknown as new () => InstanceType<typeof Tag> & {
+  $props: { tabindex?: number | string }
+}

@@ -1,9 +1,10 @@
 import { mount } from '@vue/test-utils'
-import { Select, Switch } from 'antdv-next'
+import { Select, Switch, type FormInstance } from 'antdv-next'
 import { expect, test } from 'vitest'
-import { reactive } from 'vue'
+import { defineComponent, h, reactive, shallowRef } from 'vue'
 import type { CustomFieldDef, CustomFieldValues } from '@/api/system/customField'
 import type { CustomFieldType } from '@/enums'
+import CheckedForm from './CheckedForm'
 import CustomFieldsForm from './CustomFieldsForm.vue'
 
 const field = (fieldType: CustomFieldType | 'OTHER', more: Partial<CustomFieldDef> = {}) =>
@@ -55,4 +56,15 @@ test('every type has its input, an unknown one only its label', async () => {
     { label: 'B', value: 'B' },
   ])
   expect(mountForm([]).form.text()).toBe('')
+})
+
+test('the form marks a missing answer, but a switch that is off is one', async () => {
+  const fields = [field('TEXT', { required: 1 }), field('BOOL', { required: 1 })]
+  const model = reactive({ cf: {} })
+  const form = shallowRef<FormInstance | null>(null)
+  const input = () => h(CustomFieldsForm, { fields, values: model.cf })
+  mount(defineComponent(() => () => h(CheckedForm, { ref: form as never, model }, input)))
+  await expect(form.value!.validate()).rejects.toMatchObject({
+    errorFields: [{ name: ['cf', 'TEXT'], errors: ['请填写TEXT'] }],
+  })
 })

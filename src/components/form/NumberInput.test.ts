@@ -9,6 +9,7 @@ function mountInput(props: InstanceType<typeof NumberInput>['$props']) {
   const input = wrapper.get('input')
   return {
     input,
+    setValue: (value: number) => wrapper.setProps({ value }),
     given: () => wrapper.emitted('update:value')?.map(([value]) => value) ?? [],
     async write(text: string) {
       await input.setValue(text)
@@ -105,4 +106,13 @@ test('the keys belong to an input method while it composes', async () => {
   const { input, given } = mountInput({ value: 7 })
   await input.trigger('keydown', { key: 'ArrowDown', isComposing: true })
   expect(given()).toEqual([])
+})
+
+test('a value from outside replaces what is being typed', async () => {
+  const { input, setValue } = mountInput({ value: 50 })
+  await input.setValue('90')
+  await setValue(100)
+  expect(input.element.value).toBe('100')
+  await input.trigger('blur')
+  expect(input.element.value).toBe('100')
 })

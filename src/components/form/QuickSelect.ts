@@ -1,4 +1,4 @@
-import { Select, type SelectProps } from 'antdv-next'
+import { Select, type SelectProps, type TreeSelectProps } from 'antdv-next'
 import { useDisabledContext } from 'antdv-next/config-provider/DisabledContext'
 import { useFormItemInputContext } from 'antdv-next/dist/form/context'
 import {
@@ -144,6 +144,7 @@ function labelOf(value: unknown, options: SelectProps['options']): string | unde
   return String(option?.label ?? value)
 }
 
-type KitSelect = InstanceType<typeof Select>
+type TreeProps = Pick<TreeSelectProps, 'treeData' | 'treeDefaultExpandAll'>
+type KitSelect = InstanceType<typeof Select> & { $props: TreeProps & { control?: Component } }
 
 export default QuickSelect as unknown as new () => KitSelect & Focusable

@@ -1,4 +1,5 @@
 import { mobilePicker } from './mobilePicker'
+import { orderedRange } from './orderedRange'
 import { zonedPickers } from './zonedPickers'
 
-export default mobilePicker(zonedPickers.RangePicker)
+export default mobilePicker(orderedRange(zonedPickers.RangePicker))

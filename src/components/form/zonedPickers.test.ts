@@ -3,6 +3,7 @@ import { nextTick } from 'vue'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import ZonedDatePicker from './ZonedDatePicker'
 import { dateOfText, zonedPickerConfig } from './zonedPickers'
+import ZonedRangePicker from './ZonedRangePicker'
 
 beforeEach(() => {
   vi.stubEnv('TZ', 'America/New_York')
@@ -66,4 +67,9 @@ it('marks the day of UTC+08:00 as today and answers in the value format', async 
   await nextTick()
   expect(choose).toHaveBeenCalledWith('2024-05-01T00:00:00+08:00')
   picker.unmount()
+})
+
+it('a range tells what its two dates are about', () => {
+  const picker = mount(ZonedRangePicker, { attrs: { 'aria-label': '入库日期' } })
+  expect(picker.get('[role=group]').attributes('aria-label')).toBe('入库日期')
 })

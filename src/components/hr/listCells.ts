@@ -1,10 +1,8 @@
 import { h } from 'vue'
-import DropMenu from '@/components/common/DropMenu.vue'
-import TextButton from '@/components/common/TextButton'
 import { actionColumn, type RowAction } from '@/components/table/columns'
+import { RowMenu } from '@/components/table/RowActions'
 import type { TableColumn } from '@/composables/useTable'
 import { useUserStore } from '@/stores/user'
-import { translate } from '@/utils/i18n'
 
 /** "E003 · 销售部", below an employee's name. */
 export const employeeLine = ({ empNo, deptName }: { empNo: string; deptName?: string | null }) =>
@@ -21,15 +19,10 @@ export function actionColumnWithMenu<Row extends object>(
   function moreMenu(row: Row) {
     const offered = entries.filter(({ when }) => !when || when(row))
     if (!offered.length) return undefined
-    const menu = {
-      items: offered.map(({ text, perm, danger }, index) => {
-        return { key: String(index), label: text, danger, disabled: Boolean(perm && !hasPerm(perm)) }
-      }),
-      onClick: ({ key }: { key: string }) => offered[Number(key)]!.run(row),
-    }
-    return h(DropMenu, { menu, trigger: ['click'] }, () =>
-      h(TextButton, () => translate('common.action.more')),
-    )
+    const items = offered.map(({ text, perm, danger }, index) => {
+      return { key: String(index), label: text, danger, disabled: Boolean(perm && !hasPerm(perm)) }
+    })
+    return h(RowMenu, { items, onChoose: (key: string) => offered[Number(key)]!.run(row) })
   }
 
   return {

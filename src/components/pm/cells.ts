@@ -31,6 +31,8 @@ interface BarProps {
   /** In place of the percentage. */
   text?: string
   status?: 'normal' | 'success' | 'exception'
+  /** Goes on to the kit's bar, like any other attribute. */
+  strokeColor?: string
 }
 
 export const ProgressBar = ({ percent, text, status = 'normal' }: BarProps) =>

@@ -87,6 +87,18 @@ test.each([
   expect(bar.emitted('update:value')).toEqual(emitted)
 })
 
+test('a whole discount is marked while the lines come to less', async () => {
+  const bar = mount(WholeDiscountBar, { props: { total: 20, value: 15 } })
+  for (const [total, isMarked] of [
+    [10, true],
+    [15, false],
+  ] as const) {
+    await bar.setProps({ total })
+    await flushPromises()
+    expect([total, bar.text().includes('优惠不能超过合计')]).toEqual([total, isMarked])
+  }
+})
+
 test('the price reference shows the permitted sections, its own side first, and hands a price over', async () => {
   const sale = {
     partnerCode: 'C1',

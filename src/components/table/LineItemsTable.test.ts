@@ -23,7 +23,7 @@ function mountLines(count: number, props: object = {}) {
   )
   const table = mount(LineItemsTable<Line>, {
     props: { items, columns, ...props },
-    slots: { cell: '<i>{{ params.record.name }}</i>' },
+    slots: { cell: '<i>{{ params.record.name }}</i><input />' },
     global: { plugins: [testRouter()] },
   })
   return { items, table, buttons: () => table.findAll('.remove-line') }
@@ -37,6 +37,17 @@ test('lines above the minimum can be removed', async () => {
   expect(table.emitted('remove')).toEqual([[{ key: 'k0', name: '行0' }]])
   await nextTick()
   expect(buttons().map((button) => button.attributes('disabled'))).toEqual([''])
+})
+
+test('the button below brings a line that can be typed in at once', async () => {
+  const { items, table } = mountLines(25, {
+    addText: '添加行',
+    onAdd: () => items.push({ key: 'new', name: '' }),
+  })
+  document.body.append(table.element)
+  await table.get('.ant-table-footer button').trigger('click')
+  await vi.waitFor(() => expect(document.activeElement?.closest('[data-row-key]')).toBeTruthy())
+  expect(document.activeElement!.closest<HTMLElement>('tr')!.dataset.rowKey).toBe('new')
 })
 
 test('a line with a question goes only when the user agrees', async () => {

@@ -114,5 +114,5 @@ test('rows open, take clicks outside their buttons and show only the permitted a
   expect(texts('.ant-table-expanded-row')).toEqual(['行9的明细'])
 
   const readOnly = await mountWhole(() => [columns[0]!, actionColumn([deleteAction('remove', edit)])])
-  expect(readOnly.texts('th')).toEqual(['名称'])
+  expect(readOnly.texts('thead th')).toEqual(['名称'])
 })

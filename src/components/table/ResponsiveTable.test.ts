@@ -222,3 +222,30 @@ test('a long table draws the rows that it has been scrolled to, and the one that
   expect(texts(table).flat()).toEqual(expect.arrayContaining(['行2', '行3009']))
   expect(texts(table).length).toBeLessThan(25)
 })
+
+test('buttons that would take more than a quarter of the table are pressed through a menu', async () => {
+  const pressed = vi.fn()
+  const sizes = [
+    vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(800),
+    vi.spyOn(HTMLElement.prototype, 'offsetWidth', 'get').mockReturnValue(80),
+    vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 320, 20)),
+  ]
+  onTestFinished(() => sizes.forEach((size) => size.mockRestore()))
+  const names = ['查看', '编辑', '复制', '删除']
+  const table = mountTable({ dataSource: [{ id: 1, name: '甲' }] }, ({ column }) =>
+    column.key === 'action'
+      ? names.map((name) => h('button', { disabled: name === '复制', onClick: () => pressed(name) }, name))
+      : undefined,
+  )
+  await vi.waitFor(() => expect(table.find('.more-actions').exists()).toBe(true))
+  const shown = table.findAll('.row-actions > button:not([hidden])').map((button) => button.text())
+  expect(shown).toEqual(['查看', '编辑', ''])
+  await table.get('.more-actions').trigger('click')
+  const items = table.findAll('[role=menuitem]')
+  expect(items.map((item) => [item.text(), 'disabled' in item.attributes()])).toEqual([
+    ['复制', true],
+    ['删除', false],
+  ])
+  await items[1]!.trigger('click')
+  expect(pressed.mock.calls).toEqual([['删除']])
+})

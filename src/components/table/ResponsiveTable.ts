@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import {
   Table,
   TableSummary,
@@ -21,6 +22,7 @@ import {
   type ShallowRef,
   type VNode,
   type VNodeChild,
+  watch,
 } from 'vue'
 import DictTag from '@/components/common/DictTag.vue'
 import LoadFailed from '@/components/common/LoadFailed.vue'
@@ -28,19 +30,22 @@ import ColleagueLink from '@/components/people/ColleagueLink.vue'
 import { useElementWidth } from '@/composables/useElementWidth'
 import { useIsMobile } from '@/composables/useIsMobile'
 import { pagerItem, retryOf, type TableColumn } from '@/composables/useTable'
+import { columnKey } from '@/composables/useTableColumns'
 import { translate } from '@/utils/i18n'
-import { hasRenderableContent, useCellSlot, useSteadySlots } from './cellSlot'
+import { hasRenderableContent, isDash, useCellSlot, useSteadySlots } from './cellSlot'
 import {
   arrangeColumns,
   COLLEAGUE_NAME_COLUMNS,
   type ArrangedColumn,
   type TableScroll,
 } from './responsiveColumns'
+import { RowActions } from './RowActions'
 import type { RowKey } from './RowWindow'
 import { CELL_RENDERER, printable, ROW_WINDOW, TABLE_ROWS, TableBody, type CellRenderer } from './tableBody'
+import { nameCutText } from './cutText'
 import { TotalRow } from './TotalRow'
-import { useActionColumnWidth } from './useActionColumnWidth'
 import { useFolding } from './useFolding'
+import { useNeededWidths } from './useNeededWidths'
 import './table.css'
 
 type KitHandle = InstanceType<typeof Table>
@@ -68,6 +73,7 @@ const ResponsiveTable = defineComponent({
     dataSource: Array as PropType<readonly object[]>,
     drawnAtOnce: { type: Number, default: LONG_TABLE },
     totalLabel: String,
+    totalsNothing: Boolean,
     marksEmpty: Function as PropType<(row: object) => boolean>,
     folds: Boolean,
     onRowClick: Function as PropType<(row: object) => unknown>,
@@ -75,21 +81,33 @@ const ResponsiveTable = defineComponent({
   setup(props, { attrs, slots, expose }) {
     const table = shallowRef<KitHandle | null>(null)
     const isMobile = useIsMobile()
-    const element = computed(() => (isMobile.value ? table.value?.nativeElement : null))
+    const element = computed(() => table.value?.nativeElement)
     const tableWidth = useElementWidth(element)
-    const { width: actionWidth, containerHooks } = useActionColumnWidth(isMobile)
+    useEventListener(element, 'mouseover', nameCutText)
     const isInCard = ref(false)
     onMounted(() => {
       isInCard.value = Boolean(table.value?.nativeElement.closest('.table-card'))
+      // The kit's spinner would have all rows read aloud at every change.
+      table.value?.nativeElement.querySelector('.ant-spin')?.removeAttribute('aria-live')
     })
     const folded = useFolding(() => (props.folds && props.columns) || [])
+    const { needed, forget } = useNeededWidths(element, {
+      isMobile,
+      tableWidth,
+      isFolded: () => Boolean(folded.value),
+    })
+    watch(() => props.columns?.map(columnKey).join(), forget)
+    const isLong = () => (props.dataSource?.length ?? 0) > props.drawnAtOnce
     const scroll = () => (folded.value && props.scroll ? { ...props.scroll, x: undefined } : props.scroll)
     const arranged = computed(() =>
       arrangeColumns(folded.value ?? props.columns, scroll(), {
         isMobile: isMobile.value,
-        actionWidth: actionWidth.value,
+        actionWidth: needed.value.actions,
+        columnWidths: needed.value.columns,
+        kitColumns: needed.value.kitColumns,
         tableWidth: tableWidth.value || innerWidth,
         growsWithRows: isMobile.value && isInCard.value,
+        isFixed: isLong() || [attrs.tableLayout, attrs['table-layout']].includes('fixed'),
       }),
     )
 
@@ -101,12 +119,13 @@ const ResponsiveTable = defineComponent({
       const drawn = hasRenderableContent(given) ? given : undefined
       const text = cell.text as VNodeChild
       const actions = column.holdsActions && (drawn ?? (column.render && text))
-      if (hasRenderableContent(actions))
-        return h('div', { class: 'row-actions', ...containerHooks }, [actions])
+      if (hasRenderableContent(actions)) return h(RowActions, { buttons: actions })
       const isBlank = !column.render && !column.holdsActions && (text == null || text === '')
+      // A phone has no room for what isn't there.
+      if (folded.value && isDash(drawn ?? text)) return ''
       const content =
         drawn ??
-        (isBlank && props.marksEmpty?.(cell.record) ? '-' : undefined) ??
+        (isBlank && !folded.value && props.marksEmpty?.(cell.record) ? '-' : undefined) ??
         (column.render ? text : (dictTag(column, text) ?? colleagueLink(column, cell.record)))
       const below = column.below?.(cell.record)
       return below ? [printable(content ?? text), h('div', { class: 'cell-below' }, below)] : content
@@ -121,10 +140,12 @@ const ResponsiveTable = defineComponent({
       await nextTick()
     }
 
-    async function showRow(key: string | number): Promise<void> {
+    async function showRow(key: string | number): Promise<HTMLElement | undefined> {
       await drawRow(key)
       const rows = table.value?.nativeElement.querySelectorAll<HTMLElement>('[data-row-key]') ?? []
-      ;[...rows].find(({ dataset }) => dataset.rowKey === String(key))?.scrollIntoView({ block: 'center' })
+      const row = [...rows].find(({ dataset }) => dataset.rowKey === String(key))
+      row?.scrollIntoView({ block: 'center' })
+      return row
     }
     expose({ table, drawRow, showRow })
 
@@ -155,9 +176,9 @@ const ResponsiveTable = defineComponent({
         {
           components: COMPONENTS,
           // Columns as wide as their content would change while rows come and go.
-          tableLayout: count > props.drawnAtOnce ? 'fixed' : undefined,
+          tableLayout: isLong() ? 'fixed' : undefined,
           onRow: props.onRowClick && clickableRow,
-          summary: count && hasTotals(props.columns) ? totals : undefined,
+          summary: (count || props.totalsNothing) && hasTotals(props.columns) ? totals : undefined,
           ...settings,
           class: [attrs.class, folded.value && 'folded-table'],
           pagination: pagination !== false && namedPager(pagination, count),
@@ -231,6 +252,8 @@ export interface ResponsiveTableProps<Row extends object> extends Omit<
   drawnAtOnce?: number
   /** What the total row says in front of the first total. */
   totalLabel?: string
+  /** The total row shows without any rows, too. */
+  totalsNothing?: boolean
   /** The rows that show a dash where they have no value; what a column's `render` leaves blank stays so. */
   marksEmpty?: (row: Row) => boolean
   onChange?: TableEmits<Row>['change']
@@ -243,8 +266,8 @@ export interface ResponsiveTableProps<Row extends object> extends Omit<
 export interface TableHandle {
   /** Has a row drawn although it is far from the screen. */
   drawRow: (key: string | number) => Promise<void>
-  /** Scrolls to a row. */
-  showRow: (key: string | number) => Promise<void>
+  /** Scrolls to a row and answers it. */
+  showRow: (key: string | number) => Promise<HTMLElement | undefined>
 }
 
 type Slots<Row extends object> = Omit<TableSlots<Row>, 'bodyCell'> & {

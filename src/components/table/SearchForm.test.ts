@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { Input } from 'antdv-next'
 import { expect, test, vi } from 'vitest'
-import { Comment, h } from 'vue'
+import { Comment, h, nextTick, reactive } from 'vue'
 import SearchForm from './SearchForm.vue'
 
 function mountForm(count: number, props: object = {}) {
@@ -36,6 +36,28 @@ test('a phone shows fewer items when the page says so', () => {
   const form = mountForm(2, { mobileCollapsedCount: 1 })
   expect(form.findAll('input')).toHaveLength(1)
   expect(form.find('.search-form-toggle').text()).toBe('筛选')
+})
+
+test('a filter in use stays in sight until the others are put away', async () => {
+  const model = reactive({
+    keyword: 'x',
+    type: null,
+    result: '',
+    range: [null, null],
+    status: 'DRAFT' as string | null,
+  })
+  const items = Object.keys(model).map((name) => `<i name="${name}" />`)
+  const form = mount(SearchForm, { props: { model }, slots: { default: items.join('') } })
+  const shown = () => form.findAll('i').map((item) => item.attributes('name')!)
+  const toggle = () => form.get('.search-form-toggle').trigger('click')
+  expect(shown()).toEqual(['keyword', 'type', 'result', 'status'])
+  model.status = null
+  await nextTick()
+  expect(shown()).toContain('status')
+  await toggle()
+  expect(shown()).toHaveLength(5)
+  await toggle()
+  expect(shown()).toEqual(['keyword', 'type', 'result'])
 })
 
 test('submitting searches and the reset button resets', async () => {

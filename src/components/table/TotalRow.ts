@@ -27,11 +27,11 @@ export const TotalRow = defineComponent({
       const pinned = table.flattenColumns.slice(0, first).filter(({ fixed }) => fixed === 'start').length
       const labelSpan = pinned || first
       const label = () => props.label ?? translate('common.field.total')
-      const cells = columns.map(({ total, align, title }, index) => {
+      const cells = columns.map(({ total, align, title, className }, index) => {
         if (index >= first)
           return h(
             TableSummaryCell,
-            { index, align, 'data-title': title },
+            { index, align, className, 'data-title': title },
             () => total && h(Total, { total, rows: props.rows }),
           )
         if (index === labelSpan) return h(TableSummaryCell, { index, colSpan: first - labelSpan })

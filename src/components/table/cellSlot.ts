@@ -44,3 +44,15 @@ export function hasRenderableContent(nodes: VNodeChild): boolean {
   if (nodes.type === Fragment) return hasRenderableContent(nodes.children as VNodeChild)
   return nodes.type !== Text || String(nodes.children).trim() !== ''
 }
+
+/** Whether a cell says only that it has no value. */
+export function isDash(nodes: VNodeChild): boolean {
+  if (typeof nodes === 'string') return nodes.trim() === '-'
+  if (Array.isArray(nodes)) {
+    const drawn = nodes.filter((node) => hasRenderableContent(node as VNodeChild))
+    return drawn.length === 1 && isDash(drawn[0] as VNodeChild)
+  }
+  if (!isVNode(nodes)) return false
+  const isMarkup = typeof nodes.type === 'string' || nodes.type === Text || nodes.type === Fragment
+  return isMarkup && isDash(nodes.children as VNodeChild)
+}

@@ -25,19 +25,30 @@ export interface TableScroll {
   scrollToFirstRowOnChange?: boolean
 }
 
-/** The column of a drawn cell; the kit hands on what `arrangeColumns` has noted. */
-export type ArrangedColumn = TableColumn & { holdsActions?: boolean }
+/** A column of the kit, which hands on what `arrangeColumns` has noted. */
+export type ArrangedColumn = TableColumn & {
+  holdsActions?: boolean
+  neededWidth?: number
+  /** The title where the kit adds a sorter to it. */
+  heading?: string
+}
 
 export interface TableSpace {
   isMobile: boolean
   /** The width that the widest row's buttons need. */
   actionWidth: number
+  /** What columns need for what can't be broken, by their place; see `useNeededWidths`. */
+  columnWidths?: ReadonlyMap<number, number>
   tableWidth: number
+  /** What the kit's columns before the page's own take. */
+  kitColumns?: number
   /** A phone's table card grows with its rows instead of scrolling inside the page. */
   growsWithRows: boolean
+  /** Its columns are as wide as they are told to be, whatever they hold. */
+  isFixed?: boolean
 }
 
-/** Sizes the action columns and takes what that changes off the width that the table scrolls over. */
+/** Sizes the columns by what they hold and takes what that changes to the width that the table scrolls over. */
 export function arrangeColumns(
   columns: readonly TableColumn[] | undefined,
   scroll: TableScroll | undefined,
@@ -45,16 +56,21 @@ export function arrangeColumns(
 ): { columns: readonly TableColumn[] | undefined; scroll: TableScroll | undefined } {
   if (!columns?.length) return { columns, scroll }
   let saved = 0
+  let place = 0
+  const scrolls = space.tableWidth > 0 && Number(scroll?.x) > space.tableWidth
 
   const arrange = (column: TableColumn): TableColumn => {
-    if (column.children?.length) return { ...column, children: column.children.map(arrange) }
-    if (!isActionColumn(column))
-      return withKitRender(withSorter(space.isMobile ? unpinnedIfWide(column) : column))
-    const sized = space.isMobile
-      ? phoneActions(column, space.tableWidth)
-      : desktopActions(column, space.actionWidth)
+    if (column.children?.length) {
+      const children = column.children.filter(({ hidden }) => !hidden).map(arrange)
+      return { ...column, children }
+    }
+    const needed = space.columnWidths?.get(place++) ?? 0
+    if (!isActionColumn(column)) return withKitRender(withSorter(withLeastWidth(column, needed)))
+    const sized = sizedActions(column, space, needed)
     saved += sized.saved
-    return withKitRender({ ...column, ...sized.settings, holdsActions: true } as TableColumn)
+    // Out of sight, nobody would know of them.
+    const fixed = column.fixed ?? (scrolls ? 'right' : undefined)
+    return withKitRender({ ...column, ...sized.settings, fixed, holdsActions: true } as TableColumn)
   }
 
   const sized = columns
@@ -62,7 +78,7 @@ export function arrangeColumns(
     .map(arrange)
     .map(apartFromText)
   const arranged = { columns: sized, scroll: arrangeScroll(scroll, saved, space.growsWithRows) }
-  return space.isMobile ? arranged : shareRoom(arranged)
+  return shareRoom(space.isMobile ? pinName(arranged, space) : arranged, space)
 }
 
 /** A text close behind a number reads like its unit. */
@@ -75,31 +91,76 @@ function apartFromText(column: ArrangedColumn, index: number, all: ArrangedColum
 /** Declared widths have room to spare; giving some of it up shows another column or saves the scrolling. */
 const LEAST_SHARE = 0.87
 
+interface Arranged {
+  columns: ArrangedColumn[]
+  scroll: TableScroll | undefined
+}
+
+function withLeastWidth(column: ArrangedColumn, needed: number): ArrangedColumn {
+  return needed && column.width !== undefined ? { ...column, neededWidth: needed } : column
+}
+
+function leastWidth({ width = 0, neededWidth = 0, holdsActions }: ArrangedColumn): number {
+  return holdsActions ? width : Math.max(LEAST_SHARE * width, neededWidth)
+}
+
 /**
  * Browsers spread a wide table's spare room over all columns, so that the buttons' one would grow, too. Widths in percent
  * prevent it: they share what those in pixels leave.
  */
-function shareRoom(arranged: { columns: ArrangedColumn[]; scroll: TableScroll | undefined }) {
-  const { columns, scroll } = arranged
-  const hasFixedLayout = scroll?.y !== undefined || columns.some(({ fixed }) => fixed)
-  const others = columns.filter(({ holdsActions }) => !holdsActions)
+function shareRoom({ columns, scroll }: Arranged, { isFixed, isMobile }: TableSpace): Arranged {
+  const hasFixedLayout =
+    isFixed || scroll?.y !== undefined || columns.some(({ fixed, ellipsis }) => fixed || ellipsis)
+  if (typeof scroll?.x !== 'number' || !hasFixedLayout) return { columns, scroll }
   const isSized = columns.every(({ width, children }) => width !== undefined && !children)
-  if (typeof scroll?.x !== 'number' || !hasFixedLayout || !isSized || others.length === columns.length) {
-    return arranged
-  }
-  const share = (width: number) => `${(100 * width) / widthOf(others)}%`
-  const spare = (1 - LEAST_SHARE) * widthOf(others)
+  if (!isSized || isMobile) return widened({ columns, scroll })
+  const others = columns.filter(({ holdsActions }) => !holdsActions)
+  const least = others.reduce((sum, column) => sum + leastWidth(column), 0)
+  const share = (column: ArrangedColumn) => `${(100 * leastWidth(column)) / least}%`
+  const spare = widthOf(others) - least
   return {
     columns: columns.map((column) =>
-      column.holdsActions ? column : ({ ...column, width: share(column.width!) } as object),
+      column.holdsActions ? column : ({ ...column, width: share(column) } as object),
     ),
     scroll: { ...scroll, x: Math.round(Math.max(scroll.x, widthOf(columns)) - spare) },
   }
 }
 
-/** Between a wide pinned column and the buttons, a phone would have no room for the others. */
-const unpinnedIfWide = (column: TableColumn): TableColumn =>
-  column.fixed && Number(column.width) > 150 ? { ...column, fixed: undefined } : column
+/** Columns in groups and those without a width keep theirs, unless what they hold needs more. */
+function widened({ columns, scroll }: Arranged): Arranged {
+  let added = 0
+  const widen = (column: ArrangedColumn): ArrangedColumn => {
+    if (column.children) return { ...column, children: column.children.map(widen) }
+    const { width = 0, neededWidth = 0 } = column
+    if (neededWidth <= width) return column
+    added += neededWidth - width
+    return { ...column, width: neededWidth }
+  }
+  const wide = columns.map(widen)
+  return { columns: wide, scroll: { ...scroll, x: Number(scroll?.x) + added } }
+}
+
+/** On phones, what a row is about stays in sight beside any other column, and leaves half of the table to it. */
+const NAME_WIDTH = { least: 96, most: 120 }
+
+function pinName({ columns, scroll }: Arranged, { tableWidth, kitColumns = 0 }: TableSpace): Arranged {
+  const loose = columns.map((column) =>
+    column.fixed && !column.holdsActions ? { ...column, fixed: undefined } : column,
+  )
+  const place = loose.findIndex(({ title, holdsActions }) => !holdsActions && title !== '#')
+  const name = loose[place]
+  const isWide = typeof scroll?.x === 'number' && scroll.x > tableWidth
+  if (!isWide || !name?.width || name.children || place > 1) return { columns: loose, scroll }
+  const others = loose.filter(({ holdsActions }, at) => at < place || holdsActions)
+  const room = Math.max(NAME_WIDTH.least, Math.floor(tableWidth / 2) - kitColumns - widthOf(others))
+  const width = Math.min(Math.max(name.neededWidth ?? 0, Math.min(name.width, NAME_WIDTH.most)), room)
+  const pinned = loose.slice(0, place + 1).map((column) => ({ ...column, fixed: 'left' as const }))
+  pinned[place] = { ...pinned[place]!, width, neededWidth: undefined }
+  return {
+    columns: [...pinned, ...loose.slice(place + 1)],
+    scroll: { ...scroll, x: Number(scroll.x) - name.width + width },
+  }
+}
 
 /** The columns' widths together. */
 export function widthOf<Row extends object>(columns: readonly TableColumn<Row>[], unsized = 0): number {
@@ -115,23 +176,22 @@ function isActionColumn({ key, title }: TableColumn): boolean {
   return key === 'action' && (!title || title === translate('common.action.operation'))
 }
 
-function desktopActions(column: TableColumn, needed: number) {
+/** What the page declares serves until the buttons are measured, and keeps the column from moving with every page of rows. */
+function sizedActions(
+  column: TableColumn,
+  { actionWidth, tableWidth, isMobile }: TableSpace,
+  headingWidth: number,
+) {
   const declared = typeof column.width === 'number' ? column.width : 0
-  const width = Math.max(declared, needed)
+  const most = tableWidth ? Math.floor(tableWidth / 4) : Infinity
+  const isSpare = actionWidth && (isMobile || declared > most)
+  const width = Math.max(isSpare ? actionWidth : Math.min(declared, most), actionWidth, headingWidth)
   const settings = {
     align: 'right',
     className: join(column.className, 'row-actions-cell'),
     ...(width && { width }),
   } as const
   return { settings, saved: declared - width }
-}
-
-function phoneActions(column: TableColumn, tableWidth: number) {
-  const cap = Math.round(Math.min(114, Math.max(78, 0.28 * tableWidth)))
-  const declared = typeof column.width === 'number' ? column.width : cap
-  const width = Math.min(declared, cap)
-  const className = join(column.className, 'row-actions-cell row-actions-cell-phone')
-  return { settings: { align: 'right', className, width } as const, saved: declared - width }
 }
 
 function arrangeScroll(scroll: TableScroll | undefined, saved: number, growsWithRows: boolean) {
@@ -154,7 +214,7 @@ function withSorter(column: TableColumn): TableColumn {
     textOrder ??= new Intl.Collator('zh-CN', { numeric: true })
     return textOrder.compare(String(a), String(b))
   }
-  return { ...column, sorter, showSorterTooltip: false } as TableColumn
+  return { ...column, sorter, showSorterTooltip: false, heading: column.title } as TableColumn
 }
 
 type KitRender = (value: unknown, record: object, index: number) => VNodeChild

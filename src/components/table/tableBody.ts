@@ -277,7 +277,7 @@ const KitCell = defineComponent({
 const KIT_COLUMN = 'VC_TABLE_INTERNAL_COL_DEFINE'
 
 /** What only the header shows, and what the kit makes anew each time. */
-const HEADER_SETTINGS = new Set(['title', 'width', 'onHeaderCell', 'sorter', KIT_COLUMN])
+const HEADER_SETTINGS = new Set(['title', 'width', 'neededWidth', 'onHeaderCell', 'sorter', KIT_COLUMN])
 
 function sameColumns(shown: readonly KitColumn[], next: readonly KitColumn[]): boolean {
   return shown.length === next.length && shown.every((column, index) => sameColumn(column, next[index]!))

@@ -8,8 +8,8 @@ import './folding.css'
 /** What a page's margins leave of a phone's width. */
 const MARGINS = 40
 
-/** Inputs that are this wide on a desktop need a phone's whole width. */
-const WIDE_INPUT = 200
+/** Columns that are this wide on a desktop need a phone's whole width. */
+const WIDE_COLUMN = 200
 
 /**
  * On phones, the cells that have no room beside the first one stand below it, each under its column's title, so that none is
@@ -29,9 +29,12 @@ export function useFolding<Row extends object>(
 
 function foldedColumn<Row extends object>(column: TableColumn<Row>): TableColumn<Row> {
   const isTitled = column.key !== 'action' && column.title !== '#'
-  const onCell = () => ({
+  const onCell = (row: Row, index?: number) => ({
+    ...column.onCell?.(row, index),
+    rowSpan: undefined,
+    colSpan: undefined,
     'data-title': isTitled ? column.title : undefined,
-    'data-wide': Number(column.width) >= WIDE_INPUT || undefined,
+    'data-wide': Number(column.width) >= WIDE_COLUMN || undefined,
   })
   return { ...column, fixed: undefined, ellipsis: false, width: undefined, onCell } as TableColumn<Row>
 }

@@ -5,7 +5,7 @@ import PriceLevelModal from './PriceLevelModal.vue'
 
 vi.mock('@/api/scm/pricing')
 
-test('saves every column under its trimmed name, and none while a name is blank', async () => {
+test('saves every column under its trimmed name, and none while a name is blank or stands for two', async () => {
   const levels = [
     { level: 0, name: '零售价', status: 1 },
     { level: 1, name: '经销价', status: 1 },
@@ -25,6 +25,7 @@ test('saves every column under its trimmed name, and none while a name is blank'
   }
 
   await save('  ')
+  await save(' 零售价')
   expect(updatePriceLevels).not.toHaveBeenCalled()
   dialog.querySelectorAll<HTMLElement>('[role=switch]')[1]!.click()
   await save(' 渠道价 ')

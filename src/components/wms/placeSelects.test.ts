@@ -46,7 +46,7 @@ test.each([
 })
 
 test('asks once for the locations of all lines, and again after a minute or a failure', async () => {
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(0)
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
   requestLocations.mockImplementationOnce(() => markHandled(new Error()))
   const open = async (lines = 1) => {
     const selects = Array.from({ length: lines }, () => mount(LocationSelect, { props: { warehouseId: 3 } }))

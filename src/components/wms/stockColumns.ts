@@ -20,24 +20,32 @@ export const materialText = ({ materialCode, materialName }: Named): string =>
 export const placeText = (row: { warehouseName: string; locationCode: string | null }, between = ' / ') =>
   row.warehouseName + between + formatLocation(row.locationCode)
 
-const twoLines = (first?: string, second?: string | null) => [
-  first,
-  h('div', { class: 'cell-below' }, second ?? ''),
-]
-
 const MATERIAL_CELLS = {
-  overCode: (row: Named) => twoLines(row.materialName, row.materialCode),
-  overCodeAndSpec: (row: Named) => twoLines(row.materialName, `${row.materialCode} ${row.spec ?? ''}`),
-  overSpec: (row: Named) => twoLines(materialText(row), row.spec),
+  overCode: {
+    first: ({ materialName }: Named) => materialName,
+    below: ({ materialCode }: Named) => materialCode,
+  },
+  overCodeAndSpec: {
+    first: ({ materialName }: Named) => materialName,
+    below: ({ materialCode, spec }: Named) => `${materialCode ?? ''} ${spec ?? ''}`.trim(),
+  },
+  overSpec: { first: materialText, below: ({ spec }: Named) => spec },
 }
 
-export const materialColumn = (width: number, cell: keyof typeof MATERIAL_CELLS): TableColumn<Named> => ({
-  title: translate('wms.common.material'),
-  key: 'material',
-  width,
-  render: (_, row) => MATERIAL_CELLS[cell](row),
-  exportValue: materialText,
-})
+/** Exports have the name and the code in columns of their own. */
+export function materialColumn(width: number, cell: keyof typeof MATERIAL_CELLS): TableColumn<Named> {
+  const { first, below } = MATERIAL_CELLS[cell]
+  return {
+    title: translate('wms.common.material'),
+    key: 'material',
+    width,
+    render: (_, row) => first(row),
+    below,
+    exportValue: ({ materialName }) => materialName,
+    belowTitle: translate('wms.material.code'),
+    belowValue: ({ materialCode }) => materialCode,
+  }
+}
 
 export const locationColumn = (width: number): TableColumn => ({
   title: translate('wms.common.location'),

@@ -4,24 +4,27 @@ import { mountComposable, testRouter } from '@/composables/testing'
 import { useChatDocumentLink } from './useChatDocumentLink'
 import { useChatKeywordSearch } from './useChatKeywordSearch'
 
-it('opens the record that the address names, and the next one when only its id changes', async () => {
+it('opens the record that the address names, once', async () => {
   const router = testRouter()
-  await router.push('/crm/customer?chatKind=crmCustomer&chatId=7')
+  await router.push('/crm/customer?status=1&chatKind=crmCustomer&chatId=7')
   const open = vi.fn().mockRejectedValue(new Error('gone'))
-  mountComposable(() => useChatDocumentLink('crmCustomer', open), router)
+  const page = mountComposable(() => useChatDocumentLink('crmCustomer', open), router)
   mountComposable(() => useChatDocumentLink('salesOrder', open), router)
   await flushPromises()
-  await router.push('/crm/customer?chatKind=crmCustomer&chatId=8')
+  expect(router.currentRoute.value.fullPath).toBe('/crm/customer?status=1')
+  page.wrapper.unmount()
+  mountComposable(() => useChatDocumentLink('crmCustomer', open), router)
   await flushPromises()
-  for (const elsewhere of [
-    '/crm/customer',
+  for (const next of [
+    '/crm/customer?chatKind=crmCustomer&chatId=8',
+    '/crm/customer?chatKind=crmCustomer&chatId=8',
     '/crm/customer?chatKind=crmCustomer&chatId=a/b',
     '/scm/sales?chatKind=crmCustomer&chatId=9',
   ]) {
-    await router.push(elsewhere)
+    await router.push(next)
     await flushPromises()
   }
-  expect(open.mock.calls).toEqual([['7'], ['8']])
+  expect(open.mock.calls).toEqual([['7'], ['8'], ['8']])
 })
 
 it('searches for what the address names', async () => {
@@ -30,7 +33,7 @@ it('searches for what the address names', async () => {
   const form = { keyword: '' }
   const searched: string[] = []
   mountComposable(() => useChatKeywordSearch(form, () => searched.push(form.keyword)), router)
-  expect(searched).toEqual(['AR1'])
+  await flushPromises()
   for (const next of ['AR2', 'x'.repeat(201), '']) {
     await router.push(`/fin/bill?chatKeyword=${next}`)
     await flushPromises()

@@ -1,19 +1,13 @@
-import { onMounted, watch } from 'vue'
-import { useRoute } from 'vue-router'
+import { useRouteRequest } from '../useRouteRequest'
 
-/** Searches the list for what a link from the chat names, on entering the page and whenever the link changes. */
+/** Searches the list for what a link from the chat names. */
 export function useChatKeywordSearch(form: { keyword?: string | null }, search: () => unknown): void {
-  const route = useRoute()
-  const { path } = route
-
-  function searchLinked() {
-    const { chatKeyword } = route.query
-    if (route.path !== path || typeof chatKeyword !== 'string') return
-    if (!chatKeyword || chatKeyword.length > 200) return
-    form.keyword = chatKeyword
-    void search()
-  }
-
-  onMounted(searchLinked)
-  watch([() => route.path, () => route.query.chatKeyword], searchLinked, { flush: 'post' })
+  useRouteRequest(
+    ['chatKeyword'],
+    ({ chatKeyword }) => {
+      form.keyword = chatKeyword
+      void search()
+    },
+    ({ chatKeyword = '' }) => chatKeyword.length <= 200,
+  )
 }

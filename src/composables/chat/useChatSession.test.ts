@@ -74,7 +74,7 @@ const requests = () => vi.mocked(openChatSession).mock.calls.length
 
 beforeEach(() => {
   holder = undefined
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   vi.spyOn(document, 'hasFocus').mockReturnValue(false)
   vi.clearAllMocks()

@@ -67,7 +67,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
 
   async function connect(): Promise<void> {
     const token = getToken()
-    if (!mayConnect(token) || Date.now() < restUntil) return
+    if (!mayConnect(token) || performance.now() < restUntil) return
     retryTimer.stop()
     owner = token
     generation += 1
@@ -203,7 +203,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
 
   async function handOver(target: string): Promise<void> {
     if (route.name === 'Chat' && document.hasFocus()) return
-    restUntil = Date.now() + HOLD_OFF
+    restUntil = performance.now() + HOLD_OFF
     await disconnect()
     if (owner === getToken()) tabs?.send({ type: 'released', target })
   }

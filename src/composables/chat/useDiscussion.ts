@@ -68,13 +68,14 @@ export function useDiscussion(intent: ChatIntent): Discussion {
     const conversations = await im.conversations.refresh().catch(() => undefined)
     if (!conversations || !isCurrent()) return
     const remembered = groupKey && readText(groupKey)
-    existing.value =
-      conversations.find(
-        ({ groupId, name, groupLifecycle }) =>
-          groupId &&
-          (name === groupName || groupId === remembered) &&
-          (groupLifecycle?.state ?? 'active') === 'active',
-      ) ?? null
+    const groups = conversations.filter(
+      ({ groupId, groupLifecycle }) => groupId && (groupLifecycle?.state ?? 'active') === 'active',
+    )
+    const group =
+      groups.find(({ groupId }) => groupId === remembered) ?? groups.find(({ name }) => name === groupName)
+    existing.value = group ?? null
+    // The name changes with the record's title and the language.
+    if (group && groupKey) writeText(groupKey, group.groupId!)
   }
 
   async function start(contacts: readonly ChatContact[]): Promise<void> {

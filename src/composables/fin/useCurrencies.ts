@@ -2,7 +2,7 @@ import { shallowRef, type Ref } from 'vue'
 import { getCurrencyRate, listCurrencies, type CurrencyRecord } from '@/api/fin/currency'
 import { cache } from '@/utils/cache'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
-import { formatMoney } from '@/utils/number'
+import { formatMoney, formatPrice } from '@/utils/number'
 
 export const BASE_CURRENCY = 'CNY'
 
@@ -52,6 +52,11 @@ export function getCurrencySymbol(code?: string | null): string {
 export function moneyWithSymbol(amount: unknown, currency?: string | null): string {
   const text = formatMoney(amount, '')
   return text ? getCurrencySymbol(currency) + text : '-'
+}
+
+/** "¥0.0093", or "-" for no price: unit prices have up to four decimals. */
+export function priceWithSymbol(price: unknown, currency?: string | null): string {
+  return price == null || price === '' ? '-' : getCurrencySymbol(currency) + formatPrice(price)
 }
 
 /** "USD 1,234.50 @7.1" */

@@ -12,9 +12,10 @@ declare global {
   }
 }
 
-/** Only the app itself can send a message without a source window. */
-function offeredPort({ data, source, ports }: MessageEvent<unknown>): MessagePort | undefined {
-  return source === null && data === 'tavora:system-bars' ? ports[0] : undefined
+/** The app's message has no source window; neither has that of a frame which is gone, but it tells its page's origin. */
+function offeredPort({ data, source, origin, ports }: MessageEvent<unknown>): MessagePort | undefined {
+  const isForeign = /^https?:/.test(origin) && origin !== location.origin
+  return source === null && !isForeign && data === 'tavora:system-bars' ? ports[0] : undefined
 }
 
 /** The app greets a page that has loaded, which may be before the client has started. */

@@ -11,8 +11,10 @@ export default {
     detail: 'Details',
     save: 'Save',
     submit: 'Submit',
+    sendAgain: 'Send Again',
     confirm: 'OK',
     cancel: 'Cancel',
+    dontCancel: "Don't Cancel",
     close: 'Close',
     back: 'Back',
     search: 'Search',
@@ -102,6 +104,10 @@ export default {
     noData: 'No data',
     unsaved: 'You have unsaved changes. Leave anyway?',
     copied: 'Copied',
+    answerLost: 'No answer came, so this may have gone through. Please check before you try again.',
+    sendAgain: 'This may have gone through already. Send it again?',
+    sendAgainContent:
+      'No answer came the last time. Check first whether it took effect, so that nothing is done twice.',
   },
   placeholder: {
     input: 'Please enter',

@@ -24,6 +24,8 @@ export default {
   logoutOk: 'Log Out',
   otherUser: 'Another account is now signed in to this browser, so this page can no longer be used',
   relogin: 'Your session has expired. Please sign in again',
+  reloginKeepsInput: 'Your session has expired. What you entered here is kept.',
+  signInElsewhere: 'Sign in on a new tab to go on',
   requestFailed: 'Request failed',
   forbidden: 'Access denied. Please contact your administrator',
   timeout: 'Request timed out. Please try again later',

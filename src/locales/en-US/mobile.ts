@@ -16,6 +16,7 @@ export default {
     tooLong: 'The scanned code is too long for this field.',
   },
   common: {
+    changeDocument: 'Change',
     currentLocation: 'Location',
     currentLocationN: 'Location {code}',
     selectThenScanSerial: 'Select, then scan serials:',

@@ -99,6 +99,8 @@ export default {
     reverseSuccess: 'Reversed; a red document has been generated',
     confirmDeleteDrafts: 'Delete the {n} selected drafts?',
     confirmDeleteDoc: 'Delete {kind} {no}?',
+    origin: 'Source',
+    confirmTime: 'Confirmed At',
     sourceN: 'Source {no}',
     reverseOfN: 'Reversal of {no}',
     inCategory: 'Inbound Category',
@@ -215,6 +217,9 @@ export default {
     stockTip: ' · Cells show stock across all warehouses (excluding defective warehouses)',
     skuCode: 'SKU Code',
     stock: 'Stock',
+    becomesStyle: '"{name}" becomes a style. Generate its SKUs?',
+    becomesStyleTip:
+      'A style can no longer be stocked in or out and cannot be turned back into a material; only its SKUs can be used.',
     generated: '{n} SKUs generated',
     matrixTitle: 'Enter by Variant',
     searchTemplate: 'Search style code or name',
@@ -318,6 +323,7 @@ export default {
     codePh: 'Code, e.g. RD',
     addValue: 'Add Value',
     inputName: 'Please enter the attribute name',
+    valueTwice: 'The value "{value}" is there twice',
     moveUp: 'Move up',
   },
   location: {

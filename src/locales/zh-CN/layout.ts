@@ -24,6 +24,8 @@ export default {
   logoutOk: '退出',
   otherUser: '此浏览器已登录其他账号，本页不能继续使用',
   relogin: '登录已过期，请重新登录',
+  reloginKeepsInput: '登录已过期，本页填写的内容仍然保留。',
+  signInElsewhere: '在新标签页登录后继续',
   requestFailed: '请求失败',
   forbidden: '没有权限，请联系管理员',
   timeout: '请求超时，请稍后重试',

@@ -15,6 +15,7 @@ export default {
     tooLong: '识别到的内容超出此字段允许的长度。',
   },
   common: {
+    changeDocument: '换单据',
     currentLocation: '当前库位',
     currentLocationN: '当前库位 {code}',
     selectThenScanSerial: '选中后扫描序列号：',

@@ -16,6 +16,8 @@ export interface OrderKindInfo {
 export interface TradeDocKindInfo {
   readonly label: string
   readonly orderKind: OrderKind
+  /** The page that lists and opens them. */
+  readonly page: string
   /** Its lines choose a slot and serial numbers from what is in stock; the others say where the goods are put. */
   readonly fromStock: boolean
   readonly returns: boolean
@@ -44,19 +46,19 @@ export const ORDER_KINDS: Readonly<Record<OrderKind, OrderKindInfo>> = {
 
 export const TRADE_DOC_KINDS: Readonly<Record<TradeDocKind, TradeDocKindInfo>> = {
   purchaseIn: withTexts(
-    { orderKind: 'purchase', fromStock: false, returns: false },
+    { orderKind: 'purchase', page: '/scm/purchase-in', fromStock: false, returns: false },
     { label: 'scm.kinds.purchaseIn', action: 'scm.kinds.actionIn' },
   ),
   purchaseReturn: withTexts(
-    { orderKind: 'purchase', fromStock: true, returns: true },
+    { orderKind: 'purchase', page: '/scm/purchase-return', fromStock: true, returns: true },
     { label: 'scm.kinds.purchaseReturn', action: 'scm.kinds.actionReturn' },
   ),
   salesOut: withTexts(
-    { orderKind: 'sales', fromStock: true, returns: false },
+    { orderKind: 'sales', page: '/scm/sales-out', fromStock: true, returns: false },
     { label: 'scm.kinds.salesOut', action: 'scm.kinds.actionOut' },
   ),
   salesReturn: withTexts(
-    { orderKind: 'sales', fromStock: false, returns: true },
+    { orderKind: 'sales', page: '/scm/sales-return', fromStock: false, returns: true },
     { label: 'scm.kinds.salesReturn', action: 'scm.kinds.actionReturn' },
   ),
 }

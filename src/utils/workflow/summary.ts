@@ -1,7 +1,7 @@
 import { AssigneeType } from '@/enums'
 import { translate } from '@/utils/i18n'
 import { personName } from '@/utils/person'
-import { isRuleComplete, normalizeOptions } from './conditions'
+import { isRuleComplete, normalizeOptions, valuesOf } from './conditions'
 import {
   FlowNodeType,
   type ConditionField,
@@ -62,13 +62,13 @@ export function branchConditionSummary(branch: FlowBranch, fields: readonly Cond
     .join(translate('workflow.text.or'))
 }
 
-function ruleText({ field, operator, value }: ConditionRule, fields: readonly ConditionField[]): string {
+function ruleText(rule: ConditionRule, fields: readonly ConditionField[]): string {
+  const { field, operator } = rule
   const known = fields.find((other) => other.field === field)
   const options = normalizeOptions(known?.options)
-  const values = String(value)
-    .split(/[,，]/)
-    .map((piece) => piece.trim())
-    .map((piece) => options.find((option) => String(option.value) === piece)?.label ?? piece)
+  const values = valuesOf(rule).map(
+    (piece) => options.find((option) => String(option.value) === piece)?.label ?? piece,
+  )
   return [
     known?.label || field,
     operatorOptions().find((option) => option.value === operator)?.label ?? operator,

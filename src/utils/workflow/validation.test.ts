@@ -4,6 +4,7 @@ import {
   createDefaultFlow,
   createStartNode,
   insertNodeAfter,
+  type ConditionField,
   type ConditionRule,
   type FlowNode,
   type ProcessFormField,
@@ -22,6 +23,17 @@ function soundFlow() {
 }
 
 type Parts = ReturnType<typeof soundFlow>
+
+const amount: ConditionField = { field: 'amount', label: '金额', type: 'NUMBER' }
+const kind: ConditionField = {
+  field: 'kind',
+  label: '类别',
+  type: 'SELECT',
+  options: [
+    { label: '报废', value: 'SCRAP' },
+    { label: '返工', value: 'REWORK' },
+  ],
+}
 
 describe('the flow', () => {
   it('passes when everybody is chosen and every condition is filled in', () => {
@@ -90,6 +102,30 @@ describe('the flow', () => {
     const result = validateFlow(parts.start, [{ field: 'days' }])
 
     expect(result).toEqual({ errors, invalidIds: new Set(ids(parts)) })
+  })
+
+  it.each<[ConditionField, ConditionRule['operator'], string, boolean]>([
+    [amount, 'GE', '100000.50', true],
+    [amount, 'GE', '100,000', true],
+    [amount, 'GE', 'abc', false],
+    [amount, 'GE', '10万', false],
+    [amount, 'IN', '1, 2.5', true],
+    [amount, 'IN', '1, x', false],
+    [amount, 'CONTAINS', '1', false],
+    [{ ...amount, type: 'INPUT' }, 'GT', '3', false],
+    [{ ...amount, type: 'INPUT' }, 'CONTAINS', 'a,b', true],
+    [{ ...amount, type: 'DATE' }, 'LT', '3', false],
+    [{ ...amount, type: 'DATE' }, 'LT', '2026-03-01', true],
+    [kind, 'IN', 'SCRAP，返工', true],
+    [kind, 'IN', '报废了', false],
+    [kind, 'EQ', 'GONE', false],
+    [{ ...kind, options: [] }, 'EQ', 'LATER', true],
+  ])('of %j asks for %s %j: %s', (field, operator, value, passes) => {
+    const { start, branch } = soundFlow()
+    branch.conditions = [[{ field: field.field, operator, value }]]
+
+    const errors = passes ? [] : [`「条件1」中「${field.label}」的条件无效：请检查运算符和值`]
+    expect(validateFlow(start, [field]).errors).toEqual(errors)
   })
 
   it('names a missing approver first and the rest in reading order', () => {

@@ -1,11 +1,12 @@
 import { AssigneeType, FormFieldType } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { isRuleComplete } from './conditions'
+import { isRuleComplete, suitsField } from './conditions'
 import {
   FlowNodeType,
   isBranchNode,
   walkFlow,
   type ConditionField,
+  type ConditionRule,
   type FlowBranch,
   type FlowNode,
   type ProcessFormField,
@@ -29,7 +30,7 @@ export interface FlowFaults {
 /** What keeps a flow from being stored. */
 export function validateFlow(
   start: FlowNode | null | undefined,
-  fields: readonly Pick<ConditionField, 'field'>[] = [],
+  fields: readonly (Pick<ConditionField, 'field'> & Partial<ConditionField>)[] = [],
 ): FlowFaults {
   const errors: string[] = []
   const invalidIds = new Set<string>()
@@ -37,7 +38,7 @@ export function validateFlow(
     return { errors: [translate('workflow.validate.noStart')], invalidIds }
   }
 
-  const fieldKeys = new Set(fields.map(({ field }) => field))
+  const fieldOf = (rule: ConditionRule) => fields.find(({ field }) => field === rule.field)
   const seenIds = new Set<string>()
   let approvers = 0
 
@@ -69,9 +70,15 @@ export function validateFlow(
       groups.every(
         (rules) => rules.length > 0 && rules.every((rule) => isRecord(rule) && isRuleComplete(rule)),
       )
-    if (!complete) report(branch, 'workflow.validate.conditionIncomplete', { name })
-    else if (fieldKeys.size && groups.flat().some(({ field }) => !fieldKeys.has(field!))) {
-      report(branch, 'workflow.validate.fieldMissing', { name })
+    if (!complete) return report(branch, 'workflow.validate.conditionIncomplete', { name })
+    const rules = groups.flat() as ConditionRule[]
+    if (fields.length && !rules.every(fieldOf)) {
+      return report(branch, 'workflow.validate.fieldMissing', { name })
+    }
+    const unfit = rules.find((rule) => !suitsField(rule, fieldOf(rule)))
+    if (unfit) {
+      const field = fieldOf(unfit)?.label ?? unfit.field
+      report(branch, 'workflow.validate.conditionUnfit', { name, field })
     }
   }
 

@@ -30,7 +30,7 @@ async function submitForm(page: VueWrapper, name: string, values: string[]) {
   const inputs = form.findAll('input:not([hidden])')
   for (const [index, value] of values.entries()) await inputs[index]!.setValue(value)
   await form.trigger('submit')
-  await vi.waitFor(() => flushPromises())
+  await flushPromises()
   return form
 }
 

@@ -23,17 +23,19 @@ export function useRunner(settings: RunnerSettings) {
   const current = ref(0)
   const playing = ref(true)
   const error = ref('')
-  const answers = shallowReactive(new Map<string, { data: ScreenData | null; time: number }>())
+  const answers = shallowReactive(
+    new Map<string, { data: ScreenData | null; time: number; loadedAt: number }>(),
+  )
   const key = computed(() => settings.screens[current.value]?.key ?? '')
   const answer = computed(() => answers.get(key.value))
 
   async function load(force: boolean) {
     const wanted = key.value
-    const isFresh = answer.value && Date.now() - answer.value.time < SCREEN_REFRESH_MS
+    const isFresh = answer.value && performance.now() - answer.value.loadedAt < SCREEN_REFRESH_MS
     if (!wanted || (isFresh && !force)) return
     try {
       const data = await settings.fetcher(wanted)
-      answers.set(wanted, { data, time: Date.now() })
+      answers.set(wanted, { data, time: Date.now(), loadedAt: performance.now() })
       error.value = ''
     } catch (failure) {
       const [msg, last] = [(failure as Error).message, answers.get(wanted)]

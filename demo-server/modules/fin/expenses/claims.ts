@@ -39,7 +39,7 @@ export default defineModule({
           ? db(expenseClaims).rows.filter(({ status }) => status === 'APPROVED').length
           : 0,
         level: 'normal',
-        link: '/fin/claim',
+        link: '/fin/claim?status=APPROVED',
       },
     ],
   }),

@@ -34,7 +34,7 @@ export default defineModule({
         title: say('待付款的借款单', 'Loans to pay out'),
         count: can(paying.perm) ? db(loans).rows.filter(({ status }) => status === 'APPROVED').length : 0,
         level: 'normal',
-        link: '/fin/loan',
+        link: '/fin/loan?status=APPROVED',
       },
     ],
   }),

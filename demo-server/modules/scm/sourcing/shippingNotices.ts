@@ -202,7 +202,7 @@ export default defineModule({
         title: say('待收货的送货通知', 'Shipping notices to receive'),
         count: can('scm:asn:receive') ? awaited(db).length : 0,
         level: 'normal',
-        link: '/scm/asn',
+        link: '/scm/asn?status=SUBMITTED',
       },
     ],
   }),

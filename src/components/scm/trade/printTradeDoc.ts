@@ -5,7 +5,7 @@ import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'
 import { OrderSource } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { formatYuan, toNumber } from '@/utils/number'
+import { formatPrice, formatYuan, toNumber } from '@/utils/number'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import { formatAmount } from '@/utils/scm/lines'
 import { formatLocation, formatQty, splitSerials } from '@/utils/wms/helpers'
@@ -45,7 +45,7 @@ export function printTradeDoc(kind: TradeDocKind, doc: TradeDoc): Promise<void> 
         { title: text('location'), value: ({ locationCode }) => formatLocation(locationCode) },
         { title: text('batch'), key: 'batchNo' },
         { title: translate('common.field.quantity'), align: 'right', value: ({ qty }) => formatQty(qty) },
-        { title: text('taxPrice'), align: 'right', value: ({ price }) => formatAmount(price) },
+        { title: text('taxPrice'), align: 'right', value: ({ price }) => formatPrice(price) },
         {
           title: text('totalAmount'),
           key: 'amount',

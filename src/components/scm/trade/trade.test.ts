@@ -6,6 +6,7 @@ import { getDefaultPrices, type DefaultPrice } from '@/api/scm/pricing'
 import { previewPromotions, type PromotionGift } from '@/api/scm/promotion'
 import type { TradeDoc } from '@/api/scm/trade'
 import { listStock, type StockRow } from '@/api/wms/stock'
+import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { deferred, mountComposable } from '@/composables/testing'
 import { zonedDate } from '@/utils/date'
 import {
@@ -107,6 +108,35 @@ test('neither an older price nor any later one replaces what counts', async () =
   lines.setPrice(line, 7.5)
   await answer(2, 6)
   expect(line.price).toBe(7.5)
+})
+
+test('a price goes with its material, and stays when it was typed before any', async () => {
+  vi.mocked(getDefaultPrices).mockResolvedValue([])
+  const form = directForm()
+  form.items = [newTradeLine()]
+  const line = form.items[0]!
+  const { result: lines } = mountComposable(() =>
+    useTradeLines({ kind: 'purchaseIn', form, direct: true, lineWarehouse: false }),
+  )
+  lines.setPrice(line, 9)
+  await lines.setMaterial(line, { id: 7, label: 'M7' } as MaterialSelectEvent)
+  expect(line.price).toBe(9)
+  await lines.setMaterial(line, { id: 8, label: 'M8' } as MaterialSelectEvent)
+  expect(line.price).toBeNull()
+})
+
+test.each([
+  ['purchaseIn', 'SN1,SN2'],
+  ['salesReturn', 'SN1,SN2'],
+  ['salesOut', undefined],
+  ['purchaseReturn', undefined],
+] as const)('another warehouse leaves a %s the serial numbers %s', async (kind, serialNos) => {
+  const form = directForm()
+  Object.assign(form.items[0]!, { locationId: 3, serialNos: 'SN1,SN2' })
+  mountComposable(() => useTradeLines({ kind, form, direct: true, lineWarehouse: false }))
+  form.warehouseId = 4
+  await flushPromises()
+  expect(form.items[0]).toMatchObject({ locationId: null, serialNos })
 })
 
 test('gifts are taken from what expires first, keep their split while the total holds, and go with direct mode', async () => {

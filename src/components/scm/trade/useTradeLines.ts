@@ -19,19 +19,22 @@ interface Editor {
 
 /** What follows when a cell of a trade document changes. `editor` is reactive. */
 export function useTradeLines(editor: Editor) {
+  const { orderKind, fromStock } = TRADE_DOC_KINDS[editor.kind]
   const { addRow, removeRow, total } = useLineItems(() => editor.form.items, { newRow: () => newTradeLine() })
   const fillPrices = useDefaultPrices(
-    TRADE_DOC_KINDS[editor.kind].orderKind,
+    orderKind,
     () => editor.form,
     () => editor.direct,
   )
   const ownWarehouse = (line: Line) => (editor.lineWarehouse && line.warehouseId) || null
   const warehouseOf = (line: Line) => ownWarehouse(line) ?? editor.form.warehouseId
 
+  /** Goods that come in keep the serial numbers that were read off them. */
+  const ofWarehouse = fromStock ? NO_SLOT : { locationId: null }
   watch(
     () => editor.form.warehouseId,
     () => {
-      for (const line of editor.form.items) if (!ownWarehouse(line)) Object.assign(line, NO_SLOT)
+      for (const line of editor.form.items) if (!ownWarehouse(line)) Object.assign(line, ofWarehouse)
     },
   )
 
@@ -58,6 +61,8 @@ export function useTradeLines(editor: Editor) {
 
     setMaterial(line: Line, material: MaterialSelectEvent) {
       const { id, label, code, name, spec, unit, batchEnabled, serialEnabled } = material
+      // A price belongs to its material; one that was there before any material is the user's own.
+      if (line.materialLabel) line.price = null
       Object.assign(line, NO_SLOT, {
         materialId: id,
         materialLabel: label,
@@ -68,6 +73,7 @@ export function useTradeLines(editor: Editor) {
         batchEnabled,
         serialEnabled,
         priceAuto: true,
+        priceSource: undefined,
         batchNo: undefined,
         productionDate: undefined,
         expiryDate: undefined,

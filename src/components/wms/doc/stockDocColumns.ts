@@ -29,7 +29,14 @@ export function stockDocColumns(kind: StockDocKind): TableColumn<StockDocRow>[] 
           },
         ]
   return [
-    { title: translate('wms.common.docNo'), key: 'docNo', dataIndex: 'docNo', width: 220, below: origin },
+    {
+      title: translate('wms.common.docNo'),
+      key: 'docNo',
+      dataIndex: 'docNo',
+      width: 220,
+      below: origin,
+      belowTitle: translate('wms.doc.origin'),
+    },
     ...places,
     { title: translate('wms.common.bizDate'), dataIndex: 'bizDate', width: 120 },
     numberColumn(translate('wms.common.totalQty'), 'totalQty', 110, signedQty),
@@ -41,6 +48,7 @@ export function stockDocColumns(kind: StockDocKind): TableColumn<StockDocRow>[] 
       width: 170,
       render: (_, { confirmTime, confirmByName }) => (confirmTime && confirmByName) || '-',
       below: ({ confirmTime }) => confirmTime,
+      belowTitle: translate('wms.doc.confirmTime'),
     },
     { title: translate('common.field.remark'), dataIndex: 'remark', width: 160, ellipsis: true },
     { title: translate('common.field.createTime'), dataIndex: 'createTime', width: 170 },

@@ -34,7 +34,7 @@ export default {
   refNo: 'Reference No.',
   sampleSummary: 'Payment for goods',
   needAmount: 'Enter a receipt, a payment or an amount; it must not come to 0',
-  skipped: '{n} lines had been imported before and were skipped',
+  skipped: 'Skipped {n} lines that had been imported before',
   reconcileTitle: 'Bank Reconciliation Statement',
   asOf: 'As of',
   bankBalance: 'Balance per Bank',

@@ -6,7 +6,7 @@ export default {
   add: 'New Budget',
   edit: 'Edit Budget',
   empty: 'No budget has been prepared for this year',
-  month: 'Month {m}',
+  month: 'M{m}',
   company: 'Whole company',
   confirmDelete: 'Delete this budget?',
   deptExtra: 'Leave empty for the whole company',

@@ -20,8 +20,7 @@ export default {
   outCount: 'Payment Count',
   receipt: 'receipts',
   payment: 'payments',
-  unvoucheredPart: '{n} {type} ({amount})',
+  unvoucheredPart: '{type} ({n}, {amount})',
   sep: ' and ',
-  unvouchered:
-    '{parts} have no voucher yet and are not in the journal; generate their vouchers under Receipts and Payments',
+  unvouchered: 'Not in the journal for want of vouchers: {parts}. Generate these under Receipts and Payments',
 }

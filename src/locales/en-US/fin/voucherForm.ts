@@ -21,6 +21,6 @@ export default {
   materialPlaceholder: 'Search inventory code or name',
   remove: 'Remove',
   addEntry: 'Add Entry',
-  tip: 'The description is copied from the previous line on focus; double-click a debit / credit amount to fill the difference. Only leaf accounts can be selected; auxiliary items set on the account are required.',
+  tip: 'The description is copied from the previous line on focus; double-click a debit / credit amount, or press = in an empty one, to fill the difference. Only leaf accounts can be selected; auxiliary items set on the account are required.',
   unbalanced: 'Debits and credits do not balance',
 }

@@ -11,7 +11,7 @@ export default {
   notesReceivable: 'Notes receivable',
   notesPayable: 'Notes payable',
   unvouchered:
-    '{n} effective receipts / payments up to the date have no voucher yet (receipts {receipt}, payments {payment}); fund balances exclude them until vouchers are generated.',
+    'Effective receipts / payments without a voucher up to the date: {n} (receipts {receipt}, payments {payment}). Fund balances exclude them until vouchers are generated.',
   funds: 'Funds',
   cash: 'Cash',
   bank: 'Bank deposits',

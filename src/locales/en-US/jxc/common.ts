@@ -29,7 +29,7 @@ export default {
   refCostTip:
     'No real-time issue cost (a document from before the upgrade) and the month has not been costed; valued at the reference cost',
   missingCostTip:
-    '{n} rows have no real-time issue cost and fall in months not yet costed; valued at the reference cost',
+    'Valued at the reference cost: {n} rows without a real-time issue cost, in months not yet costed',
   noDetailPerm: 'You need the sales report permission to view details',
   yuan: '¥ {v}',
 }

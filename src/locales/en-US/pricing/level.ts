@@ -5,6 +5,7 @@ export default {
   name: 'Display name',
   enabled: 'Enabled',
   nameRequired: 'Please enter the column name',
+  nameTaken: 'Two enabled price columns have the name "{name}"',
   saved: 'Price columns saved',
   prices: 'Sales prices',
   priceLevel: 'Price level',

@@ -1,4 +1,5 @@
 export default {
+  aboveRemaining: 'Only {qty} left on the contract',
   aboveMaxPurchase: 'Above the maximum purchase price ¥{price}',
   addMaterial: 'Add Material',
   atp: 'Estimated Deliverable Quantity',

@@ -83,6 +83,6 @@ export default {
   taxPrice: 'Price incl. Tax',
   taxRate: 'Tax Rate',
   title: 'Tender Subject',
-  totalAndDays: 'Total / Lead Time',
+  totalAndDays: 'Total / Days',
   warehouse: 'Receiving Warehouse',
 }

@@ -1,4 +1,5 @@
 export default {
+  aboveTotal: 'The discount cannot exceed the total',
   label: 'Order discount',
   total: 'Total',
   after: 'Total after discount',

@@ -5,6 +5,7 @@ export default {
   name: '显示名称',
   enabled: '启用',
   nameRequired: '请填写价格列名称',
+  nameTaken: '启用的价格列不能重名：{name}',
   saved: '价格列设置已保存',
   prices: '销售价格',
   priceLevel: '价格等级',

@@ -1,4 +1,5 @@
 export default {
+  aboveRemaining: '不能超过合同剩余的 {qty}',
   aboveMaxPurchase: '高于最高采购价 ¥{price}',
   addMaterial: '添加物料',
   atp: '预计可交付数量',

@@ -1,4 +1,5 @@
 export default {
+  aboveTotal: '优惠不能超过合计',
   label: '整单优惠',
   total: '合计',
   after: '优惠后合计',

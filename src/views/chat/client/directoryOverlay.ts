@@ -14,6 +14,7 @@ import { sessionChanged, wrapClient, type DirectoryContext } from './wrapClient'
 export interface Recents {
   get: () => readonly RecentDirectChat[]
   remember: (userId: string) => void
+  change: (userId: string, settings: Pick<RecentDirectChat, 'pinned' | 'muted'>) => void
   forget: (userIds: string[]) => void
   subscribe: (changed: () => void) => () => void
 }
@@ -39,18 +40,18 @@ export function withDirectoryOverlay(
 ): DirectoryOverlay {
   const me = client.getSessionSnapshot()?.userId ?? ''
   const chatIdOf = (userId: string) => singleConversationId(me, userId)
-  const list = () => client.request<ImConversation[]>('conversations.list')
+  const list = (args?: Fields) => client.request<ImConversation[]>('conversations.list', args)
   const isListed = async (id: unknown) => (await list()).some(({ conversationId }) => conversationId === id)
 
   let people: People = new Map()
   let pausedUntil = 0
 
   async function loadPeople(): Promise<People> {
-    if (Date.now() < pausedUntil) return people
+    if (performance.now() < pausedUntil) return people
     try {
       people = peopleById(await getContacts())
     } catch {
-      pausedUntil = Date.now() + DIRECTORY_PAUSE
+      pausedUntil = performance.now() + DIRECTORY_PAUSE
     }
     return people
   }
@@ -72,15 +73,23 @@ export function withDirectoryOverlay(
     return people.get(peerIds.get(conversationId) ?? '')
   }
 
-  function merge(listed: ImConversation[], people: People): ImConversation[] {
+  async function merge(listed: ImConversation[], people: People): Promise<ImConversation[]> {
     const ids = new Set(listed.map(({ conversationId }) => conversationId))
     const begun = recents.get().filter(({ userId }) => ids.has(chatIdOf(userId)))
     if (begun.length) recents.forget(begun.map(({ userId }) => userId))
-    const waiting = recents.get().flatMap(({ userId, openedAt }) => {
-      if (!people.has(userId)) return []
-      return normalizeConversation({ conversationId: chatIdOf(userId), activityTime: String(openedAt) })
+    const waiting = recents.get().filter(({ userId }) => people.has(userId))
+    // Among them are chats that were hidden and opened again.
+    const stored = waiting.length ? await list({ includeHidden: true }) : []
+    const opened = waiting.map(({ userId, openedAt, pinned, muted }) => {
+      const conversationId = chatIdOf(userId)
+      const settings = { isPinned: Number(pinned ?? false), receiveMsgOpt: Number(muted ?? false) }
+      return {
+        ...normalizeConversation({ conversationId, ...settings }),
+        ...stored.find((each) => each.conversationId === conversationId),
+        activityTime: String(openedAt),
+      }
     })
-    return [...listed, ...waiting].map((each) => named(each, people)).sort(byPinAndActivity)
+    return [...listed, ...opened].map((each) => named(each, people)).sort(byPinAndActivity)
   }
 
   function named(conversation: ImConversation, people: People): ImConversation {
@@ -102,10 +111,21 @@ export function withDirectoryOverlay(
     if (name === 'conversations.list' || name === 'conversations.refresh') {
       if (name === 'conversations.refresh') await checked(client.request(name, args))
       const people = await checked(loadPeople())
-      return merge(await checked(list()), people)
+      return checked(merge(await checked(list()), people))
     }
     const answer = await checked(client.request(name, args))
+    if (name === 'conversations.update') noteSettings(args)
     return name === 'contacts.refresh' ? withDirectoryFields(answer, await checked(loadPeople())) : answer
+  }
+
+  /** The service lists a chat, and with it these settings, only from its first message on. */
+  function noteSettings({ conversationId, pinned, muted }: Fields) {
+    const recent = recents.get().find(({ userId }) => chatIdOf(userId) === conversationId)
+    if (!recent) return
+    recents.change(recent.userId, {
+      ...(typeof pinned === 'boolean' && { pinned }),
+      ...(typeof muted === 'boolean' && { muted }),
+    })
   }
 
   function follow(event: 'conversationsChanged' | 'contactsChanged', listener: (payload: unknown) => void) {
@@ -118,7 +138,8 @@ export function withDirectoryOverlay(
       if (!counts()) return
       if (event === 'contactsChanged') return listener(withDirectoryFields(payload, people))
       const listed = (payload as ImConversation[] | undefined) ?? (await list())
-      if (counts()) listener(merge(listed, people))
+      const merged = await merge(listed, people)
+      if (counts()) listener(merged)
     }
 
     const hear = (payload?: unknown[]) => void deliver(payload).catch(() => undefined)

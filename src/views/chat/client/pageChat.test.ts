@@ -10,7 +10,7 @@ const [ME, LIN, ZHAO] = ['1900000000000000001', '1900000000000000002', '19000000
 const chatWith = (userId: string) => `si_${ME}_${userId}`
 const LEGACY = 'a'.repeat(48)
 
-function setUp(answers: Record<string, () => unknown> = {}) {
+function setUp(answers: Record<string, () => unknown> = {}, open = pageChatOf) {
   const listed = [normalizeConversation({ conversationId: chatWith(LIN), name: 'lin01', activityTime: '5' })]
   const listeners = new Map<string, (payload: unknown) => void>()
   const request = vi.fn(async (name: string) =>
@@ -28,7 +28,7 @@ function setUp(answers: Record<string, () => unknown> = {}) {
     { userId: LIN, erpUserId: '2', name: '林晓彤', avatar: 'javascript:alert(1)' },
     { userId: ZHAO, erpUserId: '3', name: '赵磊' },
   ])
-  const chat = pageChatOf(session)!
+  const chat = open(session)!
   const names = async () =>
     (await chat.client.request<ImConversation[]>('conversations.list')).map(({ name }) => name)
   return { chat, session, request, listed, listeners, names }
@@ -62,6 +62,24 @@ test('an opened chat is listed under the name of the directory until the service
   await flushPromises()
   expect(useBusinessChatStore().recentDirect).toEqual([])
   expect(await names()).toEqual(['林晓彤', '赵磊'])
+})
+
+test('a chat that was only opened keeps its settings, and drafts outlive a reload', async () => {
+  const { chat } = setUp()
+  const conversationId = chatWith(ZHAO)
+  await chat.opened(conversationId)
+  await chat.client.request('conversations.update', { conversationId, muted: true })
+  chat.drafts.save(conversationId, { text: '早', mentions: [], selectionStart: 1, selectionEnd: 1 })
+
+  vi.resetModules()
+  setActivePinia(createPinia())
+  const again = (await import('./pageChat')).pageChatOf
+  const reloaded = setUp({}, again).chat
+  await reloaded.opened(conversationId)
+  expect(await reloaded.client.request('conversations.list')).toContainEqual(
+    expect.objectContaining({ conversationId, receiveMsgOpt: 1, isPinned: 0 }),
+  )
+  expect(reloaded.drafts.load(conversationId)).toMatchObject({ text: '早' })
 })
 
 test('hiding a chat that was never written in asks the service nothing', async () => {

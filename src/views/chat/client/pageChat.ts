@@ -3,6 +3,7 @@ import type { UIKitConfig } from 'ostrel/kit'
 import { watch, type Ref } from 'vue'
 import { getToken } from '@/api/client'
 import { useBusinessChatStore } from '@/stores/businessChat'
+import { readChatDrafts, writeChatDrafts } from '@/utils/chat/storedDrafts'
 import { withCloudFileMessages } from './cloudFileMessages'
 import { withDirectoryOverlay, type DirectoryOverlay } from './directoryOverlay'
 import { withNewDirectChatFallback } from './newDirectChat'
@@ -19,10 +20,7 @@ type Drafts = NonNullable<UIKitConfig['draftPersistence']>
 /** The kit keeps uploads with the client object, so every visit of the page must get the same one. */
 const known = new WeakMap<ImWebClient, PageChat>()
 
-/**
- * What somebody has begun to write waits while another page or another tab has the chat. It is never stored: signing
- * out loads the document anew.
- */
+/** What somebody has begun to write waits while another page or another tab has the chat, and over a reload. */
 const draftsByUser = new Map<string, Drafts>()
 
 /** The session's client as the kit is to see it; nothing while there is none. */
@@ -46,20 +44,25 @@ function wrap(client: ImWebClient, session: Readonly<Ref<ImWebClient | null>>): 
     recents: {
       get: () => (store.recentOwner === userId ? store.recentDirect : []),
       remember: (peer) => store.rememberRecent(userId, peer),
+      change: (peer, settings) => store.changeRecent(userId, peer, settings),
       forget: (peers) => store.forgetRecents(userId, peers),
       subscribe: (changed) => watch(() => store.recentDirect, changed),
     },
   })
-  if (!draftsByUser.has(userId)) draftsByUser.set(userId, createDrafts())
+  if (!draftsByUser.has(userId)) draftsByUser.set(userId, createDrafts(userId))
   return { ...overlay, userId, isCurrent, drafts: draftsByUser.get(userId)! }
 }
 
-function createDrafts(): Drafts {
-  const drafts = new Map<string, Parameters<Drafts['save']>[1]>()
+function createDrafts(userId: string): Drafts {
+  const drafts = readChatDrafts<Parameters<Drafts['save']>[1]>(userId)
+  const store = () => writeChatDrafts(userId, drafts)
   return {
     load: (conversationId) => drafts.get(conversationId),
-    save: (conversationId, draft) => void drafts.set(conversationId, draft),
-    remove: (conversationId) => void drafts.delete(conversationId),
+    save(conversationId, draft) {
+      drafts.set(conversationId, draft)
+      store()
+    },
+    remove: (conversationId) => void (drafts.delete(conversationId) && store()),
     // The kit asks for it when the session has expired, but the next one is the same user's.
     clear: () => undefined,
   }

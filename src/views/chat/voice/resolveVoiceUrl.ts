@@ -1,5 +1,5 @@
 import { decode, type ImMediaRequest, type ImMessage } from 'ostrel'
-import type { KitClient } from 'ostrel/kit'
+import { fileReference, type KitClient } from 'ostrel/kit'
 import { sessionChanged } from '../client/wrapClient'
 
 const MAX_BYTES = 100 * 2 ** 20
@@ -15,7 +15,6 @@ export async function resolveVoiceUrl(
   if (address.startsWith('blob:')) return address
   const scope = client.getSessionSnapshot()?.userId
   if (!scope || !client.media) throw new Error('Chat session is unavailable')
-  const { conversationId, clientMsgId } = message
   const attachmentId = voiceFileId(message)
 
   function checkSession(): void {
@@ -25,8 +24,7 @@ export async function resolveVoiceUrl(
   async function refreshUrl(): Promise<string> {
     checkSession()
     const access = await client.request<{ url: string }>('attachments.refreshAccess', {
-      conversationId,
-      clientMessageId: clientMsgId,
+      ...fileReference(message),
       attachmentId,
     })
     checkSession()
@@ -35,7 +33,7 @@ export async function resolveVoiceUrl(
 
   const request: ImMediaRequest = {
     scope,
-    objectId: attachmentId || clientMsgId,
+    objectId: attachmentId || message.clientMsgId,
     variant: 'original',
     url: address,
     maxBytes: MAX_BYTES,

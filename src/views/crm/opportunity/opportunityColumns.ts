@@ -1,6 +1,7 @@
 import type { SalesContractRow } from '@/api/crm/contract'
 import type { OpportunityItem } from '@/api/crm/opportunity'
 import type { QuotationRow } from '@/api/scm/quotation'
+import { priceWithSymbol } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
 import { formatYuan, moneyText, toNumber } from '@/utils/number'
@@ -26,7 +27,12 @@ export const itemColumns: TableColumn<OpportunityItem>[] = [
     ...figure,
     render: (qty: number, { unit }) => `${toNumber(qty)} ${unit ?? ''}`,
   },
-  { title: translate('crm.common.f.priceTax'), dataIndex: 'price', ...money },
+  {
+    title: translate('crm.common.f.priceTax'),
+    dataIndex: 'price',
+    ...figure,
+    render: (price: number | null) => priceWithSymbol(price),
+  },
   {
     title: translate('crm.common.f.taxRate'),
     dataIndex: 'taxRate',

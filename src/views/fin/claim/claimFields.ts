@@ -23,16 +23,20 @@ export const toLine = (source: LineSource = {}): ClaimLine => ({
   amount: numberOrNull(source.amount),
 })
 
+const isFilled = ({ accountId, amount }: ClaimLine) => Boolean(accountId || amount)
+
+/** Blank lines are left out, but a claim needs one. */
+export const mustBeFilled = (line: ClaimLine, lines: ClaimLine[]): boolean =>
+  isFilled(line) || (line === lines[0] && !lines.some(isFilled))
+
 export const toItems = (lines: ClaimLine[]): ExpenseClaimItemPayload[] =>
-  lines
-    .filter(({ accountId, amount }) => accountId || amount)
-    .map((line) => ({
-      expenseDate: line.expenseDate || null,
-      accountId: line.accountId ?? undefined,
-      projectId: line.projectId ?? null,
-      amount: line.amount!,
-      remark: line.remark || null,
-    }))
+  lines.filter(isFilled).map((line) => ({
+    expenseDate: line.expenseDate || null,
+    accountId: line.accountId ?? undefined,
+    projectId: line.projectId ?? null,
+    amount: line.amount!,
+    remark: line.remark || null,
+  }))
 
 /** The claim's own loan stays on offer when it is no longer outstanding. */
 export function loanOptions(

@@ -1,9 +1,9 @@
 import type { MrpResult } from '@/api/mes/plan'
 import { numberColumn } from '@/components/wms/stockColumns'
+import { priceWithSymbol } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
 import type { SupplyType } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { formatYuan } from '@/utils/number'
 
 const RELEASE_LABELS: Partial<Record<SupplyType, string>> = {
   MAKE: 'mes.mrp.start',
@@ -34,7 +34,7 @@ export const resultColumns = (): TableColumn<MrpResult>[] => [
     key: 'supplier',
     width: 220,
     render: (_, line) => (hasSupplier(line) && line.supplierName) || '-',
-    below: (line) => hasSupplier(line) && line.price != null && formatYuan(line.price),
+    below: (line) => hasSupplier(line) && line.price != null && priceWithSymbol(line.price),
   },
   {
     title: translate('common.field.status'),

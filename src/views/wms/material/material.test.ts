@@ -135,7 +135,8 @@ test('alternate units: what contradicts itself is named, the rest replaces the l
   )
   expect(saveMaterialUnits).not.toHaveBeenCalled()
 
-  await click('[aria-label=删除行]', 2)
+  await click('[aria-label=删除行]', 1)
+  await vi.waitFor(() => expect(errors()).toEqual(['不能与基本单位相同', '请填写换算率']))
   await write('辅助单位', '盒 ', '箱')
   await write('换算率', '10', '0')
   await write('条码', '', ' 6901 ')

@@ -30,6 +30,7 @@ test('a warehouse keeps its partner only while it is on consignment', async () =
 
   await choose('CONSIGN_IN')
   expect(label()).toBe('寄售供应商')
+  expect(document.body.textContent).not.toContain('请选择寄售仓的往来单位')
   await save()
   expect(document.body.textContent).toContain('请选择寄售仓的往来单位')
 

@@ -72,7 +72,7 @@ describe('the composer', () => {
     expect(composer.find('textarea').exists()).toBe(true)
   })
 
-  it('keeps the text when the send fails, and when more is typed meanwhile', async () => {
+  it('keeps the text when the send fails, and what is typed behind it meanwhile', async () => {
     const { field, enter, answers, hold } = await openComposer()
     answers.sendMessage = () => Promise.reject(new Error('失败'))
     await field().setValue('一')
@@ -85,7 +85,17 @@ describe('the composer', () => {
     await field().setValue('一二')
     release()
     await flushPromises()
-    expect(field().element.value).toBe('一二')
+    expect(field().element.value).toBe('二')
+  })
+
+  it('drops a quote that its writer has taken back', async () => {
+    const quote = message(1)
+    const { composer, stored, emit } = await openComposer({ quote, draftText: '好' })
+    stored.push({ ...quote, sdkStatus: 'revoked' })
+    const before = composer.emitted('clearQuote')?.length ?? 0
+    emit('messagesChanged', { conversationId: 'si_1_2' })
+    await flushPromises()
+    expect(composer.emitted('clearQuote')).toHaveLength(before + 1)
   })
 
   it('keeps text and mentions with their conversation', async () => {

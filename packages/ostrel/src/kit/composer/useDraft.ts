@@ -4,7 +4,7 @@ import { isWithdrawn } from '../messages/ordering'
 import { isInactiveGroup } from '../presentation/records'
 import type { Composer } from './composerContext'
 import { DRAFTS_KEY } from './drafts'
-import { normalizeMentions, type MentionRange } from './mentions'
+import { mentionsAfterEdit, normalizeMentions, type MentionRange } from './mentions'
 
 export type ComposerDraft = ReturnType<typeof useDraft>
 
@@ -24,7 +24,7 @@ export function useDraft(
   watch(content, () => edits++, { flush: 'sync' })
   watch(content, save, { flush: 'post' })
 
-  return { text, mentions, field, setText, adopt, keepMentions, save, load, noteForSending }
+  return { text, mentions, field, setText, adopt, keepMentions, save, load, checkQuote, noteForSending }
 
   function setText(next: string, ranges = mentions.value) {
     text.value = next
@@ -69,33 +69,45 @@ export function useDraft(
       field()?.setSelectionRange(stored.selectionStart, stored.selectionEnd)
       save()
     }
-    await checkQuote(isCurrent).catch(() => {})
+    await checkQuote()
   }
 
-  async function checkQuote(isCurrent: () => boolean) {
+  /** Drops the quote once its message has been revoked or deleted, by whomever. */
+  async function checkQuote() {
     const id = composer.quote()?.clientMsgId
     if (!id) return
+    const isCurrent = composer.current()
     const { conversationId } = composer.conversation()
-    const found = await composer.request<ImMessage[]>('messages.getMany', { clientMessageIds: [id] })
+    const found = await composer
+      .request<ImMessage[]>('messages.getMany', { clientMessageIds: [id] })
+      .catch(() => undefined)
+    if (!found || !isCurrent() || composer.quote()?.clientMsgId !== id) return
     const quoted = found.find(
       (message) => message.clientMsgId === id && message.conversationId === conversationId,
     )
-    if (!isCurrent() || composer.quote()?.clientMsgId !== id || (quoted && !isWithdrawn(quoted))) return
+    if (quoted && !isWithdrawn(quoted)) return
     store?.invalidateQuote(conversationId, [id])
     composer.clearQuote()
   }
 
-  /** Gives what to call once the text is sent. It answers false, and keeps everything, when more was written since. */
+  /**
+   * Gives what to call once the text is sent. What was written behind it meanwhile stays. It answers false, and keeps
+   * everything, when the text itself was changed.
+   */
   function noteForSending() {
     save()
     const isCurrent = composer.current()
     const { conversationId } = composer.conversation()
     const noted = { edits, owner, version: store?.version(conversationId) ?? 0 }
+    const [sentText, sentQuote] = [text.value, composer.quote()]
     return () => {
       store?.deleteIfVersion(conversationId, noted.version, noted.owner)
-      if (!isCurrent() || edits !== noted.edits) return false
-      setText('', [])
-      return true
+      if (!isCurrent()) return false
+      if (edits !== noted.edits && !(text.value.length > sentText.length && text.value.startsWith(sentText)))
+        return false
+      const rest = text.value.slice(sentText.length)
+      setText(rest, normalizeMentions(mentionsAfterEdit(mentions.value, text.value, rest, 0), rest))
+      return composer.quote() === sentQuote
     }
   }
 }

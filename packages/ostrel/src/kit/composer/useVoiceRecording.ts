@@ -1,4 +1,4 @@
-import { onBeforeUnmount, ref, watch } from 'vue'
+import { onBeforeUnmount, onDeactivated, ref, watch } from 'vue'
 import { pauseActiveVoice } from '../media/activeVoice'
 import type { RecorderCallbacks, RecorderState } from '../services/config'
 import { VoiceRecorder } from '../services/voiceRecorder'
@@ -28,6 +28,8 @@ export function useVoiceRecording(composer: Composer, { sendFile }: Sending) {
 
   watch(isAllowed, (allowed) => allowed || cancel())
   onBeforeUnmount(cancel)
+  // A page that is only put aside still hears.
+  onDeactivated(cancel)
   return { state, seconds, start, finish: () => recorder.stop(false), cancel }
 
   async function start() {

@@ -35,6 +35,8 @@ function createDirectory(kit: Kit, root: Root, select: Select) {
   /** Until the details have come, the profile holds only what its row knew. */
   const hasDetails = ref(false)
   const confirmation = shallowRef<ConfirmRequest>()
+  /** Remarks that were typed and not yet saved, by person. */
+  const typedRemarks = new Map<string, { remark: string; description: string }>()
   const isFriend = computed(() => {
     const id = contactUserId(profile.value)
     return flagSet(profile.value, 'isFriend') || lists.friends.value.some((one) => contactUserId(one) === id)
@@ -63,6 +65,7 @@ function createDirectory(kit: Kit, root: Root, select: Select) {
     hasDetails,
     isFriend,
     confirmation,
+    typedRemarks,
     select,
     fail,
     reload,
@@ -95,6 +98,7 @@ function createDirectory(kit: Kit, root: Root, select: Select) {
     profileLoads++
     profile.value = {}
     confirmation.value = undefined
+    typedRemarks.clear()
   }
 
   function mayOpen(page: ContactPage): boolean {

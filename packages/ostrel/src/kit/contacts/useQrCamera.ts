@@ -1,4 +1,4 @@
-import { onBeforeUnmount, type Ref } from 'vue'
+import { onBeforeUnmount, onDeactivated, type Ref } from 'vue'
 
 const FRAME_PAUSE_MS = 200
 
@@ -7,6 +7,7 @@ export function useQrCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   let running: { stream?: MediaStream } | undefined
 
   onBeforeUnmount(stop)
+  onDeactivated(stop)
 
   return { scan, stop }
 

@@ -1,4 +1,4 @@
-import { inject, provide, shallowRef, type InjectionKey, type Ref } from 'vue'
+import { computed, inject, provide, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
 import type { ImConversation } from '../../engine/records'
 import type { PlainObject } from '../../engine/values'
 import { contactDisplayName, contactUserId } from '../presentation/people'
@@ -7,6 +7,7 @@ import { useClientEvents, type Kit } from '../services/context'
 import { useConfirm } from '../widgets/useConfirm'
 import type { GroupAction } from './groupRecords'
 import { useApplications } from './useApplications'
+import { useEditField } from './useEditField'
 import { memberArguments, useGroup } from './useGroup'
 
 export type GroupPage =
@@ -48,6 +49,20 @@ function createPanel(kit: Kit, host: PanelHost) {
   /** Whom the mute page starts with. */
   const toMute = shallowRef<PlainObject>()
   const confirmation = useConfirm(kit.toastError)
+  /** They outlive a change of page. */
+  const fields = {
+    name: useEditField(() => group.profile.value.name || conversation().name || ''),
+    introduction: useEditField(() => group.profile.value.introduction),
+    notice: useEditField(() => group.profile.value.notice),
+    nickname: useEditField(() => group.myNickname.value),
+  }
+  const editsNotice = ref(false)
+  const hasEdits = computed(() => {
+    const { notice, ...others } = fields
+    return (
+      (editsNotice.value && notice.isChanged()) || Object.values(others).some((field) => field.isChanged())
+    )
+  })
 
   followGroup()
   void refresh()
@@ -61,6 +76,9 @@ function createPanel(kit: Kit, host: PanelHost) {
     page,
     toMute,
     confirmation,
+    fields,
+    editsNotice,
+    hasEdits,
     refresh,
     clearHistory: onClear,
     open,

@@ -1,10 +1,14 @@
-import { ref, watch, type Ref } from 'vue'
+import { ref, watch } from 'vue'
 
 /** A field that follows the saved value until the user has changed it. */
-export function useEditField(saved: () => string): Ref<string> {
-  const typed = ref(saved())
+export function useEditField(saved: () => string) {
+  const text = ref(saved())
   watch(saved, (now, before) => {
-    if (typed.value === before) typed.value = now
+    if (text.value === before) text.value = now
   })
-  return typed
+  return {
+    text,
+    isChanged: () => text.value !== saved(),
+    reset: () => void (text.value = saved()),
+  }
 }

@@ -53,21 +53,26 @@ export function mediaScope(client: KitClient): string {
   return asText(client.getSessionSnapshot()?.userId) || 'anonymous'
 }
 
+/** Names the message by which the service decides who may open a file. */
+export function fileReference(message: LooseMessage) {
+  const { conversationId, clientMsgId } = message.carrier ?? message
+  return { conversationId, clientMessageId: asText(clientMsgId) }
+}
+
 export function mediaIdentity(
   client: KitClient,
   message: LooseMessage,
   content = mergedContent(message),
 ): MediaIdentity {
   const attachmentId = trimmedText(content.ossId)
-  const clientMessageId = asText(message.clientMsgId)
   async function refreshUrl() {
-    const args = { conversationId: message.conversationId, clientMessageId, attachmentId }
+    const args = { ...fileReference(message), attachmentId }
     const answer = await client.request<Fields | null>('attachments.refreshAccess', args)
     return firstMediaUrl(answer ?? {}, urlKeys('', 'file', 'media', 'image')) || undefined
   }
   return {
     scope: mediaScope(client),
-    objectId: attachmentId || clientMessageId,
+    objectId: attachmentId || asText(message.clientMsgId),
     refreshUrl: attachmentId ? refreshUrl : undefined,
   }
 }

@@ -9,7 +9,7 @@ import {
 } from '../presentation/content'
 import { declaredSize } from '../presentation/files'
 import type { KitClient } from '../services/config'
-import { FILE_LIMIT, mediaIdentity } from './addresses'
+import { failureCode, FILE_LIMIT, mediaIdentity } from './addresses'
 
 export async function fetchAttachmentBlob(
   client: KitClient,
@@ -26,7 +26,13 @@ export async function fetchAttachmentBlob(
     check(client.media, 'attachment_load_failed')
     const objectId = [message.conversationId, message.clientMsgId, content.ossId].map(trimmedText).join('/')
     const request = { scope, objectId, variant: 'original', url: address, maxBytes: FILE_LIMIT, refreshUrl }
-    address = (await client.media.resolve(request)).url
+    const media = await client.media.resolve(request).catch((failure: unknown) => {
+      // The cache takes no empty file.
+      if (finiteNumber(declaredSize(content)) === 0 && failureCode(failure) === 'attachment_too_large') return
+      throw failure
+    })
+    if (!media) return new Blob()
+    address = media.url
     check(/^(?:blob|data):/.test(address), 'attachment_load_failed')
   }
   const blob = await readLocal(address)

@@ -14,6 +14,15 @@ const TEXT_LIMIT = 1024 * 1024
 /** Browsers on phones have no viewer: they would leave the frame empty without a word. */
 const showsPdf = () => navigator.pdfViewerEnabled !== false
 
+/** What is no UTF-8 comes from a Chinese Windows, where Excel saves lists as GBK. */
+function decoded(bytes: ArrayBuffer): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('gb18030').decode(bytes)
+  }
+}
+
 export async function readFilePreview(
   bytes: Blob,
   message: LooseMessage,
@@ -25,7 +34,7 @@ export async function readFilePreview(
   if (kind === 'pdf' && (!showsPdf() || (await bytes.slice(0, 5).text()) !== '%PDF-')) kind = 'download'
   return {
     kind,
-    text: kind === 'text' ? await bytes.text() : '',
+    text: kind === 'text' ? decoded(await bytes.arrayBuffer()) : '',
     blob: bytes.slice(
       0,
       bytes.size,

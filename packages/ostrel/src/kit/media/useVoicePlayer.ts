@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, watch } from 'vue'
+import { onDeactivated, onScopeDispose, ref, watch } from 'vue'
 import { releaseVoiceSlot, takeVoiceSlot } from './activeVoice'
 
 interface VoiceSource {
@@ -18,6 +18,7 @@ export function useVoicePlayer(source: VoiceSource) {
 
   watch(source.url, reset)
   onScopeDispose(reset)
+  onDeactivated(() => state.value === 'playing' && pause())
   return { state, remaining, toggle }
 
   function toggle() {

@@ -202,6 +202,28 @@ describe('actions', () => {
     expect(list.find('.osl-batch').exists()).toBe(false)
   })
 
+  it('lets go of what the other side has taken back', async () => {
+    const record = message(3, { contentType: 'forward', content: '{"messages":[{"content":"旧账"}]}' })
+    const { list, stored, emit, press } = await openList([...messages(1, 2), record])
+    const synchronise = async () => {
+      emit('messagesChanged', HERE)
+      await flushPromises()
+    }
+    await list.get('.osl-forward-card').trigger('click')
+    await synchronise()
+    expect(list.find('.osl-forward-detail').exists()).toBe(true)
+    stored[2] = { ...record, sdkStatus: 'revoked' }
+    await synchronise()
+    expect(list.find('.osl-forward-detail').exists()).toBe(false)
+
+    await list.get('[data-row-id=m1] summary').trigger('click')
+    await press('多选')
+    await list.get('[data-row-id=m2] .osl-bubble').trigger('click')
+    stored.splice(0, 1)
+    await synchronise()
+    expect(list.get('.osl-batch').text()).toContain('已选择 1 条消息')
+  })
+
   it('forwards long ids exactly, and a call as text', () => {
     const picture = message(1, { contentType: 'img', content: '{"ossId":1934567890123456789}' })
     expect(forwardContent(picture).content).toContain('"ossId":1934567890123456789,')

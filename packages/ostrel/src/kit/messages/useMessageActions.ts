@@ -1,6 +1,7 @@
 import { computed, nextTick, ref } from 'vue'
 import type { ImMessage } from '../../engine/records'
 import { collectActions, featureAvailability, messageActionEnabled, type KitAction } from '../../policy'
+import { isInactiveGroup } from '../presentation/records'
 import { isRetryableAttachment, retryAttachmentMessage } from '../presentation/retry'
 import type { MessageContext } from '../services/config'
 import { useConfirm } from '../widgets/useConfirm'
@@ -97,7 +98,7 @@ export function useMessageActions(
       ],
       ['collect', '收藏', hasFavorites.value && isFavoritable(message), () => collect([message])],
       ['select', '多选', messageSelectable(message), () => selection.begin(message)],
-      ['quote', '引用', !isRevoked, () => on.quote(message)],
+      ['quote', '引用', !isRevoked && !isInactiveGroup(list.conversation()), () => on.quote(message)],
       ['revoke', '撤回', isRevocable, () => exclusively(() => revokeMessage(message))],
       ['delete', '删除', true, () => list.request('messages.deleteForCurrentUser', naming(message))],
     ]

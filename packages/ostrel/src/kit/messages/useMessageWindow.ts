@@ -5,7 +5,7 @@ import type { ImMessage } from '../../engine/records'
 import { parseObject } from '../presentation/content'
 import { isInactiveGroup, keepUnchanged } from '../presentation/records'
 import type { FocusedMessage, ListContext } from './listContext'
-import { lowestSequence, sequenceOf, withMessages } from './ordering'
+import { isWithdrawn, lowestSequence, sequenceOf, withMessages } from './ordering'
 import { readStoredMessages } from './storedMessages'
 import type { VirtualMessageRows } from './useVirtualMessageRows'
 
@@ -17,6 +17,8 @@ interface WindowListener {
   /** The latest page or a search hit is there: what comes from now on is new. */
   opened(): void
   changed(): void
+  /** Shown messages were revoked or deleted, here or anywhere else. */
+  withdrawn(ids: readonly string[]): void
 }
 
 const PAGE_SIZE = 30
@@ -336,7 +338,17 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
     listener.arriving(stored)
     const shown = new Map(messages.value.map((message) => [message.clientMsgId, message]))
     const current = stored.map((message) => keepUnchanged(shown.get(message.clientMsgId), message))
+    tellWithdrawn(messages.value, stored)
     await rows.keepPlace(() => filterWindow([], current))
+  }
+
+  function tellWithdrawn(before: readonly ImMessage[], stored: readonly ImMessage[]) {
+    const kept = new Set(
+      stored.filter((message) => !isWithdrawn(message)).map(({ clientMsgId }) => clientMsgId),
+    )
+    for (const id of streamedIds) kept.add(id)
+    const gone = before.filter((message) => !kept.has(message.clientMsgId) && !isWithdrawn(message))
+    if (gone.length) listener.withdrawn(gone.map(({ clientMsgId }) => clientMsgId))
   }
 
   async function gatherArrivals() {
@@ -357,6 +369,10 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
     const own = stored.filter(({ conversationId }) => conversationId === list.conversationId())
     for (const message of own)
       if (!changedIds.has(message.clientMsgId)) newest.set(message.clientMsgId, message)
+    tellWithdrawn(
+      messages.value.filter(({ clientMsgId }) => ids.includes(clientMsgId)),
+      own,
+    )
     // A changed message from far back stays out: it would stand above a hole.
     const belongs = ({ clientMsgId, seq }: ImMessage) =>
       shownIds.has(clientMsgId) || (!searching.value && (!seq || !floor || compare(seq, floor) >= 0))

@@ -19,6 +19,8 @@ export interface LooseMessage {
   ex?: unknown
   /** The older name of `ex`. */
   extra?: unknown
+  /** For a record inside a forward: the message of the list that brought it. */
+  carrier?: Pick<LooseMessage, 'conversationId' | 'clientMsgId'>
 }
 
 const LEGACY_TYPES = new Map([

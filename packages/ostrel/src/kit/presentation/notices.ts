@@ -131,7 +131,10 @@ export function systemNoticeSegments(
   const callEvent = trimmedText(object.groupCallEvent).toLowerCase()
   if (callEvent === 'started') return [{ text: t('群通话已开始') }]
   if (callEvent === 'ended') return [{ text: t('群通话已结束') }]
-  return [{ text: readableText(object).trim() || t('系统消息') }]
+  const text = readableText(object).trim()
+  // How a group ended is written by the client itself.
+  if (text && object.route === 'ntf.group.lifecycle') return [{ text: t(text) }]
+  return [{ text: text || t('系统消息') }]
 }
 
 export function systemNoticeText(content: unknown, me: unknown = '', t: Translate = untranslated): string {

@@ -142,7 +142,9 @@ it.each([
   [{ name: 'a.pdf' }, '<script>', '此格式暂不支持'],
   [{ name: 'a.html' }, '<script>', '<script>'],
   [{ name: 'a.log' }, '', '（空文件）'],
+  [{ name: 'a.txt', size: 0 }, '', '（空文件）'],
 ])('previews the file %j', async (file, bytes, shown) => {
+  if ('size' in file) media.resolve.mockRejectedValue(new OstrelError('attachment_too_large'))
   vi.stubGlobal('fetch', async () => ({ ok: true, blob: async () => new Blob([bytes]) }))
   const list = show([message('file', { ...file, url: 'https://x/f' })])
   await list.get('.osl-file-link').trigger('click')

@@ -55,6 +55,11 @@ export class AttachmentUploadQueue {
   private readonly listeners = new Set<() => void>()
   /** A run goes on only while its task is this one. */
   private active: Task | undefined
+  /** Makes the browser ask before the page goes. */
+  private readonly holdPage = (event: BeforeUnloadEvent) => {
+    event.preventDefault()
+    event.returnValue = true
+  }
 
   constructor(private readonly client: QueueClient) {
     client.on('uploadProgress', ({ clientTag, sent, total }) => {
@@ -199,6 +204,8 @@ export class AttachmentUploadQueue {
   }
 
   private notify(): void {
+    const isBusy = [...this.tasks.values()].some(({ state }) => state !== 'failed')
+    window[isBusy ? 'addEventListener' : 'removeEventListener']('beforeunload', this.holdPage)
     for (const listener of this.listeners) {
       try {
         listener()

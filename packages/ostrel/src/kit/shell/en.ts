@@ -20,4 +20,7 @@ export default {
   已关闭: 'Off',
   清空聊天记录: 'Clear chat history',
   '清空当前会话的聊天记录？': 'Clear the history of this conversation?',
+  '放弃未保存的内容？': 'Discard what you typed?',
+  '已填写的内容尚未保存，关闭后将丢失。': 'It is not saved yet and will be lost when you close this.',
+  放弃: 'Discard',
 }

@@ -6,20 +6,26 @@ import { getOrderTrace, type OrderTrace as Trace } from '@/api/scm/orderTrace'
 import type { OutsourceMaterial } from '@/api/scm/outsource'
 import { getFreeQtys } from '@/api/wms/reservation'
 import FormDrawer from '@/components/form/FormDrawer.vue'
+import type { PrintDoc } from '@/composables/print/document'
+import { printDocuments } from '@/composables/print/printDocuments'
 import { deferred } from '@/composables/testing'
 import { message } from '@/ui'
 import { offeredActions } from './orderActions'
 import { changeFault, estimateTotal, toChangeForm, toChangePayload, type ChangeForm } from './orderChange'
 import OrderChangeDrawer from './OrderChangeDrawer.vue'
 import OrderChangeList from './OrderChangeList.vue'
+import OrderDetailLines from './OrderDetailLines.vue'
 import OrderTrace from './OrderTrace.vue'
 import { returnLines } from './outsourceLines'
+import { printOrder } from './printOrder'
 import { fillFreeStock, reserveFault, toReserveLines } from './reserveLines'
 import { traceSections } from './traceSections'
 
 vi.mock('@/api/scm/orderChange')
 vi.mock('@/api/scm/orderTrace')
+vi.mock('@/api/system/dict')
 vi.mock('@/api/wms/reservation')
+vi.mock('@/composables/print/printDocuments')
 
 const refusal = Object.assign(new Error(), { handled: true })
 const line = (values: Partial<OrderLine>) =>
@@ -99,6 +105,24 @@ test.each([
   Object.assign(drawer.form.value, { reason: '让利', wholeDiscount: 12 })
   await drawer.submit()
   expect(success).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(text))
+})
+
+test('prices keep their four decimals, on screen and on paper', async () => {
+  const cheap = line({ qty: 10_000, price: 0.0093, origPrice: 0.0098, amount: 93 })
+  const order = { currency: 'USD', items: [cheap] } as Order
+  expect(mount(OrderDetailLines, { props: { kind: 'purchase', order } }).text()).toMatch(
+    /\$0\.0093.*\$0\.0098/,
+  )
+
+  await printOrder('purchase', order)
+  const { columns = [] } = vi.mocked(printDocuments).mock.calls[0]![0] as PrintDoc<OrderLine>
+  expect(columns.map(({ value }) => value?.(cheap, 0))).toContain('0.0093')
+
+  const items = [{ action: 'MODIFY', oldPrice: 0.0093, newPrice: 0.0098 }]
+  vi.mocked(listOrderChanges).mockResolvedValue([{ id: 9, items } as OrderChange])
+  const changes = mount(OrderChangeList, { props: { kind: 'purchase', orderId: 3, currency: 'USD' } })
+  await flushPromises()
+  expect(changes.text()).toContain('$0.0093 → $0.0098')
 })
 
 test('changes and the trace that failed to load say so', async () => {

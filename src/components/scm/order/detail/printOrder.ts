@@ -4,7 +4,7 @@ import type { PrintField } from '@/composables/print/document'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'
 import { translate } from '@/utils/i18n'
-import { toNumber } from '@/utils/number'
+import { formatPrice, toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
 import { formatAmount } from '@/utils/scm/lines'
 import { orderedQtyText } from './orderTexts'
@@ -37,7 +37,7 @@ export function printOrder(kind: OrderKind, order: Order): Promise<void> {
       columns: [
         ...standardPrintColumns<OrderLine>(),
         { title: translate('common.field.quantity'), align: 'right', value: orderedQtyText },
-        { title: text('taxPrice'), align: 'right', value: ({ price }) => formatAmount(price) },
+        { title: text('taxPrice'), align: 'right', value: ({ price }) => formatPrice(price) },
         { title: text('taxRate'), align: 'right', value: ({ taxRate }) => `${toNumber(taxRate)}%` },
         {
           title: text('totalAmount'),

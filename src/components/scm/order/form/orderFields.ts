@@ -114,6 +114,10 @@ export const baseQty = (line: LineFields): number => round4(toNumber(line.unitQt
 export const basePrice = ({ unitPrice, unitRatio }: LineFields): number | null =>
   unitPrice == null ? null : round4(unitPrice / unitRatio)
 
+/** What the sales contract still allows in the line's unit. It is rounded down, since any more would be refused. */
+export const mostQty = ({ remainingQty, unitRatio }: LineFields): number | undefined =>
+  remainingQty == null ? undefined : Math.floor(round4((remainingQty / unitRatio) * 10000)) / 10000
+
 export const lineAmount = (line: LineFields): number => calcLineAmount(line.unitQty, line.unitPrice)
 
 /** CNY for one unit of the order's currency; 1 while none is known. */

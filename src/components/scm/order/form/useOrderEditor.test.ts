@@ -95,6 +95,59 @@ it.each([
   expect([line.unitPrice, editor.prices.isLastPriceUsable(line)]).toEqual([unitPrice, unitPrice !== null])
 })
 
+const SALES_PRICES = '/scm/pricing/default'
+const AGREEMENTS = '/scm/supplier-price/supplier/1'
+const CONTRACTS = '/scm/contract/active'
+const LAST_PRICES = '/scm/price-list/history'
+const terms = { materialId: 7, price: 5, taxRate: 6 }
+
+it.each<[OrderKind, path: string, answer: object, contractId?: number]>([
+  ['sales', SALES_PRICES, { ...terms, source: 'RETAIL' }],
+  ['sales', LAST_PRICES, terms],
+  ['purchase', AGREEMENTS, terms],
+  ['purchase', CONTRACTS, { id: 3, currency: 'CNY', items: [{ id: 4, ...terms }] }, 3],
+  ['purchase', LAST_PRICES, terms],
+])('gives a %s line in boxes of 12 the price of %s, and takes it back with the material', async (...its) => {
+  const [kind, path, answer, contractId] = its
+  const { editor, line } = await open(kind, { [path]: () => [answer] })
+  await editor.selectPartner(partner(1))
+  editor.form.value.contractId = contractId
+  await editor.selectMaterial(line, { ...material, scanUnit: '箱', scanRatio: 12 })
+  line.unitQty = 2
+  expect(line).toMatchObject({ unitPrice: 60, taxRate: 6 })
+  expect(orderPayload(kind, editor.form.value).items[0]).toMatchObject({ qty: 24, price: 5 })
+  editor.changeUnit(line, '')
+  await flushPromises()
+  expect(line.unitPrice).toBe(5)
+
+  vi.mocked(apiClient.get).mockResolvedValue([])
+  await editor.selectMaterial(line, { ...material, id: 8, label: 'M8' })
+  expect(line.unitPrice).toBeNull()
+})
+
+it('keeps a price that was typed before the material was chosen', async () => {
+  const { editor, line } = await open('purchase', {})
+  await editor.selectPartner(partner(1))
+  editor.setPrice(line, 9)
+  await editor.selectMaterial(line, material)
+  expect(line.unitPrice).toBe(9)
+})
+
+it('saves an order that was read from a document only with the tax rates of its look-ups', async () => {
+  const late = deferred<unknown>()
+  const { editor } = await open(
+    'purchase',
+    { [AGREEMENTS]: () => late.promise },
+    { partnerId: 1, items: [{ materialId: 7, price: 4, qty: 1 }] },
+  )
+  const saving = editor.drawer.submit()
+  await flushPromises()
+  expect(apiClient.post).not.toHaveBeenCalled()
+  late.resolve([terms])
+  await saving
+  expect(vi.mocked(apiClient.post).mock.calls[0]![1]).toMatchObject({ items: [{ price: 4, taxRate: 6 }] })
+})
+
 it('fills only the gaps of a prefilled order', async () => {
   const items = [{ materialId: 7, price: 4 }, { materialId: 8 }]
   const { editor } = await open(

@@ -55,6 +55,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   const checks = usePriceChecks(kind, form, () => drawer.open.value)
   const partnerLevel = ref<string | null>()
   let partnerChange: Promise<void> | undefined
+  let completion: Promise<void> | undefined
   const rebate = useLoader(getRebateBalance, rebateQuery, { ifNull: 0, when: () => drawer.open.value })
 
   return {
@@ -91,7 +92,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   }
 
   async function waitForPrices(): Promise<boolean> {
-    await Promise.allSettled([partnerChange, prices.settled()])
+    await Promise.allSettled([completion, partnerChange, prices.settled()])
     return true
   }
 
@@ -102,7 +103,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
 
   async function openCreate(prefill?: OrderPrefill): Promise<void> {
     await drawer.openCreate(prefill && prefilledFields(prefill))
-    if (prefill) void completePrefill(form.value)
+    completion = prefill && completePrefill(form.value)
   }
 
   /** Fills only what the prefill left empty. */
@@ -145,6 +146,8 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   }
 
   function selectMaterial(line: LineFields, material: PickedMaterial): Promise<void> {
+    // A price belongs to its material; one that was there before any material is the user's own.
+    if (line.materialLabel) line.unitPrice = null
     Object.assign(line, materialFields(material))
     return priceNewMaterials([line])
   }

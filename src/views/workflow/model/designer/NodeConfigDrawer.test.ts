@@ -18,8 +18,8 @@ const UserPicker = { name: 'UserPicker', props: ['submit', 'disabledRow'], templ
 async function open(
   target: InstanceType<typeof NodeConfigDrawer>['$props']['target'],
   fields: ConditionField[] = [],
+  roles = [{ id: 3, name: '财务' }],
 ) {
-  const roles = [{ id: 3, name: '财务' }]
   const wrapper = mount(NodeConfigDrawer, {
     props: { target, fields, roles, open: true },
     global: { stubs: { UserPicker } },
@@ -78,6 +78,16 @@ describe('the approvers', () => {
     expect(edited()).not.toHaveProperty('next')
   })
 
+  it('keep the names of their roles while these are not known', async () => {
+    const node = approver({ type: 'ROLE', ids: [3, 7], names: ['财务', '仓库管理员'] })
+    const { press, edited } = await open({ node }, [], [])
+    expect(document.querySelector('.ant-drawer')!.textContent).toContain('仓库管理员')
+
+    await press('确定')
+
+    expect(edited()!.assignee!.names).toEqual(['财务', '仓库管理员'])
+  })
+
   it('are added once each', async () => {
     const node = approver({ type: 'USER', ids: [1], names: ['王强'] })
     const { wrapper, press, edited } = await open({ node })
@@ -133,6 +143,31 @@ describe('the conditions', () => {
     await press('确定')
     expect(edited()).toMatchObject({ name: '条件1', conditions: [[{ operator: 'EQ', value: '' }]] })
     expect(branch!.conditions).toEqual([])
+  })
+
+  it('show the labels of listed options and store their values', async () => {
+    const disposition: ConditionField = {
+      field: 'disposition',
+      label: '处置方式',
+      type: 'SELECT',
+      options: [
+        { label: '报废', value: 'SCRAP' },
+        { label: '返工', value: 'REWORK' },
+        { label: '退货', value: 'RETURN' },
+      ],
+    }
+    const node = createFlowNode('CONDITION')
+    const [branch] = node.branches!
+    branch!.conditions = [[{ field: 'disposition', operator: 'IN', value: 'SCRAP,REWORK' }]]
+    const { press, edited } = await open({ node, branch }, [disposition])
+    const box = document.querySelector<HTMLInputElement>('.ant-drawer .rule input.ant-input')!
+    expect(box.value).toBe('报废,返工')
+
+    box.value = '报废，退货'
+    box.dispatchEvent(new Event('input'))
+    await press('确定')
+
+    expect(edited()).toMatchObject({ conditions: [[{ operator: 'IN', value: 'SCRAP,RETURN' }]] })
   })
 
   it('keep the operator where it suits the new field, never the value', async () => {

@@ -9,7 +9,8 @@ import { useLoader } from '@/composables/useLoader'
 import { useDictStore } from '@/stores/dict'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { normalizeFormFields, type ProcessDesign } from '@/utils/workflow/design'
+import { settleConditions } from '@/utils/workflow/conditions'
+import { normalizeFormFields, walkFlow, type ProcessDesign } from '@/utils/workflow/design'
 import { readStoredDesign } from '@/utils/workflow/storedDesign'
 import { conditionFieldsOf, designFaults } from './modelDesign'
 
@@ -48,9 +49,7 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
   })
 
   function startEditing(stored: ProcessModel): void {
-    for (const { dictType } of stored.business?.variables ?? []) {
-      if (dictType) dicts.load(dictType).catch(() => undefined)
-    }
+    loadOptions(stored).catch(() => undefined)
     const { problems: unreadable, ...working } = readStoredDesign(stored)
     design.value = working
     problems.value = unreadable
@@ -58,22 +57,30 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
     tab.value = 'flow'
   }
 
+  /** The values that conditions can ask for. */
+  const loadOptions = ({ business }: ProcessModel) =>
+    Promise.all((business?.variables ?? []).map(({ dictType }) => dictType && dicts.load(dictType)))
+
   /** Answers false when the design is at fault; a request that fails rejects. */
   async function save(deploy: boolean): Promise<boolean> {
     if (!design.value || !model.value || saving.value) return false
-    showValidation.value = true
-    const faults = designFaults(design.value, fields.value)
-    errors.value = [...faults.form, ...faults.flow]
-    if (errors.value.length) {
-      tab.value = faults.form.length ? 'form' : 'flow'
-      return false
-    }
-    const { id } = model.value
-    const { form, flow } = design.value
-    // The user may go on editing while this is sent.
-    const sentText = textOf(design.value)
     saving.value = deploy ? 'deploy' : 'save'
     try {
+      await loadOptions(model.value)
+      const { form, flow } = design.value
+      walkFlow(flow, ({ branches = [] }) => {
+        for (const { conditions } of branches) settleConditions(conditions, fields.value)
+      })
+      showValidation.value = true
+      const faults = designFaults(design.value, fields.value)
+      errors.value = [...faults.form, ...faults.flow]
+      if (errors.value.length) {
+        tab.value = faults.form.length ? 'form' : 'flow'
+        return false
+      }
+      const { id } = model.value
+      // The user may go on editing while this is sent.
+      const sentText = textOf(design.value)
       await saveProcessDesign(id, { form: normalizeFormFields(form), flow })
       savedText.value = sentText
       problems.value = []

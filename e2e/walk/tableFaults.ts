@@ -1,0 +1,133 @@
+export interface TableFault {
+  cause:
+    | 'leaves its cell'
+    | 'is cut without "…"'
+    | 'breaks in the middle'
+    | 'takes too much room'
+    | 'is out of sight'
+  /** The heading of its column. */
+  column: string
+  text: string
+}
+
+/**
+ * What can't be read in the tables of this part of the page: contents that lie over their neighbours or are cut, words of
+ * headings, figures and dates on two lines, and pinned columns that hide the others. It runs inside the page.
+ */
+export function tableFaults(part: Element): TableFault[] {
+  const isPhone = innerWidth < 768
+  const faults = new Map<string, TableFault>()
+  const styles = new Map<Element, CSSStyleDeclaration>()
+  const words = new Intl.Segmenter(document.documentElement.lang, { granularity: 'word' })
+  const figures =
+    /(?<![\w-])(?:\d{4}-\d\d(?:-\d\d)?|\d\d:\d\d(?::\d\d)?|[A-Z]{1,6}-?\d{4,}(?:-\d+)*|(?:[¥$€] ?)?[-+]?\d[\d,]*(?:\.\d+)?%?)/g
+
+  function styleOf(element: Element): CSSStyleDeclaration {
+    let style = styles.get(element)
+    if (!style) styles.set(element, (style = getComputedStyle(element)))
+    return style
+  }
+
+  function note(cause: TableFault['cause'], column: string, text: string): void {
+    const fault = { cause, column, text: text.replace(/\s+/g, ' ').trim().slice(0, 60) }
+    if (!faults.has(cause + column)) faults.set(cause + column, fault)
+  }
+
+  /** What becomes of contents that stick out of their cell or of a box in it. */
+  function fate(start: Element, cell: Element, box: DOMRect): TableFault['cause'] | undefined {
+    let isText = true
+    for (let around: Element | null = start; around; around = around.parentElement) {
+      const { overflowX, textOverflow, display } = styleOf(around)
+      const frame = around.getBoundingClientRect()
+      const sticksOut = box.right > frame.right + 1.5 || box.left < frame.left - 1.5
+      if (sticksOut && overflowX !== 'visible')
+        return isText && textOverflow === 'ellipsis' ? undefined : 'is cut without "…"'
+      if (around === cell) return sticksOut ? 'leaves its cell' : undefined
+      if (display !== 'inline' && display !== 'contents') isText = false
+    }
+    return undefined
+  }
+
+  const linesOf = (range: Range) =>
+    new Set([...range.getClientRects()].map(({ bottom }) => Math.round(bottom / 6)))
+
+  function inspectText(node: Text, cell: Element, column: string): void {
+    const range = document.createRange()
+    range.selectNodeContents(node)
+    const box = range.getBoundingClientRect()
+    if (box.width < 2) return
+    const cause = fate(node.parentElement!, cell, box)
+    if (cause) note(cause, column, node.data)
+    if (box.height < 30 || linesOf(range).size < 2) return
+    const wholes =
+      cell.localName === 'th'
+        ? [...words.segment(node.data)].filter(
+            (word) => word.isWordLike && !/^\p{Script=Han}{4}/u.test(word.segment),
+          )
+        : [...node.data.matchAll(figures)].map((match) => ({ segment: match[0], index: match.index }))
+    for (const { segment, index } of wholes) {
+      range.setStart(node, index)
+      range.setEnd(node, index + segment.length)
+      if (linesOf(range).size > 1) note('breaks in the middle', column, segment)
+    }
+  }
+
+  function inspectCell(cell: HTMLTableCellElement, column: string): void {
+    const texts = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT)
+    while (texts.nextNode()) {
+      const node = texts.currentNode as Text
+      const element = node.parentElement!
+      if (node.data.trim() && element.checkVisibility() && !element.closest('.ant-switch'))
+        inspectText(node, cell, column)
+    }
+    const controls =
+      '.ant-switch, .ant-btn-default, .ant-tag, .ant-select, .ant-picker, .ant-progress, .anticon, input, textarea, img'
+    for (const control of cell.querySelectorAll<HTMLElement>(controls)) {
+      const box = control.getBoundingClientRect()
+      if (box.width < 2 || !control.checkVisibility({ opacityProperty: true })) continue
+      const cause = fate(control.parentElement!, cell, box)
+      if (cause) note(cause, column, control.innerText || control.ariaLabel || control.className)
+      const isFigure = control instanceof HTMLInputElement && /^[-\d.,:]+$/.test(control.value)
+      if (isFigure && control.scrollWidth > control.clientWidth + 1)
+        note('is cut without "…"', column, control.value)
+    }
+  }
+
+  for (const table of part.querySelectorAll<HTMLElement>('.ant-table')) {
+    if (!table.checkVisibility()) continue
+    const headings = [...table.querySelectorAll<HTMLTableCellElement>('thead th')]
+    const lowest = headings.filter(({ colSpan }) => colSpan === 1)
+    for (const heading of headings) inspectCell(heading, heading.innerText)
+    const rows = [...table.querySelectorAll<HTMLTableRowElement>('.ant-table-row, .total-row')].slice(0, 30)
+    for (const { cells } of rows) {
+      let position = 0
+      for (const cell of cells) {
+        const title = lowest[position]?.innerText ?? ''
+        position += cell.colSpan
+        if (cell.closest('.ant-table') === table) inspectCell(cell, title)
+      }
+    }
+
+    const room = table.clientWidth
+    const widest = Math.max(0, ...[...table.querySelectorAll('table')].map(({ offsetWidth }) => offsetWidth))
+    const cells = [...(rows[0]?.cells ?? [])]
+    const widthOf = (some: HTMLElement[]) => some.reduce((sum, { offsetWidth }) => sum + offsetWidth, 0)
+    const pinned = widthOf(cells.filter((cell) => styleOf(cell).position === 'sticky'))
+    const actions = cells.filter((cell) => cell.matches('.row-actions-cell, :has(> .remove-line)'))
+    const buttons = widthOf(actions)
+    if (widest <= room + 1) continue
+    const edge = table.getBoundingClientRect().right
+    if (
+      actions.some(
+        (cell) => styleOf(cell).position !== 'sticky' && cell.getBoundingClientRect().right > edge + 1,
+      )
+    )
+      note('is out of sight', 'row buttons', '')
+    // A name and a menu need 180 px on the narrowest phone, too.
+    if (isPhone && pinned > Math.max(room / 2, 180))
+      note('takes too much room', 'pinned columns', `${pinned} of ${room} px`)
+    if (!isPhone && buttons > Math.max(room / 4, 120))
+      note('takes too much room', 'row buttons', `${buttons} of ${room} px`)
+  }
+  return [...faults.values()]
+}

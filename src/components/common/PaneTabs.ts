@@ -1,0 +1,37 @@
+import { Tabs, type TabsProps } from 'antdv-next'
+import { computed, defineComponent, h, shallowRef, watch, type PropType } from 'vue'
+
+/** The kit's tabs, which would mount every pane at once. Ours is mounted when it is first shown, and then kept. */
+const PaneTabs = defineComponent({
+  name: 'PaneTabs',
+  inheritAttrs: false,
+  props: { activeKey: String, items: Array as PropType<NonNullable<TabsProps['items']>> },
+  emits: ['update:activeKey'],
+  setup(props, { attrs, slots, emit }) {
+    const chosen = shallowRef<string>()
+    const active = computed(() => props.activeKey ?? chosen.value ?? props.items?.[0]?.key)
+    const shown = shallowRef<ReadonlySet<string | undefined>>(new Set())
+    watch(
+      active,
+      (key) => {
+        if (!shown.value.has(key)) shown.value = new Set([...shown.value, key])
+      },
+      { immediate: true, flush: 'sync' },
+    )
+    const items = computed(() =>
+      props.items?.map((item) => ({ destroyOnHidden: !shown.value.has(item.key), ...item })),
+    )
+    const choose = (key: string) => {
+      chosen.value = key
+      emit('update:activeKey', key)
+    }
+    return () =>
+      h(
+        Tabs,
+        { ...attrs, items: items.value, activeKey: active.value, 'onUpdate:activeKey': choose } as TabsProps,
+        slots,
+      )
+  },
+})
+
+export default PaneTabs as unknown as typeof Tabs
