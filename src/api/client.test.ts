@@ -95,9 +95,10 @@ describe('answers', () => {
     expect(shown()).toEqual(['请求超时，请稍后重试'])
   })
 
-  it('stay silent when the call asks for it', async () => {
+  it('stay silent when the call asks for it, and hold a text that the page can show', async () => {
     answer = json(500, {})
-    await expect(api.apiClient.get('/x', { silent: true })).rejects.toMatchObject({ handled: true })
+    const failure = { handled: true, message: expect.stringMatching(/[一-龥]/) }
+    await expect(api.apiClient.get('/x', { silent: true })).rejects.toMatchObject(failure)
     expect(shown()).toEqual([])
   })
 })

@@ -193,6 +193,8 @@ function failureText({ code, response }: AxiosError<Partial<ApiEnvelope> | undef
 function reportFailure(error: AxiosError<Partial<ApiEnvelope> | undefined>): Promise<never> {
   if (error.response?.status === 401) endSession(error.config)
   else if (!error.config?.silent) showRequestError(failureText(error))
+  // Pages that tell of a failure in their own place show its message, which the library writes in English.
+  if (!axios.isCancel(error)) error.message = failureText(error)
   return markHandled(error)
 }
 

@@ -17,9 +17,13 @@ import { customers, suppliers } from '../scm/partners.ts'
 import { blankMaterial, materials } from '../wms/catalogue.ts'
 import { expectFeature, spend } from './config.ts'
 
-type Master = { id: number; code: string; name: string; status: number } & Partial<
-  Record<Lowercase<CleanseField>, string | null>
->
+type Master = {
+  id: number
+  code: string
+  name: string
+  status: number
+  variantText?: string | null
+} & Partial<Record<Lowercase<CleanseField>, string | null>>
 
 interface Source {
   label: Text
@@ -71,8 +75,8 @@ const tidy = (text: string) =>
     .replace(/[Ａ-Ｚａ-ｚ０-９]/g, (wide) => wide.normalize('NFKC'))
     .replace(/\s+/g, ' ')
     .trim()
-const essenceOf = ({ name, spec }: Master) =>
-  tidy(`${name}|${spec ?? ''}`)
+const essenceOf = ({ name, spec, variantText }: Master) =>
+  tidy(`${name}|${spec ?? ''}|${variantText ?? ''}`)
     .replaceAll(' ', '')
     .toLowerCase()
 

@@ -30,6 +30,8 @@ export interface Tool {
   rows: (db: Database, question: Question) => ToolRow[]
   /** The fields that name a row and that measure it, with the measure's name. */
   gist: [name: string, figure: string, measure: Text]
+  /** What the rows are, where the label alone would promise more. */
+  heading?: (rows: ToolRow[]) => Text
 }
 
 const largestFirst = (rows: ToolRow[], field: string) =>
@@ -88,6 +90,10 @@ export const TOOLS: Tool[] = [
     signs: /库存|物料|stock|material/i,
     rows: stockRows,
     gist: ['materialCode', 'onHandQty', ['现存数量', 'On hand']],
+    heading: (rows) =>
+      rows.every(({ onHandQty, safetyStock }) => Number(onHandQty) < Number(safetyStock))
+        ? ['低于安全库存的物料', 'Materials below safety stock']
+        : ['库存', 'Stock'],
   },
   {
     name: 'sales_by_customer',
@@ -140,11 +146,11 @@ const LISTED = 5
 
 /** A tool's rows in a few lines of Markdown. */
 export function describeRows(
-  { label, gist: [name, figure, measure] }: Tool,
+  { label, gist: [name, figure, measure], heading: headingOf }: Tool,
   rows: ToolRow[],
   say: Call['say'],
 ): string {
-  const heading = `## ${say(...label)}\n\n`
+  const heading = `## ${say(...(headingOf?.(rows) ?? label))}\n\n`
   if (!rows.length) return heading + say('没有符合条件的记录。', 'Nothing matches.')
   const number = (value: unknown) => Number(value).toLocaleString('en', { maximumFractionDigits: 2 })
   const total = number(sumOf(rows, (row) => Number(row[figure])))

@@ -5,7 +5,14 @@ import { actor } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { firstOpenPeriod } from '../../books/periods.ts'
 import { stockValues } from '../../books/stockTables.ts'
-import { balanceOf, createVoucher, credit, debit, stepVoucher } from '../../books/vouchers.ts'
+import {
+  balanceOf,
+  createVoucher,
+  credit,
+  debit,
+  stepVoucher,
+  type EntryInput,
+} from '../../books/vouchers.ts'
 import { monthDay, period } from '../../clock.ts'
 import { sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
@@ -66,6 +73,32 @@ it.each(['2027-01-02', '2027-07-31'])(
     expect(auditBooks(db)).toEqual([])
   },
 )
+
+it("transfers each month's own tax once, less what an earlier month left to deduct", async () => {
+  const { server, call, signIn } = await startServer({ now: '2026-12-27' })
+  const { db } = server
+  const [by, thisMonth, lastMonth] = [actor(db, 'accountant'), period(), period(-1)]
+  const transfer = async (month: number) => {
+    const rates = { cityRate: 7, eduRate: 3, localRate: 2 }
+    return (await call<VatTransfer>(`POST /fin/period/${month}/vat`, rates)).data
+  }
+  const post = (voucherDate: string, entries: EntryInput[]) =>
+    stepVoucher(by, createVoucher(by, { sourceType: 'MANUAL', voucherDate, entries }).id, 'audit', 'post')
+  await signIn('accountant')
+
+  for (const month of [thisMonth, lastMonth]) {
+    const { output, input, payable } = await transfer(month)
+    expect(payable).toBeGreaterThan(0)
+    expect(payable).toBeCloseTo(output - input, 2)
+  }
+  for (const month of [thisMonth, lastMonth]) expect((await transfer(month)).voucherId).toBeNull()
+
+  post(monthDay(-1, 5), [debit('INPUT_VAT', 1000), credit('CASH', 1000)])
+  post(monthDay(0, 5), [debit('CASH', 1500), credit('OUTPUT_VAT', 1500)])
+  expect((await transfer(lastMonth)).payable).toBe(0)
+  expect((await transfer(thisMonth)).payable).toBe(500)
+  expect(auditBooks(db)).toEqual([])
+})
 
 it('finds the stock worth the same by its age as in the cost ledger', async () => {
   const { server, call, signIn } = await startServer()

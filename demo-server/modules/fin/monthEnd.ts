@@ -19,6 +19,7 @@ import {
   type StoredEntry,
 } from '../../books/vouchers.ts'
 import { period as thisPeriod, periodOf } from '../../clock.ts'
+import { booksBegin } from '../../history.ts'
 import { round2, sumOf } from '../../money.ts'
 import { announce, defineSignal } from '../../signals.ts'
 import type { Database } from '../../state.ts'
@@ -33,16 +34,30 @@ export const vouchersOfPeriod = (db: Database, period: number) =>
 export const billsWithoutVoucher = (db: Database, period: number) =>
   db(bills).rows.filter((bill) => periodOf(bill.billDate) === period && lacksVoucher(db, bill))
 
-/** Output less input tax, without what earlier months have left to deduct and what is transferred already. */
+/** The month's output less its input tax, what earlier months left to deduct and what is transferred already. */
 function vatDue(db: Database, period: number): number {
-  const transferId = accountFor(db, 'VAT_TRANSFER').id
-  const pending = db(vouchers)
-    .rows.filter((voucher) => voucher.status !== 'POSTED' && voucher.period <= period)
-    .flatMap(({ entries }) => entries.filter(({ accountId }) => accountId === transferId))
-  const roles: AccountRole[] = ['OUTPUT_VAT', 'INPUT_VAT', 'VAT_TRANSFER']
-  const posted = sumOf(roles, (role) => balanceOf(db, accountFor(db, role).code, period))
-  return Math.max(0, round2(-posted - sumOf(pending, net)))
+  const [transferId, ...taxIds] = VAT_ROLES.map((role) => accountFor(db, role).id)
+  const isVat = ({ accountId }: { accountId: number }) =>
+    accountId === transferId || taxIds.includes(accountId)
+  const opening = db(openingBalances).rows.filter(({ id }) => isVat({ accountId: id }))
+  const months = new Map([
+    [period, 0],
+    [db(booksBegin).period, -sumOf(opening, net)],
+  ])
+  for (const { period: month, status, entries } of db(vouchers).rows) {
+    if (month > period) continue
+    // A transfer counts before it is posted, so that nobody makes it again.
+    const counted = entries.filter(status === 'POSTED' ? isVat : ({ accountId }) => accountId === transferId)
+    months.set(month, (months.get(month) ?? 0) - sumOf(counted, net))
+  }
+  let due = 0
+  for (const month of [...months.keys()].toSorted((a, b) => a - b)) {
+    due = round2(Math.min(due, 0) + months.get(month)!)
+  }
+  return Math.max(due, 0)
 }
+
+const VAT_ROLES: AccountRole[] = ['VAT_TRANSFER', 'OUTPUT_VAT', 'INPUT_VAT']
 
 export function transferVat(by: Actor, period: number, rates: SurchargeRates): VatTransfer {
   const { db } = by

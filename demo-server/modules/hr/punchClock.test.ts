@@ -58,7 +58,7 @@ test('the default rule admits a punch without evidence on a Sunday night', async
   rule.employeeIds = []
   setClock('2026-03-08 23:30:00')
   const bare = {
-    action: 'CHECK_OUT',
+    action: 'CHECK_IN',
     workDate: '2026-03-08',
     location: null,
     wifi: null,

@@ -5,7 +5,6 @@ import type {
   ClockPrecheck,
   ClockReadiness,
   DayPunches,
-  PunchAction,
   PunchAnomaly,
   PunchLog,
   PunchRequest,
@@ -93,17 +92,11 @@ function contextOf(call: Call<unknown>): ClockContext {
   }
 }
 
-/** The card turns to clocking out an hour after the shift's start, on rest days too. */
-function isActionDue(today: WorkDay, action: PunchAction): boolean {
-  const next = nextActionOf(today)
-  return action === next || (action === 'CHECK_OUT' && next === 'CHECK_IN' && !today.workingDay)
-}
-
 function checkConditions(call: PunchCall): Partial<PunchLog> {
   const { body } = call
   const { today, rule, obstacle } = standingOf(call)
   if (obstacle) throw new Refusal(...obstacle)
-  if (body.workDate !== today.date || !isActionDue(today, body.action)) {
+  if (body.workDate !== today.date || body.action !== nextActionOf(today)) {
     throw new Refusal('打卡状态已变化，请刷新后重试', 'Your attendance has changed. Refresh and try again.')
   }
   return { ...matchAccessPoint(rule, body), ...matchSite(rule, body) }

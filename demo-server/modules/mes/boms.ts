@@ -6,21 +6,22 @@ import type { Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 import { materialNames } from '../wms/stockNames.ts'
 import { boms, checkVersion, defaultBomOf, makeDefault, type StoredBom } from './bomBook.ts'
-import { changeMaking, ecns } from './ecns.ts'
+import { changeMaking, changeReplacing, ecns } from './ecns.ts'
 import { engineeringGroup } from './menuGroups.ts'
 import { workCenters } from './plant.ts'
 import { workOrders } from './workOrderBook.ts'
 
 function showRow(db: Database, bom: StoredBom): BomRow {
   const { items, ops, ...head } = bom
-  const { ecnNo = null, status: ecnStatus = null } = changeMaking(db, bom) ?? {}
+  const change = changeMaking(db, bom)
   return {
     ...head,
     ...materialNames(db, bom.materialId),
     itemCount: items.length,
     opCount: ops.length,
-    ecnNo,
-    ecnStatus,
+    ecnNo: (change ?? changeReplacing(db, bom))?.ecnNo ?? null,
+    // Without a status it can't be edited, as a draft's new version can.
+    ecnStatus: change?.status ?? null,
   }
 }
 
@@ -81,7 +82,7 @@ function save(db: Database, body: BomPayload, old?: StoredBom): number {
 }
 
 function expectNoChange(db: Database, bom: StoredBom): StoredBom {
-  const no = changeMaking(db, bom)?.ecnNo
+  const no = (changeMaking(db, bom) ?? changeReplacing(db, bom))?.ecnNo
   if (no) throw new Refusal(`该版本正在工程变更 ${no} 中`, `This version is part of engineering change ${no}`)
   return bom
 }

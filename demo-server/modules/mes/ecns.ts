@@ -31,6 +31,10 @@ const isUnderWay = ({ status }: StoredEcn) => status !== 'EFFECTIVE' && status !
 export const changeMaking = (db: Database, { id }: StoredBom): StoredEcn | undefined =>
   db(ecns).rows.find((ecn) => ecn.toBomId === id && isUnderWay(ecn))
 
+/** The change under way that will replace this version. */
+export const changeReplacing = (db: Database, { id }: StoredBom): StoredEcn | undefined =>
+  db(ecns).rows.find((ecn) => ecn.fromBomId === id && isUnderWay(ecn))
+
 const show = (db: Database, ecn: StoredEcn): Ecn => ({
   ...ecn,
   ...materialNames(db, ecn.materialId),

@@ -10,9 +10,6 @@ const bizTypes: Record<string, Text> = {
   scm_supplier: ['供应商', 'Supplier'],
   scm_sales: ['销售订单', 'Sales order'],
   scm_purchase: ['采购订单', 'Purchase order'],
-  hr_employee: ['员工', 'Employee'],
-  pm_project: ['项目', 'Project'],
-  crm_customer: ['客户跟进', 'CRM customer'],
 }
 
 type Field = Required<CustomFieldDef>
@@ -55,14 +52,6 @@ const fields = defineTable<Field>(() => {
       fieldType: 'BOOL',
       showInList: 1,
       sort: 2,
-    },
-    {
-      ...plain,
-      bizType: 'hr_employee',
-      fieldKey: 'badgeDate',
-      label: '工牌制作日期',
-      fieldType: 'DATE',
-      sort: 1,
     },
   ]
 })

@@ -28,7 +28,14 @@ const PaneTabs = defineComponent({
     return () =>
       h(
         Tabs,
-        { ...attrs, items: items.value, activeKey: active.value, 'onUpdate:activeKey': choose } as TabsProps,
+        // By hovering, a tap on one of the hidden tabs would open their menu anew.
+        {
+          more: { trigger: ['click'] },
+          ...attrs,
+          items: items.value,
+          activeKey: active.value,
+          'onUpdate:activeKey': choose,
+        } as TabsProps,
         slots,
       )
   },

@@ -87,7 +87,7 @@ export const priceOr = (empty: string) => (price?: number | null) =>
   price == null ? empty : formatPrice(price)
 
 export const moneyOr = (empty: string) => (amount?: number | null) =>
-  h('span', { class: getQtyClass(amount) }, formatMoney(amount, empty))
+  amount == null ? empty : h('span', { class: getQtyClass(amount) }, formatMoney(amount))
 
 export const withTip = (title: string, content: () => VNodeChild) =>
   h(Tooltip, { title }, { default: content })

@@ -33,7 +33,7 @@ test('every registered kind has its canonical names', () => {
     'fin.cashFlow 3 3 3 false',
     'fin.partnerStatement 5 8 4 true',
     'mes.workOrder 6 9 3 true',
-    'hr.payslip 20 0 0 false',
+    'hr.payslip 19 0 0 false',
   ])
   expect([...new Set(printTemplateRegistry.map(({ module }) => module))]).toEqual([
     '供应链',
@@ -169,7 +169,7 @@ test('a sample document shows each kind of value', () => {
   const slip = buildSamplePrintDocument(printTemplatesByKey['hr.payslip']!)
   expect([slip.slip, slip.fields.length, slip.rows, slip.signs, 'note' in slip]).toEqual([
     true,
-    20,
+    19,
     [],
     [],
     false,

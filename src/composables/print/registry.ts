@@ -138,7 +138,7 @@ const templates: Record<string, Names> = {
     module: 'modHr',
     name: 'payslip',
     fields:
-      'empName empNo dept attendance baseSalary allowance overtimePay pieceWage commission performanceBonus ' +
+      'empName empNo dept attendance baseSalary allowance overtimePay pieceWage performanceBonus ' +
       'otherBonus attendanceDeduction grossPay socialInsurance housingFund specialDeduction incomeTax otherDeduction netPay remark',
     note: false,
     slip: true,

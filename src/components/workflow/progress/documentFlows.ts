@@ -121,7 +121,9 @@ export const documentFlows = {
   stockCheck: defineApprovalFlow('docNo', 'wms_doc_status', 'DRAFT -adjustDirect-> DONE', '', {
     evidence: confirmed,
   }),
-  assembly: defineRecordedFlow('assemblyNo'),
+  assembly: defineFlow('assemblyNo', undefined, 'DRAFT -confirm-> DONE', '', {
+    labels: { DRAFT: 'wms.assembly.draft', DONE: 'workflow.progress.states.RECORDED' },
+  }),
   stockHold: defineFlow(
     'inspNo',
     'wms_hold_status',

@@ -19,7 +19,7 @@ export default {
   pay: 'Pay Out',
   payAccount: 'Payment Account',
   paySummary: 'Loan of ¥{amount} to {name}.',
-  payTitle: 'Pay Out Loan',
+  payTitle: 'Pay Out Loan {no}',
   payVoucher: 'Payment Voucher',
   payVoucherHint: 'Generates a voucher: Dr Other Receivables / Cr payment account',
   purpose: 'Purpose',

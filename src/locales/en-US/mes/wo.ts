@@ -91,7 +91,7 @@ export default {
   unitQty: 'Qty per Unit',
   issueProgress: 'Issue Progress',
   issuedOfRequired: 'Issued {issued} / required {req} {unit}',
-  inclSupplement: '(incl. {v} supplementary)',
+  inclSupplement: '(plus {v} supplementary)',
   opSeq: 'Op. No.',
   op: 'Operation',
   firstArticle: 'First Article',

@@ -19,7 +19,7 @@ export default {
   pay: '付款',
   payAccount: '付款账户',
   paySummary: '{name} 借款 ¥{amount}。',
-  payTitle: '借款付款',
+  payTitle: '借款付款 {no}',
   payVoucher: '付款凭证',
   payVoucherHint: '生成凭证：借 其他应收款 / 贷 付款账户',
   purpose: '借款用途',

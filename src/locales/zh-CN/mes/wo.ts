@@ -89,7 +89,7 @@ export default {
   unitQty: '单位用量',
   issueProgress: '领料进度',
   issuedOfRequired: '已领 {issued} / 需求 {req} {unit}',
-  inclSupplement: '（含补料 {v}）',
+  inclSupplement: '（另补料 {v}）',
   opSeq: '工序号',
   op: '工序',
   firstArticle: '首件',

@@ -57,6 +57,7 @@ export const planChart = ({ periods }: FundPlan): ChartOption => ({
       markLine: {
         silent: true,
         symbol: 'none',
+        label: { show: false },
         lineStyle: { type: 'dashed', color: '#d03b3b' },
         data: [{ yAxis: 0 }],
       },

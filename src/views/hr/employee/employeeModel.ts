@@ -57,6 +57,8 @@ export function toEmployeePayload(form: EmployeeModel, canManageAccounts: boolea
   const fields = Object.fromEntries(
     names.map((name) => [name, form[name] || null]),
   ) as unknown as EmployeeFields
+  // The date of somebody who begins without probation is the server's to set, not the plan typed before.
+  if (!form.id && form.status !== EmployeeStatus.PROBATION) fields.regularDate = null
   if (form.id && !canManageAccounts) return fields
   const account = {
     password: form.password || undefined,

@@ -10,6 +10,7 @@ import { askedTimes, presetTimes, timesFault } from './correctionRules'
 interface Explanation {
   reason: string
   files: File[]
+  hasOwnTimes: boolean
 }
 
 /** A request for a correction. The times follow the chosen date; reason and files stay until it is sent. */
@@ -19,7 +20,7 @@ export function useCorrectionForm(onSubmitted: (id: number) => void) {
   const failure = ref('')
 
   const drawer = useFormDrawer<Explanation, object, Explanation>({
-    emptyForm: () => ({ reason: '', files: [] }),
+    emptyForm: () => ({ reason: '', files: [], hasOwnTimes: false }),
     canSave: (): boolean => Boolean(context.data.value?.eligible && !context.data.value.pendingId),
     check,
     create: send,
@@ -30,6 +31,15 @@ export function useCorrectionForm(onSubmitted: (id: number) => void) {
     when: () => drawer.open.value,
     onLoaded: (loaded) => (times.value = presetTimes(loaded)),
   })
+  // The times live outside the form, which asks before they are lost all the same.
+  watch(
+    times,
+    (typed) => {
+      const preset = context.data.value && presetTimes(context.data.value)
+      drawer.form.value.hasOwnTimes = Boolean(preset) && JSON.stringify(typed) !== JSON.stringify(preset)
+    },
+    { deep: true },
+  )
 
   watch([workDate, drawer.open], () => (failure.value = ''))
 

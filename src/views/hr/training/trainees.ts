@@ -25,7 +25,9 @@ export function useTrainees(trainingId: number) {
   function merge(records: TrainingRecord[]) {
     const edited = new Map(lines.value.filter(isChanged).map((line) => [line.id, line]))
     lines.value = records.map((record) => {
-      const line = { ...record, key: String(record.id), isPresent: record.attended === 1 }
+      const isPresent = record.attended === 1
+      // An absentee's failure was nobody's choice, and must not stand there once they turn out to have come.
+      const line = { ...record, passed: isPresent ? record.passed : null, key: String(record.id), isPresent }
       saved.set(line.id, JSON.stringify(resultOf(line)))
       return edited.get(line.id) ?? line
     })

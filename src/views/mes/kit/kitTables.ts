@@ -35,7 +35,7 @@ export function useKitList<Row extends object, Line>(
 }
 
 export const qtyColumn = (titleKey: string, field: string): TableColumn =>
-  numberColumn(translate(titleKey), field, 100)
+  numberColumn(translate(titleKey), field, 90)
 
 export const demandColumns = (): TableColumn[] => [
   qtyColumn('mes.kit.required', 'requiredQty'),
@@ -45,7 +45,7 @@ export const demandColumns = (): TableColumn[] => [
 ]
 
 export const shortageColumn = (): TableColumn =>
-  numberColumn(translate('mes.kit.shortage'), 'shortageQty', 140, (qty: number) =>
+  numberColumn(translate('mes.kit.shortage'), 'shortageQty', 120, (qty: number) =>
     h('span', { class: { 'qty-negative': Number(qty) > 0 } }, formatQty(qty)),
   )
 

@@ -11,6 +11,9 @@ export function useOperationLookup(form: Ref<InspectionValues>, isReady: () => b
   const typedNo = computed(() => form.value.sourceNo?.trim() ?? '')
   const isWanted = computed(() => isReady() && form.value.type === InspectionType.FAI)
   const finishedNo = ref('')
+  /** The material that came from a work order; one that the user chose stays. */
+  let filledIn: number | undefined
+  watch(form, () => (filledIn = undefined))
 
   const order = useLoader(
     findWorkOrder,
@@ -18,7 +21,9 @@ export function useOperationLookup(form: Ref<InspectionValues>, isReady: () => b
     {
       ifNull: null,
       onLoaded(found) {
-        if (!found || form.value.materialId) return
+        const { materialId } = form.value
+        if (!found || (materialId && materialId !== filledIn)) return
+        filledIn = found.materialId
         Object.assign(form.value, { materialId: found.materialId, materialLabel: materialLabel(found) })
       },
     },

@@ -1,4 +1,3 @@
-import { isAxiosError } from 'axios'
 import { onScopeDispose, shallowRef, type ShallowRef } from 'vue'
 import { inspectApkUpload, inspectAppRelease, type ApkInspection } from '@/api/system/appRelease'
 import { translate } from '@/utils/i18n'
@@ -45,15 +44,10 @@ export function useInspection(): Inspection {
           }))
       show({ result })
     } catch (error) {
-      show({ error: reasonOf(error) })
+      show({ error: (error as Error).message || translate('appUpdate.retryApk') })
     }
   }
 
   onScopeDispose(reset)
   return { state, start, reset }
-}
-
-function reasonOf(error: unknown): string {
-  const told = isAxiosError<{ msg?: string } | undefined>(error) && error.response?.data?.msg
-  return told || (error as Error).message || translate('appUpdate.retryApk')
 }

@@ -13,7 +13,7 @@ test.each<[string, Partial<ClockContext>, string, string | null, boolean]>([
   ['11 12:50:00', { requiredStart: '2026-03-11 13:00:00' }, 'CHECK_IN', null, false],
   ['12 05:54:59', night, 'CHECK_OUT', 'EARLY', true],
   ['12 05:55:00', { ...night, attendance: { checkIn: '2026-03-11 22:00:00' } }, 'CHECK_OUT', null, false],
-  ['11 10:00:00', { workingDay: false }, 'CHECK_OUT', 'REST_DAY', false],
+  ['11 10:00:00', { workingDay: false }, 'CHECK_IN', 'REST_DAY', false],
   ['11 10:00:00', { leaveCovered: true }, 'DONE', null, false],
   ['11 10:00:00', { shift: null }, 'CHECK_IN', null, false],
 ])('at %s with %j: %s, %s', (time, change, action, anomaly, missing) => {

@@ -10,9 +10,10 @@ const startOf = ({ requiredStart, workDate, shift }: ClockContext) =>
 const endOf = ({ requiredEnd, workDate, shift }: ClockContext) =>
   zonedDate(requiredEnd || `${workDate} ${shift?.endTime}`)
 
-/** An hour after the start it is too late to clock in. */
+/** An hour after the start it is too late to clock in; a rest day has no start, and the server's word counts. */
 function isPastCutOff(context: ClockContext, now: ZonedDate): boolean {
-  if (!context.workDate || !context.shift?.startTime) return context.nextAction === 'CHECK_OUT'
+  const { workDate, workingDay, shift } = context
+  if (workingDay === false || !workDate || !shift?.startTime) return context.nextAction === 'CHECK_OUT'
   const start = startOf(context)
   return start.isValid() && !now.isBefore(start.add(1, 'hour'))
 }

@@ -33,7 +33,7 @@ const STICKY_KEYS = [...PERMISSION_KEYS, 'hrClock.locationTimeout', 'hrClock.wif
 
 /** Asks the server in the background whether the place and the network would let a punch succeed. */
 export function useConditionsCheck(clock: Clock, { isPaused, onUnblocked }: CheckOptions): ConditionsCheck {
-  const { context, nextAction, isSeen } = clock
+  const { context, nextAction, isActive, isSeen } = clock
   const wifiReady = useWifiReady()
   const state = ref<ReadinessState>('idle')
   const explanation = ref('')
@@ -128,7 +128,14 @@ export function useConditionsCheck(clock: Clock, { isPaused, onUnblocked }: Chec
     },
     { flush: 'sync' },
   )
-  watch(isSeen, (seen) => seen || reset(true), { flush: 'sync' })
+  watch(
+    isSeen,
+    (seen) => {
+      // A punch that has begun goes on while the page is hidden, and needs the verdict.
+      if (!seen && !(isActive.value && isPaused())) reset(true)
+    },
+    { flush: 'sync' },
+  )
   watch(wifiReady, (ready) => {
     if (ready) runUnlessLoading()
     else if (context.value?.policy?.wifiRequired) reset()

@@ -135,28 +135,38 @@ test('so is one that was refused while the page was hidden', async () => {
   expect(collect).toHaveBeenCalledOnce()
 })
 
-test.each(['hidden', 'left'])(
-  'a page that is %s during a punch reads and sends nothing more',
-  async (how) => {
-    const { card, isOpen } = await openCard()
-    const position = deferred<PunchEvidence>()
-    collect.mockReturnValueOnce(position.promise)
-    void card.punch()
-    await flushPromises()
-    if (how === 'hidden') await setVisibility('hidden')
-    else isOpen.value = false
-    await flushPromises()
-    vi.clearAllMocks()
-    position.resolve(at(1))
-    await wait(120_000)
-    for (const call of [getClockContext, collect, checkClockReadiness, precheckClock])
-      expect(call).not.toHaveBeenCalled()
+test('a page that is left during a punch reads and sends nothing more', async () => {
+  const { card, isOpen } = await openCard()
+  const position = deferred<PunchEvidence>()
+  collect.mockReturnValueOnce(position.promise)
+  void card.punch()
+  await flushPromises()
+  isOpen.value = false
+  await flushPromises()
+  vi.clearAllMocks()
+  position.resolve(at(1))
+  await wait(120_000)
+  for (const call of [getClockContext, collect, checkClockReadiness, precheckClock])
+    expect(call).not.toHaveBeenCalled()
 
-    isOpen.value = true
-    await setVisibility('visible')
-    expect(card.check.canPunch.value).toBe(true)
-  },
-)
+  isOpen.value = true
+  await flushPromises()
+  expect(card.check.canPunch.value).toBe(true)
+})
+
+test('a punch goes on when the phone is put away, and the page hears of it on its return', async () => {
+  const { card, onPunched } = await openCard()
+  const position = deferred<PunchEvidence>()
+  collect.mockReturnValueOnce(position.promise)
+  void card.punch()
+  await setVisibility('hidden')
+  position.resolve(at(1))
+  await flushPromises()
+  expect(submitClock).toHaveBeenCalledOnce()
+  expect(onPunched).not.toHaveBeenCalled()
+  await setVisibility('visible')
+  expect(onPunched).toHaveBeenCalledOnce()
+})
 
 test('a card that appears on a page already left waits for its return', async () => {
   const hasProfile = ref(false)

@@ -70,7 +70,7 @@ export function usePunchClock({ takePhoto, onPunched }: Host): PunchClock {
     else void check.run(force)
   }
 
-  /** The signal tells that the page has been hidden or left: nothing more is read or sent then. */
+  /** The signal tells that the page has been left: nothing more is read or sent then. A hidden page goes on. */
   async function attend(steps: (signal: AbortSignal) => Promise<void>): Promise<void> {
     const { signal } = (attempt = new AbortController())
     punching.value = true
@@ -191,14 +191,18 @@ export function usePunchClock({ takePhoto, onPunched }: Host): PunchClock {
       if (seen) {
         tellHost()
         refresher.resume()
-      } else {
-        attempt?.abort()
-        refresher.pause()
-      }
+      } else refresher.pause()
     },
     { flush: 'sync' },
   )
-  watch(clock.isActive, () => (waiting.value = undefined), { flush: 'sync' })
+  watch(
+    clock.isActive,
+    () => {
+      attempt?.abort()
+      waiting.value = undefined
+    },
+    { flush: 'sync' },
+  )
 
   return {
     clock,
