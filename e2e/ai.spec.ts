@@ -71,7 +71,7 @@ test('AI is switched on, reads a material, finds its duplicate, answers and repo
   await expect(page.getByText(/演示服务器没有模型/)).toHaveCount(1)
   await page.getByText('查询过程（1 步）').click()
   await page.getByRole('button', { name: '查看数据' }).first().click()
-  await expect(page.getByRole('columnheader', { name: '物料编码' })).toBeVisible()
+  await expect(page.getByRole('columnheader', { name: '物料编码' }).first()).toBeVisible()
 
   await page.goto('/ai/report')
   await button(page, '生成报告').click()

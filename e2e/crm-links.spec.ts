@@ -11,7 +11,7 @@ import { customers } from '../demo-server/modules/scm/partners.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, dialog, enterDate, field, finish, number, pick, row, top } from './steps.ts'
+import { button, choose, dialog, enterDate, field, finish, number, pick, press, row, top } from './steps.ts'
 
 async function exported(page: Page) {
   const download = page.waitForEvent('download')
@@ -142,6 +142,6 @@ test('tickets and campaigns are exported and deleted, and a note joins the histo
 test('a colleague is asked about a lead from its row', async ({ page, demo }) => {
   await demo.signIn(page, 'sales')
   await page.goto('/crm/lead?chatKeyword=绍兴')
-  await button(row(page, '绍兴越州'), '联系同事').click()
+  await press(row(page, '绍兴越州'), '联系同事')
   await expect(dialog(page)).toContainText('绍兴越州')
 })

@@ -188,6 +188,6 @@ test('the auxiliary ledger waits to be asked, and follows its dimension at once'
   await expect(page.getByText('查询后显示余额')).toBeVisible()
 
   await page.getByRole('main').getByText('客户', { exact: true }).click()
-  await expect(page.getByRole('columnheader', { name: '客户' })).toBeVisible()
+  await expect(page.getByRole('columnheader', { name: '客户' }).first()).toBeVisible()
   await expect(screenOf(page).row('1122 应收账款').first()).toContainText('C0001')
 })

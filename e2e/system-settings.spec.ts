@@ -83,7 +83,7 @@ test('a new custom field is a column of its list without a reload', async ({ pag
     }, path)
   await button(page, '新增字段').waitFor()
   await open('/wms/material')
-  await expect(page.getByRole('columnheader', { name: '环保等级' })).toBeVisible()
+  await expect(page.getByRole('columnheader', { name: '环保等级' }).first()).toBeVisible()
   await open('/system/custom-field')
 
   await button(page, '新增字段').click()
@@ -96,7 +96,7 @@ test('a new custom field is a column of its list without a reload', async ({ pag
   await button(page, /保\s*存/).click()
   await expect(page.getByRole('cell', { name: '原产地' })).toBeVisible()
   await open('/wms/material')
-  await expect(page.getByRole('columnheader', { name: '原产地' })).toBeVisible()
+  await expect(page.getByRole('columnheader', { name: '原产地' }).first()).toBeVisible()
 })
 
 test('a print template is previewed, saved, given a design and restored; a label likewise', async ({

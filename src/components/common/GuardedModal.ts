@@ -58,7 +58,12 @@ const GuardedModal = defineComponent({
       if (isBeside && (event.detail > 1 || isDirty())) event.stopImmediatePropagation()
     }
 
-    const wrapProps = { onClickCapture: keepOpen }
+    /** The field that is typed into keeps the focus then. */
+    function keepFocus(event: MouseEvent): void {
+      if (event.target === event.currentTarget && isDirty()) event.preventDefault()
+    }
+
+    const wrapProps = { onClickCapture: keepOpen, onMousedownCapture: keepFocus }
     const bodyProps = {
       ref: body,
       tabindex: -1,

@@ -225,10 +225,15 @@ test('a long table draws the rows that it has been scrolled to, and the one that
 
 test('buttons that would take more than a quarter of the table are pressed through a menu', async () => {
   const pressed = vi.fn()
+  /** Four buttons as wide as any element here, and the narrower one that opens the menu. */
+  function rowSize(this: HTMLElement) {
+    const shown = this.querySelectorAll('button:not([hidden], .more-actions)').length
+    return new DOMRect(0, 0, 80 * shown + (this.querySelector('.more-actions') ? 32 : 0), 20)
+  }
   const sizes = [
     vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(800),
     vi.spyOn(HTMLElement.prototype, 'offsetWidth', 'get').mockReturnValue(80),
-    vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 320, 20)),
+    vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(rowSize),
   ]
   onTestFinished(() => sizes.forEach((size) => size.mockRestore()))
   const names = ['查看', '编辑', '复制', '删除']

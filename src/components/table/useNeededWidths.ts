@@ -154,7 +154,9 @@ function cellNeeds(root: HTMLElement): Need[] {
     for (const cell of cells) {
       const { className, cellIndex, scrollWidth, clientWidth } = cell
       if (/cell-ellipsis|row-actions-cell/.test(className)) continue
-      if (className.includes('fix-start-shadow')) needs.push(...needOf(cellIndex, cell))
+      // A figure that reaches into the padding is cut, too, although nothing would scroll.
+      const isFigure = cell.style.textAlign === 'right'
+      if (isFigure || className.includes('fix-start-shadow')) needs.push(...needOf(cellIndex, cell))
       else if (scrollWidth > clientWidth) needs.push([cellIndex, scrollWidth])
     }
   }

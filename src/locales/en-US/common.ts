@@ -53,6 +53,7 @@ export default {
     retry: 'Try Again',
   },
   field: {
+    colon: ': ',
     name: 'Name',
     code: 'Code',
     status: 'Status',

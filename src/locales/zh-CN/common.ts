@@ -53,6 +53,7 @@ export default {
     retry: '重试',
   },
   field: {
+    colon: '：',
     name: '名称',
     code: '编码',
     status: '状态',

@@ -124,6 +124,9 @@ describe('with messages in the store', () => {
   it('hides a conversation until something new is said', async () => {
     await service.client.conversations.hide(CHAT)
     expect(await service.client.conversations.list()).toEqual([])
+    expect(await request('conversations.list', { includeHidden: true })).toMatchObject([
+      { conversationId: CHAT },
+    ])
     service.socketNow.bring(chatFrame(4))
     await settled()
     expect(await service.client.conversations.list()).toMatchObject([{ conversationId: CHAT }])

@@ -27,7 +27,7 @@ const HANDLERS: Record<string, Handler> = {
     return null
   },
 
-  'conversations.list': ({ session }) => session.store.conversations(),
+  'conversations.list': ({ session, args }) => session.store.conversations(args.includeHidden === true),
   'conversations.refresh': refreshConversations,
   'conversations.markRead': markRead,
   'groups.ensureActive': ensureActiveGroup,

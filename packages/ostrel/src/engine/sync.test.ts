@@ -3,6 +3,7 @@ import {
   Answer,
   CHAT,
   chatFrame,
+  ME,
   newMessage,
   PEER,
   Scripted,
@@ -150,6 +151,22 @@ it.each(['conversations.hide', 'conversations.delete'])(
     expect(service.events).not.toContainEqual(['runtimeError', expect.anything()])
   },
 )
+
+it('counts as read what this user wrote elsewhere before hiding the conversation there', async () => {
+  await service.connect()
+  await refresh()
+  await service.client.conversations.markRead(CHAT, '250')
+  const { [PULL]: pull } = service.script
+  service.script[LIST] = () => []
+  service.script[PULL] = async (request) => {
+    const pages = (await pull(request)) as Record<string, { messages: PlainObject[] }>
+    for (const message of pages[CHAT].messages) Object.assign(message, { senderId: ME, receiverId: PEER })
+    return pages
+  }
+  conversations[CHAT] = 252
+  await refresh()
+  expect(await refresh()).toMatchObject([{ readSeq: '252', maxSeq: '252' }])
+})
 
 it('is tried again after a failure, though nothing else happens', async () => {
   const { [PULL]: pull } = service.script

@@ -1,4 +1,4 @@
-import { isInactiveGroup } from './codecs'
+import { isInactiveGroup, normalizeReceivedMessage } from './codecs'
 import type { ImStorageHandle } from './database'
 import { check, OstrelError, toOstrelError } from './errors'
 import type { Foundation } from './foundation'
@@ -17,7 +17,7 @@ import { Job } from './job'
 import type { Lifecycles } from './lifecycles'
 import { mutationCursor, savePage, type ImMessagePage } from './pages'
 import type { ImConversation, ImMessage } from './records'
-import { displayText, plainObject, slices, textOf, trim, type PlainObject } from './values'
+import { displayText, listOf, plainObject, slices, textOf, trim, type PlainObject } from './values'
 
 const MAX_ROUNDS = 10_000
 const MAX_CONVERSATIONS = 20_000
@@ -273,6 +273,7 @@ export class Synchroniser extends Job<Surroundings> {
       )
       if (!advances && bringsNothing(range, page)) return 'applied'
       const events = await savePage(store, conversationId, page as unknown as ImMessagePage, cursor)
+      await this.countOwnAsRead(conversationId, listOf(page.messages))
       if (events.length) announcer.emit('mutationsApplied', events)
       announcer.emit('messagesChanged', { conversationId })
       return 'applied'
@@ -283,6 +284,16 @@ export class Synchroniser extends Job<Surroundings> {
       this.pageFailure ??= failure
       return 'failed'
     }
+  }
+
+  /** The service's list has the read mark, but not of a conversation that this user has hidden on another device. */
+  private async countOwnAsRead(conversationId: string, records: unknown[]): Promise<void> {
+    const { store } = this.session
+    const own = records.map(normalizeReceivedMessage).filter(({ senderId }) => senderId === store.userId)
+    const upTo = largest('0', ...own.map(({ seq }) => seq ?? '0'))
+    const readSeq = (await store.conversation(conversationId))?.readSeq
+    if (!readSeq || compare(upTo, readSeq) <= 0) return
+    await store.write((handle) => store.raiseReadMark(handle, conversationId, upTo))
   }
 
   private async nameConversations(): Promise<boolean> {

@@ -25,7 +25,7 @@ export const projectTaskColumn = (): TableColumn<TimesheetEntry> => ({
   below: ({ projectCode, taskName }) => dotted(projectCode, taskName),
 })
 
-/** The entry's progress and its chat, which is about the project, before the list's own buttons. */
+/** The list's own buttons, then the entry's progress and its chat, which is about the project. */
 export function entryActions(own: RowAction<TimesheetEntry>[] = []): TableColumn<TimesheetEntry> {
   const column = actionColumn(own)
   return {
@@ -43,9 +43,9 @@ export function entryActions(own: RowAction<TimesheetEntry>[] = []): TableColumn
       } = entry
       const record = { id, code, name, userId, userName, approveBy, approveByName }
       return [
+        column.render!(value, entry, at),
         h(DocumentProgressAction, { kind: 'timesheet', record: entry }),
         h(BusinessChatActions, { type: 'link', kind: 'project', path: '/pm/project', record }),
-        column.render!(value, entry, at),
       ].flat()
     },
   }

@@ -110,4 +110,16 @@ test('an operation goes with its work order', async () => {
   expect(form.value.woOpId).toBe(7)
   typeSourceNo('WO2')
   expect([options.value, form.value.woOpId]).toEqual([[], null])
+
+  // A corrected number corrects the material that came with it, but not one that was chosen.
+  const correct = async (woNo: string, materialId: number) => {
+    vi.mocked(getWorkOrder).mockResolvedValue({ materialId, ops: [] } as never)
+    typeSourceNo(woNo)
+    lookUp()
+    await flushPromises()
+    return form.value.materialId
+  }
+  expect(await correct('WO10', 5)).toBe(5)
+  form.value.materialId = 9
+  expect(await correct('WO1', 4)).toBe(9)
 })
