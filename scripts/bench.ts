@@ -12,7 +12,9 @@ import type { Case } from './bench/visit.ts'
 const [wanted, ...words] = process.argv.slice(2)
 
 const root = resolve(import.meta.dirname, '..')
-const modules = readdirSync(join(root, 'bench')).map((file) => basename(file, '.ts'))
+const modules = readdirSync(join(root, 'bench'))
+  .filter((file) => file.endsWith('.ts'))
+  .map((file) => basename(file, '.ts'))
 const chosen = modules.filter((name) => !wanted || name === wanted || name.startsWith(`${wanted}-`))
 if (!chosen.length) throw new Error(`There are benchmarks for: ${modules.join(', ')}.`)
 
