@@ -122,4 +122,9 @@ test('an operation goes with its work order', async () => {
   expect(await correct('WO10', 5)).toBe(5)
   form.value.materialId = 9
   expect(await correct('WO1', 4)).toBe(9)
+
+  // A saved draft is opened with its order's material.
+  form.value = { ...emptyInspection(), type: 'FAI', sourceNo: 'WO10', materialId: 5 }
+  expect(await correct('WO10', 5)).toBe(5)
+  expect(await correct('WO1', 4)).toBe(4)
 })

@@ -22,7 +22,7 @@ export function useOperationLookup(form: Ref<InspectionValues>, isReady: () => b
       ifNull: null,
       onLoaded(found) {
         const { materialId } = form.value
-        if (!found || (materialId && materialId !== filledIn)) return
+        if (!found || (materialId && ![filledIn, found.materialId].includes(materialId))) return
         filledIn = found.materialId
         Object.assign(form.value, { materialId: found.materialId, materialLabel: materialLabel(found) })
       },
@@ -38,9 +38,15 @@ export function useOperationLookup(form: Ref<InspectionValues>, isReady: () => b
     }))
   })
 
+  /** Counts the operations taken away, so that their field begins anew instead of reporting a fault. */
+  const cleared = ref(0)
+
   /** An operation belongs to one work order. */
   function typeSourceNo(text = '') {
-    if (text.trim() !== typedNo.value) form.value.woOpId = null
+    if (text.trim() !== typedNo.value && form.value.woOpId) {
+      form.value.woOpId = null
+      cleared.value += 1
+    }
     form.value.sourceNo = text
   }
 
@@ -51,7 +57,7 @@ export function useOperationLookup(form: Ref<InspectionValues>, isReady: () => b
 
   watch(isWanted, lookUp)
 
-  return { options, loading: order.loading, typeSourceNo, lookUp }
+  return { options, loading: order.loading, cleared, typeSourceNo, lookUp }
 }
 
 async function findWorkOrder(woNo: string) {
