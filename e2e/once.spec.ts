@@ -59,9 +59,9 @@ test('impatient clicks save, disable and delete once, and Back takes a question 
   expect(sent).toEqual(['POST', 'PUT', 'DELETE'])
 })
 
-for (const [username, outcome, requests, questions] of [
-  ['admin', '保存成功', ['POST'], []],
-  ['buyer', '此浏览器已登录其他账号', [], ['beforeunload']],
+for (const [username, outcome, requests, openForms] of [
+  ['admin', '保存成功', ['POST'], 0],
+  ['buyer', '此浏览器已登录其他账号', [], 1],
 ] as const) {
   test(`admin saves a form after ${username} has signed in in another tab`, async ({
     page,
@@ -69,11 +69,6 @@ for (const [username, outcome, requests, questions] of [
     demo,
   }) => {
     const sent = changesSent(page)
-    const asked: string[] = []
-    page.on('dialog', async (dialog) => {
-      await dialog.dismiss()
-      asked.push(dialog.type())
-    })
     await demo.signIn(page, 'admin')
     await page.goto('/wms/warehouse')
     await fillNewWarehouse(page)
@@ -83,7 +78,9 @@ for (const [username, outcome, requests, questions] of [
     await page.getByRole('button', { name: '保 存' }).click()
     await expect(page.getByText(outcome)).toBeVisible()
     expect(sent).toEqual(requests)
-    // Sent to the home page soon after, and asked about the form. Closing at that very moment would hang the browser.
-    await expect.poll(() => asked).toEqual(questions)
+    // Without input, the page would now be led to the home page.
+    await page.waitForTimeout(2500)
+    await expect(page).toHaveURL(/warehouse$/)
+    await expect(page.getByRole('dialog')).toHaveCount(openForms)
   })
 }
