@@ -106,13 +106,20 @@ export class Walker {
     const isPhone = width < 768
     for (const fault of await this.page.evaluate(screenFaults, { textModules, isPhone })) this.note(fault)
     const top = (await this.layer.count()) ? this.layer : this.content
-    for (const { column, cause, text } of await top.evaluate(tableFaults))
+    for (const { column, cause, text } of await this.lastingTableFaults(top))
       this.note(`${column} ${cause}: ${text}`)
     if (axe === 'steps' || (axe && step === 'page')) await this.checkAccessibility(top)
     if (!selection.shots) return
     this.shotCount += 1
     const words = `${this.file.replace(/\/index$/, '')} ${name} ${this.shotCount} ${step}`
     await this.page.screenshot({ path: join(selection.shots, `${words.replace(/[^\p{L}\d]+/gu, '-')}.png`) })
+  }
+
+  /** Columns take their last widths a moment after the rows have come. */
+  private async lastingTableFaults(top: Locator) {
+    if (!(await top.evaluate(tableFaults)).length) return []
+    await this.page.waitForTimeout(500)
+    return top.evaluate(tableFaults)
   }
 
   private async checkAccessibility(top: Locator): Promise<void> {
