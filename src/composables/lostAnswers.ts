@@ -1,4 +1,5 @@
-import { message, modal } from '@/ui'
+import { message } from '@/ui'
+import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
 
 /** After a failure that `isOutcomeUnknown`: what was sent may be stored. */
@@ -7,14 +8,9 @@ export function tellOfLostAnswer(): void {
 }
 
 /** Whether what may be stored already should be sent once more. */
-export function maySendAgain(): Promise<boolean> {
-  return new Promise((resolve) => {
-    modal.confirm({
-      title: translate('common.msg.sendAgain'),
-      content: translate('common.msg.sendAgainContent'),
-      okText: translate('common.action.sendAgain'),
-      onOk: () => resolve(true),
-      onCancel: () => resolve(false),
-    })
+export const maySendAgain = (): Promise<boolean> =>
+  confirmed({
+    title: translate('common.msg.sendAgain'),
+    content: translate('common.msg.sendAgainContent'),
+    okText: translate('common.action.sendAgain'),
   })
-}

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { modal } from '@/ui'
+import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
 
 export interface GuardedForm {
@@ -18,16 +18,12 @@ let answer: Promise<boolean> | undefined
 
 /** Asks once, however many callers want to leave at the same time. */
 export function confirmDiscard(): Promise<boolean> {
-  answer ??= new Promise<boolean>((resolve) => {
-    modal.confirm({
-      title: translate('system.role.discardTitle'),
-      content: translate('components.formDrawer.discardContent'),
-      okText: translate('common.action.discard'),
-      okType: 'danger',
-      cancelText: translate('system.role.keepEditing'),
-      onOk: () => resolve(true),
-      onCancel: () => resolve(false),
-    })
+  answer ??= confirmed({
+    title: translate('system.role.discardTitle'),
+    content: translate('components.formDrawer.discardContent'),
+    okText: translate('common.action.discard'),
+    okType: 'danger',
+    cancelText: translate('system.role.keepEditing'),
   }).finally(() => {
     answer = undefined
   })
