@@ -97,13 +97,18 @@ export interface DashboardFigure {
   link?: string
 }
 
-/** A heading in the side menu. Modules may add pages to a group of the same id. */
+/** A heading in the side menu. Several modules may add pages to one. */
 export interface PageGroup {
   id: number
   name: Text
   icon?: string
   pages: PageMenu[]
 }
+
+/** `const ledgerGroup = pageGroup(…)` gives the heading, and `ledgerGroup(…pages)` puts pages below it. */
+export const pageGroup =
+  (id: number, name: Text, icon: string) =>
+  (...pages: PageMenu[]): PageGroup => ({ id, name, icon, pages })
 
 export interface Dictionary {
   name: string

@@ -70,6 +70,11 @@ export interface Row {
 type ServerFields = 'id' | 'createTime'
 
 /** A record as it is written down or posted: the id and the creation time may be left to the table. */
+export const bySort = (a: Row & { sort: number }, b: Row & { sort: number }): number =>
+  a.sort - b.sort || a.id - b.id
+
+export const byCode = (a: { code: string }, b: { code: string }): number => a.code.localeCompare(b.code)
+
 export type NewRow<T> = Omit<T, ServerFields> & Partial<Pick<T, ServerFields & keyof T>>
 
 export class Table<T extends Row> {

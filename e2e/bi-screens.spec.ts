@@ -1,10 +1,10 @@
 // Covers: screen
 import type { Page } from '@playwright/test'
 import { expect, test } from './fixtures.ts'
-import { button, dialog, row } from './steps.ts'
+import { button, dialog, press, row } from './steps.ts'
 
 async function confirm(page: Page, name: string, action: string) {
-  await button(row(page, name), action).click()
+  await press(row(page, name), action)
   await button(dialog(page), '确定').click()
 }
 
@@ -58,7 +58,7 @@ test('links can be withdrawn even when the work centres fail to load', async ({ 
   await page.route('**/api/mes/work-center/options*', (route) => route.abort())
   await page.goto('/bi/screen')
   const row = page.getByRole('row', { name: '总装线电视' })
-  await row.getByRole('button', { name: '编辑' }).click()
+  await press(row, '编辑')
   const form = page.getByRole('dialog')
   await form.getByRole('radio', { name: '停用' }).check()
   await form.getByRole('button', { name: /保\s?存|确\s?定/ }).click()
@@ -80,7 +80,7 @@ test('a rotation opens in a window of its own, with its tools', async ({ page, d
   ])
   await expect(wall.getByText('今日每小时产出')).toBeVisible()
 
-  const press = (name: string) => wall.getByRole('button', { name, exact: true }).press('Enter')
-  for (const tool of ['暂停轮播', '继续轮播', '全屏', '退出全屏', '返回']) await press(tool)
+  const enter = (name: string) => wall.getByRole('button', { name, exact: true }).press('Enter')
+  for (const tool of ['暂停轮播', '继续轮播', '全屏', '退出全屏', '返回']) await enter(tool)
   await expect(wall).toHaveURL(/\/bi\/screen$/)
 })

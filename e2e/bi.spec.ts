@@ -1,5 +1,4 @@
 // Covers: jxc
-import type { Page } from '@playwright/test'
 import { actor } from '../demo-server/access.ts'
 import { outgoing } from '../demo-server/books/opening.ts'
 import { day } from '../demo-server/clock.ts'
@@ -9,13 +8,7 @@ import { postTradeDoc } from '../demo-server/modules/scm/tradeBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
-import { button, pickIn } from './steps.ts'
-
-async function exported(page: Page, name: string): Promise<string> {
-  const download = page.waitForEvent('download')
-  await button(page, name).click()
-  return (await download).suggestedFilename()
-}
+import { button, choose, exported, pickIn } from './steps.ts'
 
 function shipLargeSale(db: Database) {
   const by = actor(db, 'admin')
@@ -40,7 +33,23 @@ test('a sale shows in the trade report at once, and in the cockpit after a sync'
   await page.goto('/jxc/sales')
   const row = page.getByRole('row', { name: /远洋机器人/ })
   await expect(row).toContainText('100,000,000.00')
-  expect(await exported(page, '导出汇总')).toBe(`销售报表_客户_${day().slice(0, 8)}01_${day()}.xlsx`)
+  await choose(page, '客户', '远洋机器人')
+  await button(page, '查询').click()
+  await expect(page.getByRole('row', { name: /^合计/ })).toContainText(' 100,000,000.00')
+  const summary = await exported(page, '导出汇总')
+  expect(summary.fileName).toBe(`销售报表_客户_${day().slice(0, 8)}01_${day()}.xlsx`)
+  expect(summary.rows[0]!.slice(0, 7)).toEqual([
+    '客户',
+    '出库数量',
+    '退货数量',
+    '净数量',
+    '出库金额',
+    '退货金额',
+    '净额',
+  ])
+  expect(summary.rows.slice(1).map((cells) => cells.slice(0, 7))).toEqual(
+    ['远洋机器人', '合计'].map((name) => [name, 1, 0, 1, 100_000_000, 0, 100_000_000]),
+  )
 
   await page.route('**/api/bi/jxc/sales?*groupBy=BRAND*', (route) => route.fulfill({ status: 500 }))
   await page.locator('.ant-radio-button-wrapper', { hasText: '品牌' }).click()
@@ -49,7 +58,10 @@ test('a sale shows in the trade report at once, and in the cockpit after a sync'
   await page.locator('.ant-radio-button-wrapper', { hasText: '客户' }).click()
 
   await button(row, '远洋机器人').click()
-  expect(await exported(page, '导出明细')).toMatch(/^销售明细_远洋机器人_\d{12}\.xlsx$/)
+  const detail = await exported(page, '导出明细')
+  expect(detail.fileName).toMatch(/^销售明细_远洋机器人_\d{12}\.xlsx$/)
+  expect(detail.rows[1]).toEqual(expect.arrayContaining([docNo, 113_000_000]))
+  expect(detail.rows).toHaveLength(2)
   await button(page, docNo).click()
   await expect(page.locator('.sub-page:not([inert])')).toContainText('113,000,000.00')
 

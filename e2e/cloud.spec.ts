@@ -4,7 +4,7 @@ import type { Browser, Locator, Page } from '@playwright/test'
 import { readOffice } from '../demo-server/modules/cloud/officeFiles.ts'
 import { CHUNK_BYTES, uploads } from '../demo-server/modules/cloud/uploads.ts'
 import { expect, test } from './fixtures'
-import { button, row } from './steps.ts'
+import { button, press, row } from './steps.ts'
 
 const dialog = (page: Page, name?: string) => page.getByRole('dialog', { name }).last()
 const confirm = (page: Page, name?: string) => button(dialog(page, name), '确定').click()
@@ -27,7 +27,7 @@ async function openPersonal(page: Page) {
 }
 
 async function act(page: Page, file: string, action: string) {
-  await button(row(page, file), '更多').click()
+  await press(row(page, file), '更多')
   await page.getByRole('menuitem', { name: action, exact: true }).click()
 }
 
@@ -118,7 +118,7 @@ test('a new document is confirmed, shared view-only, and a colleague is allowed 
   await expect(colleague.getByLabel('文档内容')).toHaveValue('含税价 <每台> 380 元')
   await expect(dialog(colleague).getByRole('button', { name: /下 ?载|在线编辑/ })).toHaveCount(0)
   await colleague.goto('/cloud/index?tab=received')
-  await button(row(colleague, '报价说明'), '申请权限').click()
+  await press(row(colleague, '报价说明'), '申请权限')
   await confirm(colleague)
   await expect(colleague.getByText('请填写申请理由')).toBeVisible()
   await colleague.getByLabel('申请理由').fill('比价需要')
@@ -127,7 +127,7 @@ test('a new document is confirmed, shared view-only, and a colleague is allowed 
 
   await goTo(page, '权限申请')
   await page.getByText('待我审批').click()
-  await button(row(page, '比价需要'), '审批权限申请').click()
+  await press(row(page, '比价需要'), '审批权限申请')
   await confirm(page)
   await expect(row(page, '比价需要')).toContainText('已同意')
   await button(colleague, '报价说明.docx').click()
@@ -193,7 +193,7 @@ test('text is saved only when it was loaded whole, and a failed save keeps it', 
   await expect(page.getByText('已保存')).toBeVisible()
   await close(page, '待办事项.txt')
 
-  await button(row(page, '待办事项.txt'), '文件详情').click()
+  await press(row(page, '待办事项.txt'), '文件详情')
   await page.getByRole('tab', { name: '历史版本' }).click()
   await button(page, '恢复此版本').click()
   await confirm(page)
@@ -214,7 +214,7 @@ test('text is saved only when it was loaded whole, and a failed save keeps it', 
 test('what failed to load shows nothing of what was there before', async ({ page, demo }) => {
   await demo.signIn(page, 'admin')
   await openPersonal(page)
-  await button(row(page, '待办事项.txt'), '文件详情').click()
+  await press(row(page, '待办事项.txt'), '文件详情')
   await page.getByLabel('继承上级权限').uncheck()
   await button(page, '添加授权').click()
   await addPerson(page, '何静')
@@ -223,7 +223,7 @@ test('what failed to load shows nothing of what was there before', async ({ page
   await close(page, '文件详情')
 
   await page.route(/permissions|category=trash|tab=external/, (route) => route.abort())
-  await button(row(page, '信息化预算'), '文件详情').click()
+  await press(row(page, '信息化预算'), '文件详情')
   await expect(button(dialog(page), '重试')).toBeVisible()
   await expect(button(page, '保存')).toHaveCount(0)
   await close(page, '文件详情')
@@ -268,7 +268,7 @@ test('files go into a new space, through the recycle bin and back', async ({ pag
   await confirm(page)
   await expect(row(page, '待办事项.txt')).toHaveCount(0)
   await goTo(page, '回收站')
-  await button(row(page, '待办事项.txt'), '恢复').click()
+  await press(row(page, '待办事项.txt'), '恢复')
   await confirm(page)
   await expect(row(page, '待办事项.txt')).toHaveCount(0)
   await goTo(page, '收藏')
@@ -281,7 +281,7 @@ test('files go into a new space, through the recycle bin and back', async ({ pag
   await confirm(page, '将此空间')
   await expect(page.getByRole('heading', { name: '公司资料' })).toBeVisible()
   await goTo(page, '回收站')
-  await button(row(page, '信息部'), '彻底删除').click()
+  await press(row(page, '信息部'), '彻底删除')
   await confirm(page)
   await expect(row(page, '信息部')).toHaveCount(0)
 

@@ -1,5 +1,3 @@
-import type { Page } from '@playwright/test'
-import readXlsxFile from 'read-excel-file/node'
 import { actor } from '../demo-server/access.ts'
 import { day } from '../demo-server/clock.ts'
 import { salesContracts } from '../demo-server/modules/crm/contractBook.ts'
@@ -11,13 +9,20 @@ import { customers } from '../demo-server/modules/scm/partners.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, dialog, enterDate, field, finish, number, pick, press, row, top } from './steps.ts'
-
-async function exported(page: Page) {
-  const download = page.waitForEvent('download')
-  await page.getByRole('button', { name: '导出' }).click()
-  return (await readXlsxFile(await (await download).path()))[0]!.data
-}
+import {
+  button,
+  choose,
+  dialog,
+  enterDate,
+  exported,
+  field,
+  finish,
+  number,
+  pick,
+  press,
+  row,
+  top,
+} from './steps.ts'
 
 test('a won opportunity gets a file, a project and a contract in dollars', async ({ page, demo }) => {
   const { db } = demo.server
@@ -63,9 +68,9 @@ test('a won opportunity gets a file, a project and a contract in dollars', async
   await expect(row(page, '海外展厅')).toContainText('USD 1,000.00')
   const contract = db(salesContracts).rows.at(-1)!
   expect(contract).toMatchObject({ ...origin, exchangeRate: 7.1 })
-  expect((await exported(page))[1]).toContain('USD 1,000.00')
+  expect((await exported(page)).rows[1]).toContain('USD 1,000.00')
 
-  await button(row(page, '海外展厅'), '编辑').click()
+  await press(row(page, '海外展厅'), '编辑')
   await expect(number(page, '汇率')).toHaveValue(/^7\.1/)
   await pick(page, '币种', 'CNY')
   await button(page, '保存').click()
@@ -97,7 +102,7 @@ test('a contract made of an order keeps its amount, and frees the order when del
   expect(db(salesContracts).rows.at(-1)).toMatchObject({ orderId: order.id, amount: order.totalAmount })
 
   await button(top(page), '返回').click()
-  await button(row(page, '补签合同'), '删除').click()
+  await press(row(page, '补签合同'), '删除')
   await finish(page, '删除')
   await expect(row(page, '补签合同')).toBeHidden()
   expect(order.salesContractId).toBeNull()
@@ -121,15 +126,15 @@ test('tickets and campaigns are exported and deleted, and a note joins the histo
   ]) {
     await page.goto(address!)
     await expect(page.getByRole('row').nth(2)).toBeVisible()
-    const [titles, ...lines] = await exported(page)
+    const [titles, ...lines] = (await exported(page)).rows
     expect(titles!.filter((_, column) => !lines.some((line) => line[column] !== null))).toEqual([])
     if (!name) continue
-    await button(row(page, name), '删除').click()
+    await press(row(page, name), '删除')
     await finish(page, '删除')
     await expect(row(page, name)).toBeHidden()
   }
 
-  await button(row(page, begun!.ticketNo), '处理').click()
+  await press(row(page, begun!.ticketNo), '处理')
   await button(top(page), '处理记录').click()
   await button(dialog(page), '确定').click()
   await expect(page.getByText('请填写处理记录')).toBeVisible()

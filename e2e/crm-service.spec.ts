@@ -13,7 +13,7 @@ import { warehouseIds } from '../demo-server/modules/wms/places.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { COMPANY, winFromCampaign } from './crm/funnelSteps.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, dialog, enterDate, field, finish, number, pick, row, top } from './steps.ts'
+import { button, choose, dialog, enterDate, field, finish, number, pick, press, row, top } from './steps.ts'
 import { scribble } from './signing.ts'
 
 const CAMPAIGN = '酒店节能推介会'
@@ -68,7 +68,7 @@ test('a campaign brings a sale, which is signed, shipped, collected and serviced
     await expect(page.getByText('合计 ¥4,000.00，未计划 ¥0.00')).toBeVisible()
     await button(page, '保存').click()
 
-    await button(row(page, COMPANY), '详情').click()
+    await press(row(page, COMPANY), '详情')
     await button(page, '提交销售合同').click()
     await finish(page, '确定')
     approveFully(db, contract())
@@ -138,7 +138,7 @@ test('a campaign brings a sale, which is signed, shipped, collected and serviced
     await expect(page.getByText(/保修期内：THB-200/)).toBeVisible()
     await button(page, '带入客户和产品').click()
     await finish(page, '保存')
-    await button(row(page, '屏幕不亮'), '处理').click()
+    await press(row(page, '屏幕不亮'), '处理')
 
     await button(page, '领用备件').click()
     await pick(page, '仓库', '成品')
@@ -188,7 +188,7 @@ test('a discounted contract keeps its amount over three saves, and refuses a sta
   await demo.signIn(page, 'sales')
   await page.goto('/crm/contract')
   for (const turn of ['一', '二', '三']) {
-    await button(row(page, name), '编辑').click()
+    await press(row(page, name), '编辑')
     await expect(field(page, '合同名称')).toHaveValue(name)
     await field(page, '主要条款').fill(`第${turn}次修改`)
     await button(page, '保存').click()
@@ -196,7 +196,7 @@ test('a discounted contract keeps its amount over three saves, and refuses a sta
   }
   expect(draft().amount).toBe(amount)
 
-  await button(row(page, name), '编辑').click()
+  await press(row(page, name), '编辑')
   await expect(field(page, '结束日期')).toHaveValue(endDate!)
   await number(page, '整单优惠').fill(String(draft().wholeDiscount + 0.01))
   await button(page, '保存').click()

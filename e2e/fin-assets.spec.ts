@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { period } from '../demo-server/clock.ts'
-import { button, choose, confirm, field, number, row, sees } from './steps.ts'
+import { button, choose, confirm, field, number, press, row, sees } from './steps.ts'
 import { expect, test } from './fixtures.ts'
 
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
@@ -27,15 +27,15 @@ test('an asset is bought, returned, depreciated and disposed of', async ({ page,
   await sees(page, '将生成应付单 ¥11,300.00')
   await sees(page, '月折旧额约 ¥263.89')
   await button(page, '保存').click()
-  await button(row(page, '测试台'), '变动').click()
+  await press(row(page, '测试台'), '变动')
   await page.getByRole('menuitem', { name: '归还' }).click()
   await field(page, '归还后存放地点').fill('库房')
   await button(page, '确定').click()
   await expect(row(page, '测试台')).toContainText('闲置')
-  await button(row(page, '测试台'), '履历').click()
+  await press(row(page, '测试台'), '履历')
   await sees(page, '- → 库房')
   await page.keyboard.press('Escape')
-  await button(row(page, '测试台'), '删除').click()
+  await press(row(page, '测试台'), '删除')
   await confirm(page)
 
   const scope = row(page, '数字示波器')
@@ -71,12 +71,12 @@ test('a count moves, loses and finds assets', async ({ page, demo }) => {
   await button(page, '新增盘点').click()
   await field(page, '存放地点').fill('车间')
   await button(page, '确定').click()
-  await button(row(page, '高速贴片机'), '正常').click()
-  await button(row(page, '自动装配线'), '正常').click()
-  await button(row(page, '回流焊炉'), '位置变更').click()
+  await press(row(page, '高速贴片机'), '正常')
+  await press(row(page, '自动装配线'), '正常')
+  await press(row(page, '回流焊炉'), '位置变更')
   await field(page, '实际存放地点').fill('贴片车间 2 线')
   await button(page, '确定').click()
-  await button(row(page, '自动锁螺丝机'), '盘亏').click()
+  await press(row(page, '自动锁螺丝机'), '盘亏')
   await button(page, '确定').click()
   await button(page, '登记盘盈').click()
   await field(page, '资产名称').fill('工具柜')
@@ -85,7 +85,7 @@ test('a count moves, loses and finds assets', async ({ page, demo }) => {
     .getByRole('button', { name: /确\s?定/ })
     .dblclick()
   await sees(page, '位置变更 1 项，盘亏 1 项，盘盈 1 项')
-  await button(row(page, '工具柜'), '删除').click()
+  await press(row(page, '工具柜'), '删除')
   await confirm(page)
   await button(page, '完成盘点').click()
   await confirm(page)

@@ -5,7 +5,7 @@ import { vouchers } from '../demo-server/books/vouchers.ts'
 import { expenseClaims } from '../demo-server/modules/fin/expenses/claimBook.ts'
 import { loans } from '../demo-server/modules/fin/expenses/loanBook.ts'
 import { instances, openTasks } from '../demo-server/modules/workflow/engine.ts'
-import { button, choose, confirm, field, number, row, sees } from './steps.ts'
+import { button, choose, confirm, field, number, press, row, sees } from './steps.ts'
 import { expect, test } from './fixtures.ts'
 
 async function pay(page: Page, document: Locator): Promise<void> {
@@ -35,7 +35,7 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
       const approver = await browser.newPage({ baseURL: demo.url })
       await demo.signIn(approver, db(users).get(task.userId).username)
       await approver.goto('/workflow/todo')
-      await button(row(approver, documentNo), '审批').click()
+      await press(row(approver, documentNo), '审批')
       await button(approver, '同意').click()
       await button(approver.getByRole('dialog'), '同意').click()
       await sees(approver, '已同意')
@@ -60,7 +60,7 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await button(employee, '新增借款单').click()
   await number(employee, '金额').fill('1000')
   await button(employee, '保存').click()
-  await button(row(employee, '唐莉'), '提交').click()
+  await press(row(employee, '唐莉'), '提交')
   await sees(employee, '已提交审批')
   await expect(employee.locator('.ant-table-row')).toHaveCount(1)
   const loan = db(loans).rows.at(-1)!
@@ -85,12 +85,12 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await choose(employee, '费用科目', '660203')
   await number(employee, '金额').fill('1500')
   await button(employee, '保存草稿').click()
-  await button(row(employee, '唐莉'), '编辑').click()
+  await press(row(employee, '唐莉'), '编辑')
   await field(employee, '报销事由').fill('供应商现场审核')
   const saving = employee.waitForRequest((request) => request.method() === 'PUT')
   await button(employee, '保存草稿').click()
   expect((await saving).postDataJSON()).toMatchObject({ userId: null, deptId: null, loanId: loan.id })
-  await button(row(employee, '唐莉'), '提交').click()
+  await press(row(employee, '唐莉'), '提交')
   await expect(employee.getByRole('dialog').getByRole('listitem')).toContainText('超出 500.00')
   await expect(employee.locator('.ant-message', { hasText: '已提交' })).toHaveCount(0)
   await employee.close()
@@ -110,12 +110,12 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await page.goto('/fin/budget')
   await expect(row(page, '质量部')).toContainText('¥1,500.00')
   await page.getByText('预算编制').click()
-  await button(row(page, '质量部'), '删除').click()
+  await press(row(page, '质量部'), '删除')
   await confirm(page)
   await expect(row(page, '质量部')).toHaveCount(0)
 
   await page.goto('/fin/loan')
-  await button(row(page, '行业展会备用金'), '还款').click()
+  await press(row(page, '行业展会备用金'), '还款')
   await choose(page, '收款账户', '1001')
   await number(page, '还款金额').fill('9000')
   await button(page, '确定').click()

@@ -4,7 +4,7 @@ import { auditBooks } from '../demo-server/books/audit.ts'
 import { vouchers } from '../demo-server/books/vouchers.ts'
 import { monthDay } from '../demo-server/clock.ts'
 import { expect, test } from './fixtures'
-import { button, dialog, firstRow, told, top } from './steps.ts'
+import { button, dialog, firstRow, press, told, top } from './steps.ts'
 
 function screenOf(page: Page) {
   return {
@@ -99,7 +99,7 @@ test('a voucher goes through the books and the close, and its reversal takes it 
     await post()
   }
   await page.goto('/fin/period')
-  await button(row(monthText), '结账').click()
+  await press(row(monthText), '结账')
   await button(dialog, '结账').click()
   await told(page, '结账成功')
 
@@ -113,7 +113,7 @@ test('a voucher goes through the books and the close, and its reversal takes it 
   await told(page, `期间 ${month} 已结账`)
 
   await page.goto('/fin/period')
-  await button(row(monthText), '重新打开账期').click()
+  await press(row(monthText), '重新打开账期')
   await button(dialog, '确定').click()
   await told(page, '账期已重新打开')
   await reverse()
@@ -142,7 +142,7 @@ test('a period cannot be closed while its check runs', async ({ page, demo }) =>
   await demo.signIn(page, 'accountant')
   await page.goto('/fin/period')
 
-  await button(firstRow(page), '结账').click()
+  await press(firstRow(page), '结账')
   await expect(button(dialog, '结账')).toBeDisabled()
   answer()
   await expect(dialog.getByText('银行对账')).toBeVisible()

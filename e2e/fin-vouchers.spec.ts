@@ -10,7 +10,7 @@ import { day } from '../demo-server/clock.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures'
-import { button, dialog, row } from './steps.ts'
+import { button, dialog, press, row } from './steps.ts'
 
 const save = (page: Page) => page.keyboard.press('Control+Enter')
 const confirm = (page: Page) => button(dialog(page), /确\s?定|删\s?除/).click()
@@ -139,7 +139,7 @@ test('a new account takes over the exchange differences, which a revaluation boo
   await page.getByPlaceholder('科目编码或名称').fill('6603')
   await page.keyboard.press('Enter')
   await expect(row(page, '库存现金')).toBeHidden()
-  await row(page, '财务费用').getByRole('button', { name: '新增下级' }).click()
+  await press(row(page, '财务费用'), '新增下级')
   await page.getByLabel('科目名称').fill('未实现汇兑损益')
   await save(page)
   await expect(page.getByText('科目编码应为 6603 后加 2 位')).toBeVisible()

@@ -8,7 +8,7 @@ import { writeEntry } from '../demo-server/modules/hr/timeBook.ts'
 import { processes } from '../demo-server/modules/workflow/models.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
-import { button, dialog, told } from './steps.ts'
+import { button, dialog, exported, field, press, told } from './steps.ts'
 
 const RENXUE = 27
 
@@ -51,11 +51,11 @@ test('HR keeps shifts, holidays and records, and the summary follows', async ({ 
   await button(page, '新增班次').click()
   await dialog.getByLabel('班次名称').fill('周末班')
   await button(dialog, '保存').click()
-  await button(row('周末班'), '编辑').click()
+  await press(row('周末班'), '编辑')
   await dialog.getByLabel('迟到 / 早退宽限').fill('25')
   await button(dialog, '保存').click()
   await expect(row('周末班')).toContainText('25 分')
-  await button(row('周末班'), '删除').click()
+  await press(row('周末班'), '删除')
   await button(dialog, '删除').click()
   await expect(row('周末班')).toBeHidden()
   await expect(button(row('标准班'), '删除')).toHaveCount(0)
@@ -66,25 +66,31 @@ test('HR keeps shifts, holidays and records, and the summary follows', async ({ 
   await expect(row('厂庆')).toBeVisible()
 
   await tab('考勤记录')
-  await button(row('沈嘉禾'), '补卡').click()
+  await press(row('沈嘉禾'), '补卡')
   await type(dialog.getByLabel('下班时间'), '18:30')
   await dialog.getByLabel('补录说明').fill('考勤机故障')
   await button(dialog, '保存').click()
   await told(page, '已补录')
   await expect(row('考勤机故障')).toContainText('18:30')
-  await button(row('考勤机故障'), '打卡流水').click()
+  await press(row('考勤机故障'), '打卡流水')
   await expect(dialog).toContainText('暂无打卡流水')
   await page.keyboard.press('Escape')
-  await button(row('考勤机故障'), '删除').click()
+  await press(row('考勤机故障'), '删除')
   const reloaded = page.waitForResponse('**/api/hr/attendance/summary*')
   await button(dialog, '删除').click()
   await reloaded
 
   await tab('月度汇总')
-  await expect(figure(3)).toHaveText(String(monthAttendance(db, 1, period()).actualDays))
-  const saved = page.waitForEvent('download')
-  await button(page, '导出月度汇总').click()
-  expect((await saved).suggestedFilename()).toContain(`月度考勤汇总_${day().slice(0, 7)}_`)
+  const { actualDays } = monthAttendance(db, 1, period())
+  await expect(figure(3)).toHaveText(String(actualDays))
+  await field(page, '员工').fill('沈嘉禾')
+  const { fileName, rows } = await exported(page, '导出月度汇总')
+  expect(fileName).toContain(`月度考勤汇总_${day().slice(0, 7)}_`)
+  expect(rows).toHaveLength(2)
+  expect([2, 6].map((column) => rows.map((cells) => cells[column]))).toEqual([
+    ['员工', '沈嘉禾'],
+    ['实际出勤', actualDays],
+  ])
 })
 
 test('without processes HR decides leave, and corrections with their files', async ({
@@ -105,7 +111,7 @@ test('without processes HR decides leave, and corrections with their files', asy
   await button(page, '申请加班').click()
   await expect(dialog.getByLabel('时长')).toHaveValue('2')
   await button(dialog, '提交').click()
-  await button(row('审批中'), '撤销').click()
+  await press(row('审批中'), '撤销')
   await button(dialog, '确定').click()
   await told(page, '已撤销')
   await button(page, '申请请假').click()

@@ -6,24 +6,21 @@ import { payrolls, showPayroll } from '../demo-server/modules/hr/payrollBook.ts'
 import { trainees } from '../demo-server/modules/hr/training.ts'
 import type { PrintJobDoc } from '../src/api/system/print.ts'
 import { expect, test } from './fixtures.ts'
+import { number, press, told } from './steps.ts'
 
 /** The kit puts a blank into names of two characters. */
 const named = (name: string) => ({ name: new RegExp(`(^|\\s)${[...name].join('\\s?')}$`) })
 const click = (page: Page, name: string) => page.getByRole('button', named(name)).last().click()
 const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text }).last()
-const act = (page: Page, text: string, name: string) =>
-  row(page, text).getByRole('button', named(name)).click()
+const act = (page: Page, text: string, name: string) => press(row(page, text), name)
 const type = (page: Page, name: string, text: string) => page.getByRole('textbox', { name }).last().fill(text)
-const number = (page: Page, name: string) => page.getByRole('spinbutton', { name }).last()
-const toast = (page: Page, text: string) =>
-  expect(page.locator('.ant-message').getByText(text).last()).toBeVisible()
 
 async function finish(page: Page, button: string, said: string): Promise<void> {
   const dialog = page.getByRole('dialog').last()
   const ok = await dialog.getByRole('button', named(button)).elementHandle()
   await ok!.click()
   await ok!.waitForElementState('hidden')
-  await toast(page, said)
+  await told(page, said)
 }
 
 async function pick(page: Page, name: string, text: string, search = true): Promise<void> {
@@ -147,7 +144,20 @@ test('a candidate is hired, appraised and paid', async ({ page, demo }) => {
   await click(page, '打印工资条')
   const { docs } = (await printing).postDataJSON() as { docs: PrintJobDoc[] }
   expect(docs).toHaveLength(1)
-  expect(JSON.stringify(docs)).toMatch(/程思远.*销售提成.*实发工资.*12,608\.00/)
+  expect(Object.fromEntries(docs[0]!.fields.map(({ label, value }) => [label, value]))).toMatchObject({
+    姓名: '程思远',
+    基本工资: '12,000.00',
+    绩效奖金: '2,400.00',
+    销售提成: '0.00',
+    其他奖金: '600.00',
+    应发工资: '15,000.00',
+    个人社保: '1,260.00',
+    个人公积金: '840.00',
+    专项附加扣除: '1,500.00',
+    个税: '192.00',
+    其他扣款: '100.00',
+    实发工资: '12,608.00',
+  })
 
   const run = db(payrolls).rows.at(-1)!
   const { entries } = showVoucher(db, db(vouchers).get(run.payment.voucherId!))
@@ -182,7 +192,7 @@ test('scores typed for a training outlast a change of its trainees', async ({ pa
   await click(page, '确定')
   await expect(row(page, '吴倩')).toBeHidden()
   await click(page, '保存出勤与成绩')
-  await toast(page, '已保存')
+  await told(page, '已保存')
   const results = demo.server.db(trainees).rows.filter(({ trainingId }) => trainingId === 5)
   expect(results.slice(0, 2)).toMatchObject([
     { attended: 1, score: 88, passed: null },
@@ -201,7 +211,7 @@ test('steps are taken back', async ({ page, demo }) => {
   await act(page, '贴片操作员', '撤回')
   await finish(page, '确定', '已撤回')
   await act(page, '贴片操作员', '审核')
-  await toast(page, '已提交审批')
+  await told(page, '已提交审批')
   await act(page, '华南区销售代表', '关闭')
   await finish(page, '确定', '已关闭')
   await page.getByRole('tab', { name: '应聘者' }).click()

@@ -4,9 +4,8 @@ import { day } from '../demo-server/clock.ts'
 import { employees, positions } from '../demo-server/modules/hr/staff.ts'
 import { passwordOf } from '../demo-server/passwords.ts'
 import { expect, test } from './fixtures'
-import { press } from './steps'
+import { dialog, press } from './steps'
 
-const dialog = (page: Page) => page.getByRole('dialog').last()
 const subPage = (page: Page) => page.locator('.sub-page')
 const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
 const act = (page: Page, text: string, name: string) => press(row(page, text).first(), name)

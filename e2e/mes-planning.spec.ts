@@ -11,13 +11,13 @@ import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { blankMaterial, materials } from '../demo-server/modules/wms/catalogue.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { expect, test } from './fixtures.ts'
+import { number, press } from './steps.ts'
 
 /** The kit puts a blank between the two characters of a short button. */
 const button = (within: Page | Locator, name: string) =>
   within
     .getByRole('button', { name: name.length === 2 ? new RegExp(`^${name[0]} ?${name[1]}$`) : name })
     .last()
-const number = (page: Page, name: string) => page.getByRole('spinbutton', { name }).last()
 const row = (page: Page, text: string) => page.locator('.ant-table-row:visible', { hasText: text }).first()
 const unfold = (page: Page, text: string) => row(page, text).locator('.ant-table-row-expand-icon').click()
 
@@ -124,7 +124,7 @@ test('a new product goes from its bill of materials through MRP to work orders, 
   await expect(row(page, inner!.woNo).getByRole('cell').last()).toHaveText('40')
 
   await page.goto('/mes/bom')
-  await button(row(page, 'NEW-TOP'), '发起变更').click()
+  await press(row(page, 'NEW-TOP'), '发起变更')
   await expect(page.getByLabel('新版本号')).toHaveValue('V1.1')
   await button(page, '保存草稿').click()
   await button(page, '修改新版本').click()
@@ -158,7 +158,7 @@ test('a shortage is met partly by a substitute and partly by an order', async ({
   await page.route('**/api/mes/kit/orders/*', (route) => route.abort(), { times: 1 })
   await unfold(page, order.woNo)
   await button(page, '重试').click()
-  await button(row(page, 'MCU-001'), '替代料（1）').click()
+  await press(row(page, 'MCU-001'), '替代料（1）')
   await number(page, '替代数量').fill('100')
   await answer(page, '确认替代')
   await expect(row(page, 'MCU-001')).toBeHidden()
@@ -248,11 +248,11 @@ test('a revised document supersedes the released one, and a forecast replaces th
   await expect(button(page, '升版')).toBeHidden()
 
   await page.goto('/mes/mrp')
-  await button(row(page, '按近三个月销量'), '修改').click()
+  await press(row(page, '按近三个月销量'), '修改')
   await number(page, '预测数量').fill('7777')
   await answer(page, '保存')
   await expect(page.getByText('共 9 条')).toBeVisible()
-  await button(row(page, '7,777'), '删除').click()
+  await press(row(page, '7,777'), '删除')
   await answer(page, '删除')
   await expect(page.getByText('共 8 条')).toBeVisible()
 })
@@ -263,7 +263,7 @@ test('a change is edited, deleted or canceled, and its version can then be taken
 }) => {
   await demo.signIn(page, 'planner')
   await page.goto('/mes/ecn')
-  await button(row(page, 'GTW-500'), '查看').click()
+  await press(row(page, 'GTW-500'), '查看')
   await button(page, '编辑').click()
   await expect(page.getByLabel('新版本号')).toHaveValue('V1.1')
   await page.getByLabel('变更主题').fill('改用超级电容')
@@ -272,7 +272,7 @@ test('a change is edited, deleted or canceled, and its version can then be taken
   await button(page, '删除').click()
   await answer(page)
   await expect(row(page, 'GTW-500')).toBeHidden()
-  await button(row(page, 'MTR-310'), '查看').click()
+  await press(row(page, 'MTR-310'), '查看')
   await button(page, '取消变更').click()
   await answer(page)
 

@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './fixtures'
+import { press } from './steps'
 
 const field = (page: Page, name: string) => page.getByRole('dialog').getByLabel(name, { exact: true })
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
 const options = (page: Page) => page.locator('.ant-select-item-option:visible')
-const act = (page: Page, text: string, name: string) =>
-  row(page, text).getByRole('button', { name, exact: true }).click()
+const act = (page: Page, text: string, name: string) => press(row(page, text), name)
 
 async function confirm(page: Page, name = /保 存|确 定|删 除/) {
   await page.getByRole('dialog').getByRole('button', { name }).click()

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './fixtures'
+import { press } from './steps'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
@@ -24,7 +25,7 @@ test('jobs run side by side, and the logs tell what the administrator did', asyn
   await demo.signIn(page, 'admin')
   await page.goto('/monitor/job')
   const [slow, quick] = [row(page, '设备保养提醒'), row(page, '操作日志清理')]
-  await quick.getByRole('button', { name: '修改' }).click()
+  await press(quick, '修改')
   await page.getByLabel('参数').fill('days=many')
   await confirm(page)
 
@@ -35,7 +36,7 @@ test('jobs run side by side, and the logs tell what the administrator did', asyn
   await expect(slow.getByRole('button', { name: '执行' })).toHaveAttribute('aria-busy', 'true')
   release()
   await expect(slow.getByRole('button', { name: '执行' })).toHaveAttribute('aria-busy', 'false')
-  await quick.getByRole('button', { name: '日志' }).click()
+  await press(quick, '日志')
   await expect(
     page
       .getByRole('dialog')
@@ -44,7 +45,7 @@ test('jobs run side by side, and the logs tell what the administrator did', asyn
   ).toHaveText([/operLogClean.*失败/])
 
   await page.goto('/monitor/operlog')
-  await row(page, 'PUT').getByRole('button', { name: '详情' }).click()
+  await press(row(page, 'PUT'), '详情')
   await expect(page.getByRole('dialog')).toContainText('"params": "days=many"')
   await page.keyboard.press('Escape')
   await button(page, '清空').click()

@@ -1,10 +1,13 @@
 import type { Locator, Page } from '@playwright/test'
 import type { CockpitData } from '../src/api/bi/cockpit.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
+import { bills, openAmount } from '../demo-server/books/bills.ts'
 import { setClock } from '../demo-server/clock.ts'
 import { expenseClaims } from '../demo-server/modules/fin/expenses/claimBook.ts'
+import { settlements } from '../demo-server/modules/fin/settlementBook.ts'
+import { customers } from '../demo-server/modules/scm/partners.ts'
 import { expect, test } from './fixtures.ts'
-import { button, dialog, top } from './steps.ts'
+import { button, dialog, press, takeUp, told, top } from './steps.ts'
 
 const [SATURDAY, MONDAY] = ['2027-10-30', '2027-11-01']
 const [BEFORE, MONTH] = ['2027-09', '2027-10']
@@ -16,8 +19,6 @@ const row = (page: Page, text: string | RegExp) =>
   page.locator('tr.ant-table-row:visible', { hasText: text }).first()
 const figure = (page: Page, label: string) =>
   page.locator('.figure-card', { has: page.getByText(label, { exact: true }) }).locator('.value')
-const told = (page: Page, text: string) =>
-  expect(page.locator('.ant-message').getByText(text).last()).toBeVisible()
 
 async function answer(page: Page, name: string, said: string): Promise<void> {
   await button(dialog(page), name).click()
@@ -40,15 +41,9 @@ async function amountOf(text: Locator): Promise<number> {
   return Number((await text.innerText()).replaceAll(/[^\d.-]/g, ''))
 }
 
-/** Follows what the home page says is to be done. */
-async function takeUp(page: Page, todo: string): Promise<void> {
-  await page.goto('/')
-  await page.getByRole('main').getByRole('link', { name: todo }).click()
-}
-
 async function agree(page: Page, document: string): Promise<void> {
   await page.goto('/workflow/todo')
-  await button(row(page, document), '审批').click()
+  await press(row(page, document), '审批')
   await button(page, '同意').click()
   await answer(page, '同意', '已同意')
 }
@@ -97,7 +92,7 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
     await choose(top(worker).getByRole('combobox', { name: '费用科目' }), '660203')
     await top(worker).getByRole('spinbutton', { name: '金额' }).fill('680')
     await button(top(worker), '保存草稿').click()
-    await button(row(worker, '680.00'), '提交').click()
+    await press(row(worker, '680.00'), '提交')
     await told(worker, '已提交')
   })
   const { claimNo } = db(expenseClaims).rows.at(-1)!
@@ -115,7 +110,7 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
     await agree(accountant, claimNo)
 
     await takeUp(cashier, '待付款的报销单')
-    await button(row(cashier, claimNo), '付款').click()
+    await press(row(cashier, claimNo), '付款')
     await choose(dialog(cashier).getByRole('combobox', { name: '付款账户' }), '100201')
     await answer(cashier, '确定', '凭证已生成')
   })
@@ -183,7 +178,7 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
       await button(top(accountant), '记账').click()
       await expect(button(top(accountant), '撤销记账')).toBeVisible()
       await accountant.goto('/fin/period')
-      await button(row(accountant, monthText(month)), '结账').click()
+      await press(row(accountant, monthText(month)), '结账')
       await answer(accountant, '结账', '结账成功')
       await expect(row(accountant, monthText(month))).toContainText('已结账')
     }
@@ -225,6 +220,29 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
     const figures = trend.find(({ period }) => String(period) === MONTH.replace('-', ''))!
     expect(figures.netProfit).toBeCloseTo(profit)
     expect(figures.sales).toBeCloseTo(sales)
+  })
+
+  await test.step("the new month's first receipt earns a commission", async () => {
+    const debt = db(bills).rows.findLast((bill) => bill.kind === 'AR' && openAmount(bill) > 0)!
+    await accountant.goto('/fin/receipt')
+    await button(accountant, '新增收款').click()
+    await choose(
+      top(accountant).getByRole('combobox', { name: '客户' }),
+      db(customers).get(debt.partnerId).code,
+    )
+    await choose(top(accountant).getByRole('combobox', { name: '结算账户' }), '100201')
+    await button(accountant, '全部核销').click()
+    await button(accountant, '确认收款').click()
+    await told(accountant, '收款成功')
+
+    await accountant.goto('/fin/commission')
+    await expect(accountant.getByText('本期尚未计算提成')).toBeVisible()
+    await button(accountant, '计算提成').click()
+    await told(accountant, '提成已计算')
+    const cells = accountant.locator('tr.ant-table-row').getByRole('cell')
+    const received = await amountOf(cells.nth(4))
+    expect(received).toBe(db(settlements).rows.at(-1)!.amount)
+    expect(await amountOf(cells.nth(5))).toBeCloseTo(received * 0.002)
   })
   expect(auditBooks(db)).toEqual([])
 })

@@ -22,6 +22,7 @@ import {
   finish,
   number,
   pick,
+  press,
   row,
   takeUp,
   told,
@@ -57,14 +58,14 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     await field(dialog(sales), '公司名称').fill(CUSTOMER)
     await field(dialog(sales), '联系人').fill('沈澜')
     await finish(sales, '保存')
-    await button(row(sales, CUSTOMER), '转化').click()
+    await press(row(sales, CUSTOMER), '转化')
     await field(sales, '客户编码').fill('C0900')
     await button(dialog(sales), '确定').click()
     await expect(sales.getByText('已生成客户 C0900，并生成了商机。')).toBeVisible()
 
     await sales.goto('/crm/opportunity')
     await sales.getByText('列表', { exact: true }).click()
-    await button(row(sales, CUSTOMER), '详情').click()
+    await press(row(sales, CUSTOMER), '详情')
     await sales.getByRole('tab', { name: '报价单' }).click()
     await button(sales, '新建报价单').click()
     await button(sales, '添加物料').click()
@@ -80,7 +81,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
   await test.step('the contract is approved, signed by both sides and ordered', async () => {
     await sales.goto('/crm/opportunity')
     await sales.getByText('列表', { exact: true }).click()
-    await button(row(sales, CUSTOMER), '详情').click()
+    await press(row(sales, CUSTOMER), '详情')
     await sales.getByRole('tab', { name: '合同' }).click()
     await button(sales, '新建合同').click()
     await enterDate(sales, '结束日期', day(300))
@@ -90,14 +91,14 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     await number(sales, '含税单价').fill('67')
     await button(sales, '添加一期').click()
     await button(sales, '保存').click()
-    await button(row(sales, CUSTOMER), '详情').click()
+    await press(row(sales, CUSTOMER), '详情')
     await button(top(sales), '提交销售合同').click()
     await finish(sales, '确定')
     const heading = await top(sales).getByRole('heading', { level: 1 }).innerText()
     await agree(await as('chenyue'), heading.split(' ')[0]!)
 
     await takeUp(sales, '待我方签署的销售合同')
-    await button(row(sales, CUSTOMER), '详情').click()
+    await press(row(sales, CUSTOMER), '详情')
     await button(top(sales), '我方签署').click()
     await scribble(sales, dialog(sales).getByRole('img', { name: '手写签名' }))
     await button(dialog(sales), '签署并生成链接').click()
@@ -124,7 +125,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
 
     await sales.goto('/crm/opportunity')
     await sales.getByText('列表', { exact: true }).click()
-    await button(row(sales, CUSTOMER), '详情').click()
+    await press(row(sales, CUSTOMER), '详情')
     await button(sales, '推进阶段').click()
     await dialog(sales).getByText('赢单', { exact: true }).click()
     await finish(sales, '确定')
@@ -182,7 +183,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     await choose(inspector, '物料', HOUSING!)
     await number(inspector, '送检数量').fill('740')
     await button(inspector, '保存').click()
-    await button(row(inspector, docNo), '确认').click()
+    await press(row(inspector, docNo), '确认')
     await finish(inspector, '确定')
     await told(inspector, '已确认')
   })

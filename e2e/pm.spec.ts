@@ -6,14 +6,7 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures.ts'
-import { button, dialog } from './steps.ts'
-
-const row = (page: Page, name: string | RegExp) => page.getByRole('row', { name }).first()
-
-async function finish(page: Page, label = '保存') {
-  await button(dialog(page), label).click()
-  await expect(page.getByRole('dialog')).toHaveCount(0)
-}
+import { button, dialog, finish, press, row } from './steps.ts'
 
 async function choose(page: Page, field: string, text: string) {
   await page.getByRole('combobox', { name: field }).last().fill(text)
@@ -51,13 +44,13 @@ test('a project from its sales order to its bill and month close', async ({ page
   await enterDate(page, '计划完成', day(30))
   await page.getByRole('checkbox', { name: '超预算控制' }).check()
   await finish(page)
-  await button(row(page, '展厅改造'), '启动').click()
+  await press(row(page, '展厅改造'), '启动')
   await finish(page, '确定')
   await expect(page.getByText(/已提交立项审批/)).toBeVisible()
 
   const gm = await as('luyuan')
   await gm.goto('/workflow/todo')
-  await button(row(gm, /项目立项/), '审批').click()
+  await press(row(gm, /项目立项/), '审批')
   await button(gm, '同意').click()
   await button(dialog(gm), '同意').click()
   await expect(gm.getByText('已同意')).toBeVisible()
@@ -88,10 +81,10 @@ test('a project from its sales order to its bill and month close', async ({ page
   await member.goto('/pm/timesheet')
   await member.getByRole('tab', { name: '我的工时' }).waitFor()
   await expect(member.getByRole('tab', { name: '工时审批' })).toHaveCount(0)
-  await button(row(member, '布线'), '更新进度').click()
+  await press(row(member, '布线'), '更新进度')
   await member.getByRole('slider').fill('100')
   await finish(member)
-  await button(row(member, '验收 展厅改造'), '填报').click()
+  await press(row(member, '验收 展厅改造'), '填报')
   await member.getByRole('spinbutton', { name: '工时' }).fill('9')
   await finish(member)
 
@@ -103,7 +96,7 @@ test('a project from its sales order to its bill and month close', async ({ page
   await finish(page, '确定')
   await member.reload()
   await expect(row(member, 'PJ-NEW')).toContainText('应为 6 小时')
-  await button(row(member, 'PJ-NEW'), '编辑').click()
+  await press(row(member, 'PJ-NEW'), '编辑')
   await member.getByRole('spinbutton', { name: '工时' }).fill('6')
   await finish(member)
   await member.close()

@@ -12,6 +12,7 @@ import { waves } from '../demo-server/modules/scm/waves.ts'
 import { warehouseIds } from '../demo-server/modules/wms/places.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { expect, test } from './fixtures.ts'
+import { press } from './steps.ts'
 
 /** What a user does on the page that lies on top, and in the dialog above it. */
 function screenOf(page: Page) {
@@ -262,9 +263,9 @@ test('a wave gives its notices back, and a delayed shipment goes on', async ({ p
   const withStatus = (wanted: string) => db(shipments).rows.find(({ status }) => status === wanted)!.shipNo
   const [waiting, delayed] = [withStatus('PENDING'), withStatus('EXCEPTION')]
   await page.goto('/scm/shipment')
-  await row(waiting).getByRole('button', { name: '删除' }).click()
+  await press(row(waiting), '删除')
   await answer('删除')
-  await row(delayed).getByRole('button', { name: '编辑' }).click()
+  await press(row(delayed), '编辑')
   await dialog.getByLabel('联系电话').fill('13900000000')
   await answer('保存')
   await expect(row(waiting)).toHaveCount(0)

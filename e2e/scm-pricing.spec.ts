@@ -7,22 +7,15 @@ import { customerPrices } from '../demo-server/modules/scm/prices.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { rebates } from '../demo-server/modules/scm/rebates.ts'
 import { expect, test } from './fixtures.ts'
-import { press } from './steps.ts'
+import { choose, dialog, number, press } from './steps.ts'
 
 /** The kit puts a blank into names of two characters. */
 const button = (page: Page, name: string) =>
   page.getByRole('button', { name: new RegExp(`(^|\\s)${[...name].join('\\s?')}`) }).last()
-const number = (page: Page, name: string) => page.getByRole('spinbutton', { name }).last()
-const dialog = (page: Page) => page.getByRole('dialog').last()
 const confirm = (page: Page) =>
   dialog(page)
     .getByRole('button', { name: /确\s?定/ })
     .click()
-
-async function choose(page: Page, name: string, text: string): Promise<void> {
-  await page.getByRole('combobox', { name }).last().fill(text)
-  await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
-}
 
 async function enterDate(page: Page, name: string, date: string): Promise<void> {
   await page.getByRole('textbox', { name }).fill(date)
@@ -43,10 +36,13 @@ test('a price-list entry is quoted, and the quotation becomes an order', async (
   await page.goto('/scm/quotation?create=1&opportunityId=7')
   await button(page, '取消关联').click()
   await choose(page, '客户', 'C0002')
-  await button(page, '添加物料').click()
+  await button(page, '添加物料').dblclick()
   await choose(page, '物料', 'THB-200')
   await expect(page.getByText('等级价')).toBeVisible()
+  await choose(page, '物料', 'MOT-001')
   await number(page, '数量').fill('20')
+  await expect(page.getByText('请填写单价')).toHaveCount(0)
+  await choose(page, '物料', 'THB-200')
   await expect(number(page, '含税单价')).toHaveValue('188')
   await number(page, '整单优惠').fill('60')
   await button(page, '保存草稿').click()

@@ -8,16 +8,9 @@ import { requisitions } from '../demo-server/modules/scm/sourcing/requisitions.t
 import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { expect, test } from './fixtures.ts'
-import { press } from './steps.ts'
+import { choose, dialog, press, top } from './steps.ts'
 
-const top = (page: Page) => page.locator('.sub-page:not([inert])')
-const dialog = (page: Page) => page.getByRole('dialog').last()
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last()
-
-async function choose(page: Page, name: string, text: string): Promise<void> {
-  await page.getByRole('combobox', { name }).last().fill(text)
-  await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
-}
 
 async function confirm(page: Page, name = '确 定'): Promise<void> {
   const ok = dialog(page).getByRole('button', { name })

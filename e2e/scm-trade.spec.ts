@@ -3,6 +3,7 @@ import { actor } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { outgoing } from '../demo-server/books/opening.ts'
 import { quantityOf } from '../demo-server/books/stockTables.ts'
+import { day } from '../demo-server/clock.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
@@ -111,6 +112,10 @@ test('goods are bought in boxes, received in two batches, partly returned, and s
   await test.step('too much is refused with the lines kept; a part goes into two batches', async () => {
     await buyer.click('采购入库')
     await buyer.enter(0, '批次号', 'LOT-A')
+    for (const [name, date] of Object.entries({ 生产日期: day(-20), 有效期至: day(300) })) {
+      await buyer.enter(0, name, date)
+      await page.keyboard.press('Enter')
+    }
     await buyer.click('拆分')
     await buyer.enter(1, '批次号', 'LOT-B')
     await buyer.enter(1, '数量', '12')
@@ -119,6 +124,10 @@ test('goods are bought in boxes, received in two batches, partly returned, and s
     await buyer.enter(0, '数量', '24')
     await buyer.click('确认入库')
     await expect(buyer.line(0)).toContainText('已入库 36')
+    expect(db(tradeDocs).rows.at(-1)!.items).toMatchObject([
+      { batchNo: 'LOT-A', productionDate: day(-20), expiryDate: day(300) },
+      { batchNo: 'LOT-B', productionDate: null, expiryDate: null },
+    ])
   })
 
   await test.step('a change raises the quantity', async () => {

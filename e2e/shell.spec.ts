@@ -23,6 +23,10 @@ test('nothing typed is lost without a question, whichever way the user leaves', 
     'closing the tab': () => page.getByTitle('关闭 物料管理').click(),
     'reloading the page': () => button(page, '刷新当前页').click(),
     'closing the form': () => button(page, '返回').click(),
+    'another language': async () => {
+      await button(page, '切换语言').click()
+      await page.getByRole('menuitem', { name: 'English' }).click()
+    },
     'signing out': async () => {
       await page.getByRole('banner').getByTitle('沈嘉禾').hover()
       await page.getByRole('menuitem', { name: '退出登录' }).click()
@@ -38,6 +42,7 @@ test('nothing typed is lost without a question, whichever way the user leaves', 
       await expect(name).toHaveValue('智能窗帘电机')
     })
   }
+  expect(await page.evaluate(() => localStorage.getItem('kesto_erp_locale'))).not.toContain('en-US')
 
   await test.step('closing the window', async () => {
     const asked = page.waitForEvent('dialog')
@@ -79,6 +84,58 @@ test.describe('on a phone', () => {
     await expect(page.getByRole('radio', { name: '未读' })).toBeChecked()
     await expect(page.getByText('系统将于本周六 22:00 升级')).toHaveCount(0)
   })
+
+  const goBack = (page: Page) => page.evaluate(() => history.back())
+
+  test('a form outlives the turning of the phone, and Back asks before it closes', async ({ page, demo }) => {
+    await demo.signIn(page, 'admin')
+    await page.goto('/dashboard')
+    await page.locator('main a[href="/hr/self"]').first().click()
+    await button(page, '请假加班').click()
+    await button(page, '申请请假').click()
+    const reason = page.getByLabel('事由')
+    await reason.fill('搬家')
+    for (const [width, height] of [
+      [844, 390],
+      [390, 844],
+    ] as const) {
+      await page.setViewportSize({ width, height })
+      await expect(page.getByRole('navigation', { name: '底部导航' })).toBeVisible({ visible: width < 768 })
+      await expect(reason).toHaveValue('搬家')
+    }
+
+    const question = page.getByRole('dialog').filter({ hasText: '放弃未保存的修改？' })
+    await goBack(page)
+    await expect(question).toBeVisible()
+    await goBack(page)
+    await expect(question).toBeHidden()
+    await expect(reason).toHaveValue('搬家')
+    await goBack(page)
+    await button(page, '放弃修改').click()
+    await expect(reason).toBeHidden()
+    await expect(page).toHaveURL(/\/hr\/self$/)
+    await goBack(page)
+    await expect(page).toHaveURL(/\/dashboard$/)
+  })
+
+  for (const list of ['/fin/claim', '/scm/sales']) {
+    test(`Back closes a detail before it leaves the list: ${list}`, async ({ page, demo }) => {
+      await demo.signIn(page, 'admin')
+      await page.goto('/dashboard')
+      await page.locator(`main a[href="${list}"]`).last().click()
+      await page
+        .getByRole('main')
+        .getByRole('button', { name: /^[A-Z]+\d{8,}$/ })
+        .first()
+        .click()
+      await expect(button(page, '返回')).toBeVisible()
+      await goBack(page)
+      await expect(button(page, '返回')).toBeHidden()
+      await expect(page).toHaveURL(list)
+      await goBack(page)
+      await expect(page).toHaveURL(/\/dashboard$/)
+    })
+  }
 })
 
 test('a list that could not be loaded says so and tries again', async ({ page, demo }) => {

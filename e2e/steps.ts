@@ -1,5 +1,6 @@
 // What people do on every page. Each step waits for what it needs and for nothing more.
 import type { Browser, Locator, Page } from '@playwright/test'
+import readXlsxFile from 'read-excel-file/node'
 import { expect, type Demo } from './fixtures.ts'
 
 /** The kit puts a blank between the two characters of a short name, and an icon may stand before it. */
@@ -31,6 +32,8 @@ export const firstRow = (page: Page) =>
 export async function press(within: Locator, name: string): Promise<void> {
   const more = within.getByRole('button', { name: '更多', exact: true })
   await button(within, name).or(more).first().waitFor()
+  // A new row's buttons find their place right before they are drawn.
+  await within.page().evaluate(() => new Promise(requestAnimationFrame))
   if (await button(within, name).count()) return button(within, name).click()
   await more.click()
   await within.getByRole('menuitem', { name }).click()
@@ -73,7 +76,7 @@ export async function confirm(page: Page): Promise<void> {
 }
 
 /** Closes the dialog on top by one of its buttons. */
-export async function finish(page: Page, name: string): Promise<void> {
+export async function finish(page: Page, name = '保存'): Promise<void> {
   await button(dialog(page), name).click()
   await expect(page.getByRole('dialog')).toHaveCount(0)
 }
@@ -82,6 +85,14 @@ export const told = (page: Page, text: string) =>
   expect(page.locator('.ant-message').getByText(text).last()).toBeVisible()
 
 export const sees = (page: Page, text: string) => expect(page.getByText(text).last()).toBeVisible()
+
+/** Presses a button that saves a workbook, by itself the one that every list has, and reads it. */
+export async function exported(page: Page, name = '导出 Excel（当前查询条件）') {
+  const saving = page.waitForEvent('download')
+  await button(page, name).click()
+  const file = await saving
+  return { fileName: file.suggestedFilename(), rows: (await readXlsxFile(await file.path()))[0]!.data }
+}
 
 /** Opens what the home page says is to be done. */
 export async function takeUp(page: Page, todo: string): Promise<void> {

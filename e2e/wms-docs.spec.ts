@@ -9,10 +9,10 @@ import { stockDocs } from '../demo-server/modules/wms/docBook.ts'
 import { locations } from '../demo-server/modules/wms/places.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
+import { press, row } from './steps.ts'
 
 const loosely = (name: string) => new RegExp([...name].join('\\s?'))
 const button = (page: Page, name: string) => page.getByRole('button', { name: loosely(name) }).last()
-const row = (page: Page, name: string) => page.getByRole('row', { name }).first()
 const quantity = (page: Page) => page.getByRole('spinbutton', { name: '数量' }).last()
 const subPage = (page: Page) => page.locator('.sub-page:not([inert])')
 const plainGoods = (db: Database) =>
@@ -85,7 +85,7 @@ test('a receipt is drafted, corrected, confirmed, found in the history and rever
   await page.getByText('按物料汇总').click()
   await page.getByRole('textbox', { name: '物料' }).fill(code)
   await page.keyboard.press('Enter')
-  await row(page, code).getByRole('button', { name: '经营历史' }).click()
+  await press(row(page, code), '经营历史')
   await button(page, docNo).click()
   await button(page, '冲销').click()
   await agree(page, '冲销成功')
@@ -159,15 +159,15 @@ test('a kit is assembled; held and reserved goods are freed; a batch and a piece
   await choose(page, '子件', part!.code, { search: true })
   await quantity(page).fill('2')
   await button(page, '保存').click()
-  await row(page, kit!.code).getByRole('button', { name: '确认' }).click()
+  await press(row(page, kit!.code), '确认')
   await agree(page, '已确认')
   expect(quantityOf(db, kit!.id)).toBe(before + 1)
 
   await page.goto('/wms/hold')
-  await row(page, 'IN-HELD').getByRole('button', { name: '放行' }).click()
+  await press(row(page, 'IN-HELD'), '放行')
   await agree(page, '已放行，库存可以出库')
   await page.goto('/wms/reservation')
-  await row(page, 'SO-KEPT').getByRole('button', { name: '释放' }).click()
+  await press(row(page, 'SO-KEPT'), '释放')
   await agree(page, '已释放')
 
   await page.goto('/wms/trace')
@@ -179,7 +179,7 @@ test('a kit is assembled; held and reserved goods are freed; a batch and a piece
   ).toBeVisible()
   await page.goto('/wms/trace')
   await page.getByText('序列号追踪').click()
-  await row(page, '在库').getByRole('button', { name: '追踪' }).click()
+  await press(row(page, '在库'), '追踪')
   await expect(page.getByRole('dialog')).toContainText(/IN\d+/)
 })
 

@@ -50,7 +50,7 @@ test('a new material gets a pack and two variants, is found by its barcode, labe
   })
 
   await test.step('a picker finds it by the barcode of the pack', async () => {
-    await row(page, 'SKP-GD').getByRole('button', { name: '编辑' }).click()
+    await press(row(page, 'SKP-GD'), '编辑')
     await button(page, '添加替代料').click()
     const picker = page.getByRole('row').getByRole('combobox')
     await picker.focus()
@@ -115,7 +115,7 @@ test('sets up a consignment warehouse with its first location', async ({ page, d
   await page.keyboard.press('Control+Enter')
   await expect(row(page, 'WH07')).toContainText('C0002 南京安居智能家居有限公司')
 
-  await row(page, 'WH07').getByRole('button', { name: '库位' }).click()
+  await press(row(page, 'WH07'), '库位')
   await expect(page.getByRole('img', { name: '暂无数据' })).toBeVisible()
   await button(page, '新增库位').click()
   await expect(page.getByRole('dialog').getByTitle('南京安居寄售仓（WH07）')).toBeVisible()
@@ -129,7 +129,7 @@ test('sets up a consignment warehouse with its first location', async ({ page, d
 test('keeps a warehouse that still holds stock', async ({ page, demo }) => {
   await demo.signIn(page, 'warehouse')
   await page.goto('/wms/warehouse')
-  await row(page, 'WH01').getByRole('button', { name: '删除' }).click()
+  await press(row(page, 'WH01'), '删除')
   await page
     .getByRole('dialog')
     .getByRole('button', { name: /删\s?除/ })

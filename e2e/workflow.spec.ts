@@ -83,8 +83,10 @@ test('hands a task on, and withdraws a request of their own', async ({ page, dem
   await expect(picker.getByRole('row', { name: '沈嘉禾' })).toBeVisible()
   await picker.getByRole('row', { name: '陆远' }).click()
   await picker.getByRole('button', { name: '确 定' }).click()
+  await dialog(page).getByRole('textbox').fill('我下周休假')
   await dialog(page).getByRole('button', { name: '转 交' }).click()
   await expect(page.getByText('已转交')).toBeVisible()
+  expect(db(instances).get(request.id).records.at(-1)!.comment).toBe('转交给陆远：我下周休假')
   expect(openTasks(db, request)[0]!.userId).toBe(userOf(db, 'luyuan').id)
 
   const own = startRequest(db, 'regular_employment', userOf(db, 'warehouse').id, {})

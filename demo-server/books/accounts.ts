@@ -3,7 +3,7 @@ import type { Account } from '../../src/api/fin/account.ts'
 import type { AccountRulePayload } from '../../src/api/fin/accountRule.ts'
 import type { AuxItemType, BalanceDirection } from '../../src/enums.ts'
 import { Refusal } from '../answers.ts'
-import { defineState, defineTable, type Database } from '../state.ts'
+import { byCode, defineState, defineTable, type Database } from '../state.ts'
 import { accountRules, type AccountRole } from './accountRules.ts'
 
 export type StoredAccount = Required<Omit<Account, 'children'>>
@@ -59,7 +59,7 @@ export const accounts = defineTable<StoredAccount>(() => {
         return { code, name, auxItems, category, direction, remark: null, status: 1 }
       }),
     )
-    .toSorted((a, b) => a.code.localeCompare(b.code))
+    .toSorted(byCode)
   return rows.map((row) => ({
     ...row,
     parentId: rows.findIndex(({ code }) => code === row.code.slice(0, -2)) + 1 || null,

@@ -2,6 +2,7 @@ export interface TableFault {
   cause:
     | 'leaves its cell'
     | 'is cut without "…"'
+    | 'ends in "…"'
     | 'breaks in the middle'
     | 'takes too much room'
     | 'is out of sight'
@@ -22,6 +23,9 @@ export function tableFaults(part: Element): TableFault[] {
   const figures =
     /(?<![\w-])(?:\d{4}-\d\d(?:-\d\d)?|\d\d:\d\d(?::\d\d)?|[A-Z]{1,6}-?\d{4,}(?:-\d+)*|(?:[¥$€] ?)?[-+]?\d[\d,]*(?:\.\d+)?%?)/g
 
+  /** With a unit at most. The rest of a text can be guessed, that of a figure can't. */
+  const isFigure = (text: string) => /\d/.test(text) && /^\s*\p{L}{0,4}\s*$/u.test(text.replace(figures, ''))
+
   function styleOf(element: Element): CSSStyleDeclaration {
     let style = styles.get(element)
     if (!style) styles.set(element, (style = getComputedStyle(element)))
@@ -41,7 +45,7 @@ export function tableFaults(part: Element): TableFault[] {
       const frame = around.getBoundingClientRect()
       const sticksOut = box.right > frame.right + 1.5 || box.left < frame.left - 1.5
       if (sticksOut && overflowX !== 'visible')
-        return isText && textOverflow === 'ellipsis' ? undefined : 'is cut without "…"'
+        return isText && textOverflow === 'ellipsis' ? 'ends in "…"' : 'is cut without "…"'
       if (around === cell) return sticksOut ? 'leaves its cell' : undefined
       if (display !== 'inline' && display !== 'contents') isText = false
     }
@@ -57,7 +61,7 @@ export function tableFaults(part: Element): TableFault[] {
     const box = range.getBoundingClientRect()
     if (box.width < 2) return
     const cause = fate(node.parentElement!, cell, box)
-    if (cause) note(cause, column, node.data)
+    if (cause && (cause !== 'ends in "…"' || isFigure(node.data))) note(cause, column, node.data)
     if (box.height < 30 || linesOf(range).size < 2) return
     const wholes =
       cell.localName === 'th'
@@ -86,9 +90,10 @@ export function tableFaults(part: Element): TableFault[] {
       const box = control.getBoundingClientRect()
       if (box.width < 2 || !control.checkVisibility({ opacityProperty: true })) continue
       const cause = fate(control.parentElement!, cell, box)
-      if (cause) note(cause, column, control.innerText || control.ariaLabel || control.className)
-      const isFigure = control instanceof HTMLInputElement && /^[-\d.,:]+$/.test(control.value)
-      if (isFigure && control.scrollWidth > control.clientWidth + 1)
+      if (cause && cause !== 'ends in "…"')
+        note(cause, column, control.innerText || control.ariaLabel || control.className)
+      const holdsFigure = control instanceof HTMLInputElement && /^[-\d.,:]+$/.test(control.value)
+      if (holdsFigure && control.scrollWidth > control.clientWidth + 1)
         note('is cut without "…"', column, control.value)
     }
   }

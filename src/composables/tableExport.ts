@@ -25,16 +25,17 @@ export async function exportRows<Row extends object>(
 }
 
 function workbookColumns<Row extends object>(column: TableColumn<Row>): TableColumn<Row>[] {
-  const { key, dataIndex, title, children, below, belowTitle, belowValue, exportValue } = column
+  const { key, dataIndex, title, children, below, belowTitle, belowValue, exportValue, exportAs } = column
   if (column.hidden || key === 'action') return []
   if (children?.length) {
     return children.flatMap(workbookColumns).map((child) => ({ ...child, title: `${title} ${child.title}` }))
   }
   if (!dataIndex && !key && !exportValue) return []
+  if (exportAs) return exportAs.flatMap(workbookColumns)
   if (!below || !belowTitle) return [column]
   return [
     { ...column, below: undefined },
-    { title: belowTitle, exportValue: belowValue ?? ((row) => below(row) || '') },
+    { title: belowTitle, exportValue: belowValue ?? ((row) => textOf(below(row))) },
   ]
 }
 
@@ -48,7 +49,7 @@ async function loadDicts(types: string[]): Promise<Dicts> {
 function cellValue<Row extends object>(row: Row, index: number, column: TableColumn<Row>, dicts: Dicts) {
   if (column.exportValue) return workbookValue(column.exportValue(row))
   const first = workbookValue(shownValue(row, index, column, dicts))
-  const second = column.below?.(row)
+  const second = textOf(column.below?.(row))
   return second ? [first, second].filter((line) => line !== '').join(' / ') : first
 }
 

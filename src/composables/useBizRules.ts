@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { getBizRuleValues } from '@/api/system/bizRule'
 import { bizRuleCache as cache, type RuleValue } from '@/stores/bizRules'
+import { cache as share } from '@/utils/cache'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 
 export { clearBizRuleCache } from '@/stores/bizRules'
@@ -24,7 +25,7 @@ export function useBizRules<T extends Record<string, RuleValue>>(defaults: T): B
   async function fetchMissing(): Promise<void> {
     forgetFailedLoad(rules)
     try {
-      const values = await getBizRuleValues(missing)
+      const values = await share(`biz-rules ${missing}`, () => getBizRuleValues(missing), 1000)
       if (!values) throw new Error('No values')
       for (const key of missing.filter((name) => values[name] != null)) {
         const text = values[key]!

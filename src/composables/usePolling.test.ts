@@ -49,3 +49,14 @@ test.each(['hidden', 'deactivated'])('rests while %s and catches up', async (how
   await pass(0)
   expect(task).toHaveBeenCalledTimes(2)
 })
+
+test('goes on while hidden for as long as it is asked to', async () => {
+  const task = vi.fn()
+  const isUrgent = ref(true)
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  mountComposable(() => usePolling(task, 1000, { evenHidden: () => isUrgent.value }))
+  await pass(2500)
+  isUrgent.value = false
+  await pass(5000)
+  expect(task).toHaveBeenCalledTimes(2)
+})

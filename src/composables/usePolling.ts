@@ -16,6 +16,8 @@ interface PollingOptions {
   when?: () => unknown
   /** Runs at the start too; not needed for a loader's `reload`, which has loaded by itself. */
   immediate?: boolean
+  /** While this holds it goes on though the page is hidden. */
+  evenHidden?: () => unknown
 }
 
 /**
@@ -25,11 +27,11 @@ interface PollingOptions {
 export function usePolling(
   task: () => unknown,
   pause: MaybeRefOrGetter<number>,
-  { when = () => true, immediate = false }: PollingOptions = {},
+  { when = () => true, immediate = false, evenHidden = () => false }: PollingOptions = {},
 ): { refresh: () => Promise<void> } {
   const visibility = useDocumentVisibility()
   const isPageShown = ref(true)
-  const isSeen = computed(() => isPageShown.value && visibility.value !== 'hidden')
+  const isSeen = computed(() => isPageShown.value && (visibility.value !== 'hidden' || Boolean(evenHidden())))
   const isAwake = () => isSeen.value && Boolean(when())
   const timer = useTimeoutFn(refresh, pause, { immediate: false })
   let running: Promise<void> | undefined

@@ -6,7 +6,7 @@ import { getDictData } from '@/api/system/dict'
 import { message } from '@/ui'
 import { exportExcel } from '@/utils/excel'
 import { deferred, mountComposable, testRouter } from './testing'
-import { retryOf, useTable, useUnpagedTable, type TableColumn } from './useTable'
+import { useTable, useUnpagedTable, type TableColumn } from './useTable'
 
 vi.mock('@/utils/excel', () => ({ exportExcel: vi.fn() }))
 vi.mock('@/api/system/dict', () => ({ getDictData: vi.fn() }))
@@ -119,14 +119,14 @@ test('what a first load failed to fill can be tried again; a page that fails lea
   const { result: table } = mountComposable(() => useTable(fetchPage))
   fetchPage.mockRejectedValueOnce(new Error('down'))
   await expect(table.load()).rejects.toThrow('down')
-  await retryOf(table.list.value)!()
+  await table.props.retry!()
   expect(table.list.value).toEqual(rows(1))
-  expect(retryOf(table.list.value)).toBeUndefined()
+  expect(table.failed.value).toBe(false)
 
   fetchPage.mockRejectedValueOnce(new Error('down'))
   await expect(table.onTableChange({ current: 3, pageSize: 20 })).rejects.toThrow('down')
   expect(table.pagination).toMatchObject({ current: 1, pageSize: 10 })
-  expect(retryOf(table.list.value)).toBeUndefined()
+  expect(table.failed.value).toBe(false)
 })
 
 test('a field that the page writes into a row shows at once', async () => {
@@ -153,7 +153,7 @@ test.each([
   await table.load().catch(() => undefined)
   expect(table.list.value).toEqual([])
   expect(table.pagination.total).toBe(0)
-  expect(Boolean(retryOf(table.list.value))).toBe(offersRetry)
+  expect(table.failed.value).toBe(offersRetry)
 })
 
 test('filters of the address apply, also when it changes, and a reset takes them away', async () => {
@@ -217,7 +217,7 @@ test('a null that means "none" is an answer', async () => {
   )
   await table.load()
   expect(table.shownQuery.value).toEqual(query)
-  expect(retryOf(table.list.value)).toBeUndefined()
+  expect(table.failed.value).toBe(false)
 })
 
 test('a tree comes whole, opens, follows the page’s own filter and is exported with its children', async () => {
@@ -274,7 +274,7 @@ const columns: TableColumn<Row>[] = [
   { key: 'action', title: '操作' },
 ]
 
-test('an export writes every page with labels, paths and computed values', async () => {
+test('an export writes every page of the query, with labels, paths and computed values', async () => {
   vi.mocked(getDictData).mockResolvedValue([{ value: '1', label: '启用' }])
   const all: Row[] = Array.from({ length: 1200 }, (_, index) => ({ id: index }))
   Object.assign(all[0]!, { status: 1, partner: { name: '华东' }, tags: ['新', '急'] })
@@ -285,9 +285,13 @@ test('an export writes every page with labels, paths and computed values', async
   }))
   const router = testRouter()
   await router.push('/scm/purchase')
-  const { result: table } = mountComposable(() => useTable(fetchPage), router)
+  const query = reactive({ name: 'a', range: ['2026-01-01', '2026-01-31'] })
+  const params = ({ name, range }: typeof query) => ({ name, beginDate: range[0] })
+  const { result: table } = mountComposable(() => useTable(fetchPage, query, { params }), router)
   await table.exportAll(columns)
-  expect(fetchPage).toHaveBeenCalledTimes(3)
+  expect(fetchPage.mock.calls).toEqual(
+    [1, 2, 3].map((current) => [{ current, size: 500, name: 'a', beginDate: '2026-01-01' }]),
+  )
   const [name, header, cells] = vi.mocked(exportExcel).mock.calls[0]!
   expect(name).toBe('采购订单')
   expect(header.map(({ title, width }) => [title, width])).toEqual([

@@ -30,6 +30,7 @@ type KitColumn = Omit<
 
 /** A column of a list: the kit's settings and what exports and custom fields add to them. */
 export interface TableColumn<Row extends object = object> extends KitColumn {
+  /** Names the column, also for the slot that draws its cells (`#cell.status`); by default its `dataIndex`. */
   key?: string
   title?: string
   dataIndex?: string | string[]
@@ -37,12 +38,16 @@ export interface TableColumn<Row extends object = object> extends KitColumn {
   width?: number
   /** The dictionary whose labels stand for the values, as a tag in the table and as text in exports. */
   dict?: string
+  /** What a click on the text opens. */
+  open?(row: Row): unknown
   /** A second line in grey, such as the code below the name. */
-  below?(row: Row): string | false | null | undefined
+  below?(row: Row): VNode | string | false | null | undefined
   /** Gives the second line a column of its own in exports; without it both lines share a cell. */
   belowTitle?: string
   /** What that column holds, where the second line says more than its value. */
   belowValue?(row: Row): unknown
+  /** What exports have in place of a column with several values: a column for each. */
+  exportAs?: TableColumn<Row>[]
   /** A click on the title orders the loaded rows by this column's values. */
   sortable?: boolean
   /** What stands under the column; the table has a total row when any column has this. */
@@ -100,6 +105,8 @@ interface TableOptions<Row, Query, Answer = never> {
 export interface Table<Row extends object> {
   list: ShallowRef<Row[]>
   loading: Ref<boolean>
+  /** Whether there are no rows because they could not be loaded. */
+  failed: Readonly<Ref<boolean>>
   size: Ref<TableSize>
   /** Whether the server gives the rows page by page. */
   isPaged: boolean
@@ -130,6 +137,14 @@ export interface Table<Row extends object> {
   /** Searches with the query's defaults. */
   reset: () => void
   onTableChange: (page: { current?: number; pageSize?: number }) => Promise<void>
+  /** For a table of the page's own, `<a-table v-bind="table.props">`: the rows, their pager and the retry after a failure. */
+  props: {
+    dataSource: Row[]
+    loading: boolean
+    retry?: () => Promise<void>
+    pagination: Table<Row>['pagination']
+    onChange: Table<Row>['onTableChange']
+  }
   exportAll: (columns: TableColumn<Row>[], title?: string) => Promise<void>
 }
 
@@ -139,14 +154,6 @@ export interface AnsweredTable<Row extends object, Answer, Query> extends Table<
   /** The query that the rows answer, whatever has been typed since. */
   shownQuery: Readonly<Ref<Query | undefined>>
 }
-
-/**
- * What a load failed to fill, each with the function that tries again. Tables find it by the rows they are
- * given, so that no page has to tell them.
- */
-const unfilled = shallowReactive(new WeakMap<readonly object[], () => Promise<void>>())
-
-export const retryOf = (rows: readonly object[] | undefined) => rows && unfilled.get(rows)
 
 const EXPORT_PAGES = 20
 const EXPORT_PAGE_SIZE = 500
@@ -234,6 +241,9 @@ function useRows<Row extends object, Query extends object, Answer>(
   const shown = shallowRef<Shown<Answer, Query>>()
   const list = shallowRef<Row[]>([])
   const loading = ref(false)
+  /** The rows that a load failed to fill. */
+  const unfilled = shallowRef<Row[]>()
+  const failed = computed(() => unfilled.value === list.value)
   const size = ref<TableSize>('middle')
   const pagination = reactive({
     current: 1,
@@ -258,6 +268,8 @@ function useRows<Row extends object, Query extends object, Answer>(
     getTitleCheckboxProps: selectAllProps,
     getCheckboxProps: options.checkbox,
   })
+  const retry = computed(() => (failed.value ? load : undefined))
+  const props = reactive({ dataSource: list, loading, retry, pagination, onChange: onTableChange })
   let newestLoad = 0
   let ended = false
   let completing: Promise<unknown> | undefined
@@ -364,7 +376,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   /** Rows stay only under the query that they answer. */
   function showFailure(fields: string): void {
     if (shown.value?.fields !== fields) shown.value = undefined
-    if (!list.value.length) unfilled.set(list.value, load)
+    if (!list.value.length) unfilled.value = list.value
     if (!ended) noteFailedLoad(load, load)
   }
 
@@ -411,6 +423,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     answer: computed(() => shown.value?.answer),
     shownQuery: computed(() => shown.value?.query),
     loading,
+    failed,
     size,
     isPaged: Boolean(source.paged),
     pagination,
@@ -422,6 +435,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     search,
     reset: () => searchWith({}),
     onTableChange,
+    props: props as Table<Row>['props'],
     exportAll,
   }
 }

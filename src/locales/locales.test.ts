@@ -57,26 +57,35 @@ describe('message tables', () => {
     const known = [...zh.keys(), ...[...en.keys()].filter((key) => moduleOf(key) === 'dict')]
     const exists = (key: string, open: boolean) =>
       open ? known.some((other) => other.startsWith(key)) : zh.has(key)
-    const missing = sourceFiles(join(import.meta.dirname, '..')).flatMap((file) =>
-      keysIn(readFileSync(file, 'utf8'))
-        .filter(({ key, open }) => !exists(key, open))
-        .map(({ key }) => `${relative(process.cwd(), file)}: ${key}`),
-    )
+    const missing = named
+      .filter(({ key, open }) => !exists(key, open))
+      .map(({ key, file }) => `${relative(process.cwd(), file)}: ${key}`)
 
     expect([...new Set(missing)].filter((line) => isChosenFile(line.split(':')[0]!))).toEqual([])
   })
 
-  it('are asked only for keys whose module stands in the code, since the build finds the texts by it', () => {
-    const computed = sourceFiles(join(import.meta.dirname, '..')).filter((file) =>
-      keysIn(readFileSync(file, 'utf8')).some(({ key, open }) => open && !key.includes('.')),
+  it('hold no key that nothing names, not even by the beginning of a composed one', () => {
+    const whole = new Set(named.map(({ key }) => key))
+    const beginnings = [...new Set(named.map(({ key, open }) => (open ? key : `${key}.`)))]
+    const unused = [...zh.keys()].filter(
+      (key) =>
+        isChosenFile(key.replaceAll('.', '/')) &&
+        !SERVER_NAMED.includes(moduleOf(key)) &&
+        !whole.has(key) &&
+        !beginnings.some((beginning) => key.startsWith(beginning)),
     )
 
-    expect(computed).toEqual([])
+    expect(unused).toEqual([])
+  })
+
+  it('are asked only for keys whose module stands in the code, since the build finds the texts by it', () => {
+    expect(named.filter(({ key, open }) => open && !key.includes('.'))).toEqual([])
   })
 })
 
 interface NamedKey {
   key: string
+  file: string
   /** Only the key's beginning stands in the code; the rest is added when it runs. */
   open: boolean
 }
@@ -95,11 +104,14 @@ const MENTIONS = [
   new RegExp(`\\s(?!v-)[a-z][\\w-]*="(?<key>${module}(?:\\.\\w+)+)"`, 'g'),
 ]
 
-function keysIn(source: string): NamedKey[] {
+const named = sourceFiles(join(import.meta.dirname, '..')).flatMap(keysIn)
+
+function keysIn(file: string): NamedKey[] {
+  const source = readFileSync(file, 'utf8')
   const find = (pattern: RegExp): NamedKey[] =>
     [...source.matchAll(pattern)].map(({ groups }) => {
       const [key = '', ...filledIn] = groups!.key!.split('${')
-      return { key, open: filledIn.length > 0 || groups!.more !== undefined || key.endsWith('.') }
+      return { key, file, open: filledIn.length > 0 || groups!.more !== undefined || key.endsWith('.') }
     })
   return [...find(CALL), ...MENTIONS.flatMap(find).filter(({ key }) => !namesPrintTemplate(key))]
 }

@@ -1,9 +1,10 @@
-import { createRouter, createWebHistory } from 'vue-router'
+import { createRouter } from 'vue-router'
 import { installGuards } from './guards'
+import { createLayeredHistory } from './layeredHistory'
 import { staticRoutes } from './routes'
 
 export const router = createRouter({
-  history: createWebHistory(),
+  history: createLayeredHistory(),
   routes: staticRoutes(),
   // Together with the new page's first frame: before that, scrolling would have the page laid out once more.
   scrollBehavior: async () => {

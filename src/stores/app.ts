@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import type { RouteLocationNormalizedLoaded } from 'vue-router'
-import { translate } from '@/utils/i18n'
+import { switchLocale, translate } from '@/utils/i18n'
 import { readStorage, writeStorage } from '@/utils/storage'
 import { canLeaveAllForms } from './unsavedForms'
 
@@ -109,6 +109,10 @@ export const useAppStore = defineStore('app', {
         tab.title = (tab.path === DASHBOARD_TAB.path ? DASHBOARD_TAB.title : titleOf(tab.path)) || tab.title
       }
       this.persistTabs()
+    },
+    /** Begins the client anew, since a text never changes while it is shown. */
+    async changeLocale(locale: string) {
+      if (await canLeaveAllForms()) switchLocale(locale)
     },
     async reloadPage() {
       if (this.reloading || !(await canLeaveAllForms())) return

@@ -58,6 +58,16 @@ export const getMonthToDate = (): [first: string, today: string] => [
   getTodayDate(),
 ]
 
+/** A list's filter as its request takes it: the chosen range as its first and its last day. */
+export const withDates = <Filter extends { range?: [string, string] | null }>({
+  range,
+  ...others
+}: Filter) => ({
+  ...others,
+  beginDate: range?.[0] || undefined,
+  endDate: range?.[1] || undefined,
+})
+
 /** The library's own search through a list of formats leaves UTC mode, so each is tried here. */
 function firstValid(input: string, formats: string[], strict?: boolean): ZonedDate {
   for (const format of formats) {

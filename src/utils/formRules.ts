@@ -3,6 +3,8 @@ import { translate } from './i18n'
 
 type Rules = NonNullable<FormProps['rules']>[string]
 
+export const mustBeEmail = () => [{ type: 'email' as const, message: translate('common.rule.email') }]
+
 // These take the key of the message.
 
 export const required = (message: string) => ({ required: true, message: translate(message) })
@@ -15,6 +17,17 @@ export const codeRules = (missing: string, pattern: string): Rules => [
   required(missing),
   { pattern: /^[A-Za-z0-9_-]{1,32}$/, message: translate(pattern) },
 ]
+
+/** For the end of a range of days or months, with `<recheck-on>`; an empty start or end is left to other rules. */
+export const notBefore = <Value extends string | number>(
+  start: () => Value | null | undefined,
+  message: string,
+) => ({
+  async validator(_rule: unknown, end: Value | null | undefined) {
+    const first = start()
+    if (end && first && end < first) throw new Error(translate(message))
+  },
+})
 
 // These take the key of the field's name.
 

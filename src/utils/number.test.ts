@@ -7,6 +7,7 @@ import {
   formatNumber,
   formatPrice,
   moneyText,
+  percentOf,
   round2,
   round4,
   sumBy,
@@ -52,6 +53,16 @@ it('rounds the stored value, halves up', () => {
   expect(round2(2.675)).toBe(2.68)
   expect(round2(-0.025)).toBe(-0.02)
   expect(round4(0.00005)).toBe(0.0001)
+})
+
+it.each([
+  [100, 300, 1, 33.3],
+  ['100', 300, 0, 33],
+  [400, 300, 0, 100],
+  [100, 0, 0, 0],
+  [null, 300, 0, 0],
+])('%s of %s, to %i decimals, is %s per cent', (done, whole, decimals, percent) => {
+  expect(percentOf(done, whole, decimals)).toBe(percent)
 })
 
 it('sums fields and results, rounding once', () => {

@@ -67,6 +67,11 @@ export function toNumber(value: unknown) {
   return Number(value) || 0
 }
 
+/** How much of the whole is done, at most 100. */
+export function percentOf(done: unknown, whole: unknown, decimals = 0) {
+  return toNumber(whole) ? Math.min(100, roundTo((toNumber(done) * 100) / toNumber(whole), decimals)) : 0
+}
+
 /** For a field in which nothing and 0 mean different things. */
 export function numberOrNull(value: unknown) {
   return isEmpty(value) ? null : Number(value)

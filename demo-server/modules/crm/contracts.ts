@@ -13,6 +13,7 @@ import { codeRule } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
 import { workHandedOver } from '../hr/staff.ts'
 import { expectStatus } from '../scm/contracts.ts'
+import { sellingGroup } from '../scm/menuGroups.ts'
 import {
   orderApproved,
   orderRemoved,
@@ -123,12 +124,7 @@ export default defineModule({
   menus: {
     '/crm': [salesGroup({ ...page, id: 9004, path: 'contract', component: 'crm/contract/index' })],
     '/scm': [
-      {
-        id: 5901,
-        name: ['销售', 'Sales'],
-        icon: 'ShoppingOutlined',
-        pages: [{ ...page, id: 5061, path: 'sales-contract', component: 'scm/salesContract/index' }],
-      },
+      sellingGroup({ ...page, id: 5061, path: 'sales-contract', component: 'scm/salesContract/index' }),
     ],
   },
   codeRules: { crm_contract: codeRule(['销售合同', 'Sales contract'], 'SC') },

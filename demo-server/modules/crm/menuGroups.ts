@@ -1,15 +1,4 @@
-import type { PageGroup, PageMenu } from '../../module.ts'
+import { pageGroup } from '../../module.ts'
 
-export const salesGroup = (...pages: PageMenu[]): PageGroup => ({
-  id: 9900,
-  name: ['客户与销售', 'Customers & Sales'],
-  icon: 'ContactsOutlined',
-  pages,
-})
-
-export const serviceGroup = (...pages: PageMenu[]): PageGroup => ({
-  id: 9901,
-  name: ['服务与市场', 'Service & Marketing'],
-  icon: 'CustomerServiceOutlined',
-  pages,
-})
+export const salesGroup = pageGroup(9900, ['客户与销售', 'Customers & Sales'], 'ContactsOutlined')
+export const serviceGroup = pageGroup(9901, ['服务与市场', 'Service & Marketing'], 'CustomerServiceOutlined')

@@ -2,11 +2,10 @@ import type { AccountOption, AccountScopes } from '../../../src/api/fin/account.
 import { accountRules, type AccountRole } from '../../books/accountRules.ts'
 import { accountFor, accounts, type StoredAccount } from '../../books/accounts.ts'
 import { defineModule } from '../../module.ts'
+import { byCode } from '../../state.ts'
 
 const toOptions = (rows: readonly StoredAccount[]): AccountOption[] =>
-  rows
-    .map(({ id, code, name, auxItems }) => ({ id, code, name, auxItems }))
-    .toSorted((a, b) => a.code.localeCompare(b.code))
+  rows.map(({ id, code, name, auxItems }) => ({ id, code, name, auxItems })).toSorted(byCode)
 
 export default defineModule({
   name: 'fin',

@@ -12,9 +12,10 @@ import { balanceOf } from '../../books/vouchers.ts'
 import { periodOf } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
-import type { Database } from '../../state.ts'
+import { byCode, type Database } from '../../state.ts'
 import { tradeDocs, TRADES } from '../scm/tradeBook.ts'
 import { materials } from '../wms/catalogue.ts'
+import { reportsGroup } from './menuGroups.ts'
 import { readPeriod } from './reports.ts'
 import { groupRows, stockAge } from './stockAge.ts'
 
@@ -24,22 +25,15 @@ export default defineModule({
   name: 'fin',
   menus: {
     '/fin': [
-      {
-        id: 7960,
-        name: ['报表与分析', 'Reports'],
-        icon: 'BarChartOutlined',
-        pages: [
-          {
-            id: 7013,
-            name: ['财务分析', 'Finance Analysis'],
-            path: 'analysis',
-            component: 'fin/analysis/index',
-            icon: 'LineChartOutlined',
-            perms: 'fin:analysis:list',
-            roles: ['accountant', 'gm'],
-          },
-        ],
-      },
+      reportsGroup({
+        id: 7013,
+        name: ['财务分析', 'Finance Analysis'],
+        path: 'analysis',
+        component: 'fin/analysis/index',
+        icon: 'LineChartOutlined',
+        perms: 'fin:analysis:list',
+        roles: ['accountant', 'gm'],
+      }),
     ],
   },
 
@@ -174,7 +168,7 @@ function inventory(db: Database, period: number): InventoryAnalysis {
   })
   return {
     period,
-    accounts: accounts.toSorted((a, b) => a.code.localeCompare(b.code)),
+    accounts: accounts.toSorted(byCode),
     qtyDiffs: stocked
       .filter(({ costQty, stockQty }) => costQty !== stockQty)
       .map(({ account: _account, amount: _amount, ...row }) => row),

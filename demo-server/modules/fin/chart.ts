@@ -4,7 +4,7 @@ import { accountRules } from '../../books/accountRules.ts'
 import { accounts, chosenAccounts, isLeaf, type StoredAccount } from '../../books/accounts.ts'
 import { openingBalances, vouchers } from '../../books/vouchers.ts'
 import { defineModule } from '../../module.ts'
-import type { Database } from '../../state.ts'
+import { byCode, type Database } from '../../state.ts'
 import { setupMenu } from './setupMenu.ts'
 
 export default defineModule({
@@ -54,7 +54,7 @@ export default defineModule({
 /** A match keeps everything below it, so that only real leaves look like leaves. */
 function chartOf(db: Database, keyword: string): Account[] {
   const below = new Map<number | null, StoredAccount[]>()
-  for (const account of db(accounts).rows.toSorted((a, b) => a.code.localeCompare(b.code))) {
+  for (const account of db(accounts).rows.toSorted(byCode)) {
     below.set(account.parentId, [...(below.get(account.parentId) ?? []), account])
   }
   const branch = (parentId: number | null, text: string): Account[] =>

@@ -19,6 +19,7 @@ import {
   uninvoiced,
 } from './invoiceBook.ts'
 import { importInvoices, readInvoiceXml, type ReadInvoice } from './invoiceImport.ts'
+import { receivablesGroup } from './menuGroups.ts'
 
 const [read, write] = [{ perm: 'fin:invoice:list' }, { perm: 'fin:invoice:edit' }]
 
@@ -26,23 +27,16 @@ export default defineModule({
   name: 'fin',
   menus: {
     '/fin': [
-      {
-        id: 7910,
-        name: ['应收应付', 'Receivables & Payables'],
-        icon: 'TransactionOutlined',
-        pages: [
-          {
-            id: 7150,
-            name: ['发票管理', 'Invoices'],
-            path: 'invoice',
-            component: 'fin/invoice/index',
-            icon: 'FileProtectOutlined',
-            perms: read.perm,
-            roles: ['accountant'],
-            buttons: { [write.perm]: ['维护发票', 'Keep invoices'] },
-          },
-        ],
-      },
+      receivablesGroup({
+        id: 7150,
+        name: ['发票管理', 'Invoices'],
+        path: 'invoice',
+        component: 'fin/invoice/index',
+        icon: 'FileProtectOutlined',
+        perms: read.perm,
+        roles: ['accountant'],
+        buttons: { [write.perm]: ['维护发票', 'Keep invoices'] },
+      }),
     ],
   },
 

@@ -5,7 +5,7 @@ import { accounts, type StoredAccount } from '../../books/accounts.ts'
 import { openingBalances, vouchers, type StoredVoucher } from '../../books/vouchers.ts'
 import type { Call } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
-import type { Database } from '../../state.ts'
+import { byCode, type Database } from '../../state.ts'
 import { customers, suppliers } from '../scm/partners.ts'
 import { materials } from '../wms/catalogue.ts'
 
@@ -40,8 +40,7 @@ export const turnoversUntil = (db: Database, period: number) =>
     ...postedVouchers(db, 0, period).flatMap(({ entries }) => entries),
   ])
 
-export const chartInOrder = (db: Database): StoredAccount[] =>
-  db(accounts).rows.toSorted((a, b) => a.code.localeCompare(b.code))
+export const chartInOrder = (db: Database): StoredAccount[] => db(accounts).rows.toSorted(byCode)
 
 /** The account's id and those of the accounts below it. */
 function familyOf(db: Database, accountId: number): Set<number> {

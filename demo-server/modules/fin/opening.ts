@@ -18,7 +18,7 @@ import { addDays, firstDayOf, isDate, periodOf } from '../../clock.ts'
 import { booksBegin } from '../../history.ts'
 import { defineModule } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
-import { defineState, type Database } from '../../state.ts'
+import { byCode, defineState, type Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 import { stockDocs } from '../wms/docBook.ts'
 import { warehouses } from '../wms/places.ts'
@@ -92,7 +92,7 @@ const openingOf = (db: Database, code: string) => balanceOf(db, code, 0)
 function accountRows(db: Database): OpeningAccountRow[] {
   return db(accounts)
     .rows.filter(({ id }) => isLeaf(db, id))
-    .toSorted((a, b) => a.code.localeCompare(b.code))
+    .toSorted(byCode)
     .map(({ id, code, name, category, direction }) => {
       const { debit = 0, credit = 0 } = db(openingBalances).find(id) ?? {}
       return { accountId: id, code, name, category, direction, debit, credit }
@@ -153,14 +153,12 @@ function showInventory(db: Database, asked: number): OpeningStock {
   })
   const accountOf = ({ materialId }: OpeningStockItem) =>
     accountFor(db, 'INVENTORY', db(materials).get(materialId).category)
-  const checks = [...new Set(rows.map(accountOf))]
-    .toSorted((a, b) => a.code.localeCompare(b.code))
-    .map(({ id, code, name }) => ({
-      accountCode: code,
-      accountName: name,
-      stockAmount: sumOf(rows, (row) => (accountOf(row).id === id ? row.amount : 0)),
-      ledgerAmount: openingOf(db, code),
-    }))
+  const checks = [...new Set(rows.map(accountOf))].toSorted(byCode).map(({ id, code, name }) => ({
+    accountCode: code,
+    accountName: name,
+    stockAmount: sumOf(rows, (row) => (accountOf(row).id === id ? row.amount : 0)),
+    ledgerAmount: openingOf(db, code),
+  }))
   return { startPeriod, locked: isCosted(db), checks, rows }
 }
 

@@ -11,6 +11,7 @@ import { booksBegin } from '../../history.ts'
 import { defineModule } from '../../module.ts'
 import { toPage } from '../../resource.ts'
 import type { Database } from '../../state.ts'
+import { ledgerGroup } from './menuGroups.ts'
 import { closeChecks, closeMonth, reopenMonth, transferVat, vouchersOfPeriod } from './monthEnd.ts'
 import { readPeriod } from './reports.ts'
 
@@ -18,26 +19,19 @@ export default defineModule({
   name: 'fin',
   menus: {
     '/fin': [
-      {
-        id: 7900,
-        name: ['总账', 'General Ledger'],
-        icon: 'AccountBookOutlined',
-        pages: [
-          {
-            id: 7011,
-            name: ['期末结账', 'Period Close'],
-            path: 'period',
-            component: 'fin/period/index',
-            icon: 'CalendarOutlined',
-            perms: 'fin:period:list',
-            roles: ['accountant', 'gm'],
-            buttons: {
-              'fin:period:close': ['结账与重新打开', 'Close and reopen periods'],
-              'fin:period:tax': ['增值税结转', 'Transfer VAT'],
-            },
-          },
-        ],
-      },
+      ledgerGroup({
+        id: 7011,
+        name: ['期末结账', 'Period Close'],
+        path: 'period',
+        component: 'fin/period/index',
+        icon: 'CalendarOutlined',
+        perms: 'fin:period:list',
+        roles: ['accountant', 'gm'],
+        buttons: {
+          'fin:period:close': ['结账与重新打开', 'Close and reopen periods'],
+          'fin:period:tax': ['增值税结转', 'Transfer VAT'],
+        },
+      }),
     ],
   },
 

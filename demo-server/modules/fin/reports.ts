@@ -12,6 +12,7 @@ import { AuxItemType } from '../../../src/enums.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { auxLedger, januaryOf, ledgerRows, trialBalance } from './ledger.ts'
+import { ledgerGroup, reportsGroup } from './menuGroups.ts'
 import { balanceSheet, cashFlow, incomeStatement, monthResult } from './statements.ts'
 
 const roles = ['accountant', 'gm']
@@ -20,38 +21,24 @@ export default defineModule({
   name: 'fin',
   menus: {
     '/fin': [
-      {
-        id: 7900,
-        name: ['总账', 'General Ledger'],
-        icon: 'AccountBookOutlined',
-        pages: [
-          {
-            id: 7010,
-            name: ['账簿查询', 'Account Books'],
-            path: 'book',
-            component: 'fin/book/index',
-            icon: 'BookOutlined',
-            perms: 'fin:book:list',
-            roles,
-          },
-        ],
-      },
-      {
-        id: 7960,
-        name: ['报表与分析', 'Reports'],
-        icon: 'BarChartOutlined',
-        pages: [
-          {
-            id: 7012,
-            name: ['财务报表', 'Financial Statements'],
-            path: 'report',
-            component: 'fin/report/index',
-            icon: 'FileTextOutlined',
-            perms: 'fin:report:list',
-            roles,
-          },
-        ],
-      },
+      ledgerGroup({
+        id: 7010,
+        name: ['账簿查询', 'Account Books'],
+        path: 'book',
+        component: 'fin/book/index',
+        icon: 'BookOutlined',
+        perms: 'fin:book:list',
+        roles,
+      }),
+      reportsGroup({
+        id: 7012,
+        name: ['财务报表', 'Financial Statements'],
+        path: 'report',
+        component: 'fin/report/index',
+        icon: 'FileTextOutlined',
+        perms: 'fin:report:list',
+        roles,
+      }),
     ],
   },
 

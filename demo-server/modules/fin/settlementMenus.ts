@@ -1,5 +1,6 @@
 import type { Text } from '../../answers.ts'
 import { defineModule, type PageMenu } from '../../module.ts'
+import { receivablesGroup } from './menuGroups.ts'
 
 const BUTTONS = {
   add: ['新增', 'Add'],
@@ -32,47 +33,42 @@ export default defineModule({
   name: 'fin',
   menus: {
     '/fin': [
-      {
-        id: 7910,
-        name: ['应收应付', 'Receivables & Payables'],
-        icon: 'TransactionOutlined',
-        pages: [
-          page(7101, 'ar', ['应收账款', 'Receivables'], 'RiseOutlined', [
-            'add',
-            'remove',
-            'voucher',
-            'baddebt',
-          ]),
-          page(
-            7102,
-            'receipt',
-            ['收款单', 'Receipts'],
-            'MoneyCollectOutlined',
-            ['add', 'remove', 'voucher'],
-            ['cashier'],
-          ),
-          page(7103, 'ap', ['应付账款', 'Payables'], 'FallOutlined', ['add', 'remove', 'voucher', 'baddebt']),
-          page(
-            7104,
-            'payment',
-            ['付款单', 'Payments'],
-            'PayCircleOutlined',
-            ['add', 'remove', 'voucher'],
-            ['cashier'],
-          ),
-          page(7105, 'advance', ['预收预付', 'Advances'], 'WalletOutlined', ['add'], ['cashier']),
-          page(7106, 'offset', ['冲账单', 'Offsets'], 'SwapOutlined', ['add', 'edit', 'remove', 'review']),
-          page(7107, 'statement', ['供应商对账', 'Supplier Statements'], 'ReconciliationOutlined', [
-            'add',
-            'edit',
-            'remove',
-          ]),
-          {
-            ...page(7108, 'partner-statement', ['往来对账单', 'Partner Statements'], 'ProfileOutlined', []),
-            perms: 'fin:partnerStatement:list',
-          },
-        ],
-      },
+      receivablesGroup(
+        page(7101, 'ar', ['应收账款', 'Receivables'], 'RiseOutlined', [
+          'add',
+          'remove',
+          'voucher',
+          'baddebt',
+        ]),
+        page(
+          7102,
+          'receipt',
+          ['收款单', 'Receipts'],
+          'MoneyCollectOutlined',
+          ['add', 'remove', 'voucher'],
+          ['cashier'],
+        ),
+        page(7103, 'ap', ['应付账款', 'Payables'], 'FallOutlined', ['add', 'remove', 'voucher', 'baddebt']),
+        page(
+          7104,
+          'payment',
+          ['付款单', 'Payments'],
+          'PayCircleOutlined',
+          ['add', 'remove', 'voucher'],
+          ['cashier'],
+        ),
+        page(7105, 'advance', ['预收预付', 'Advances'], 'WalletOutlined', ['add'], ['cashier']),
+        page(7106, 'offset', ['冲账单', 'Offsets'], 'SwapOutlined', ['add', 'edit', 'remove', 'review']),
+        page(7107, 'statement', ['供应商对账', 'Supplier Statements'], 'ReconciliationOutlined', [
+          'add',
+          'edit',
+          'remove',
+        ]),
+        {
+          ...page(7108, 'partner-statement', ['往来对账单', 'Partner Statements'], 'ProfileOutlined', []),
+          perms: 'fin:partnerStatement:list',
+        },
+      ),
     ],
   },
 })

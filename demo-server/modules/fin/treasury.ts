@@ -5,16 +5,10 @@ import { openingBalances, vouchers } from '../../books/vouchers.ts'
 import type { Module, PageMenu } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
+import { treasuryGroup } from './menuGroups.ts'
 
 export const treasuryMenu = (page: Omit<PageMenu, 'component'>): Module['menus'] => ({
-  '/fin': [
-    {
-      id: 7920,
-      name: ['资金管理', 'Treasury'],
-      icon: 'BankOutlined',
-      pages: [{ component: `fin/${page.path}/index`, roles: ['accountant', 'cashier'], ...page }],
-    },
-  ],
+  '/fin': [treasuryGroup({ component: `fin/${page.path}/index`, roles: ['accountant', 'cashier'], ...page })],
 })
 
 export const moneyAccountIds = (db: Database, code = ''): number[] =>

@@ -20,6 +20,7 @@ import { toPage } from '../../resource.ts'
 import { projects } from '../pm/projectBook.ts'
 import { approver, flow, role } from '../workflow/design.ts'
 import { startApproval } from '../workflow/start.ts'
+import { ledgerGroup } from './menuGroups.ts'
 
 const STEP_PERMS: Record<VoucherStep, string> = {
   audit: 'fin:voucher:audit',
@@ -35,30 +36,23 @@ export default defineModule({
   name: 'fin',
   menus: {
     '/fin': [
-      {
-        id: 7900,
-        name: ['总账', 'General Ledger'],
-        icon: 'AccountBookOutlined',
-        pages: [
-          {
-            id: 7002,
-            name: ['记账凭证', 'Vouchers'],
-            path: 'voucher',
-            component: 'fin/voucher/index',
-            icon: 'FileTextOutlined',
-            perms: 'fin:voucher:list',
-            roles: ['accountant', 'gm'],
-            buttons: {
-              'fin:voucher:add': ['新增凭证', 'Add vouchers'],
-              'fin:voucher:edit': ['编辑凭证', 'Edit vouchers'],
-              'fin:voucher:remove': ['删除凭证', 'Delete vouchers'],
-              'fin:voucher:audit': ['审核凭证', 'Approve vouchers'],
-              'fin:voucher:post': ['记账', 'Post vouchers'],
-              'fin:voucher:reverse': ['红字冲销', 'Reverse vouchers'],
-            },
-          },
-        ],
-      },
+      ledgerGroup({
+        id: 7002,
+        name: ['记账凭证', 'Vouchers'],
+        path: 'voucher',
+        component: 'fin/voucher/index',
+        icon: 'FileTextOutlined',
+        perms: 'fin:voucher:list',
+        roles: ['accountant', 'gm'],
+        buttons: {
+          'fin:voucher:add': ['新增凭证', 'Add vouchers'],
+          'fin:voucher:edit': ['编辑凭证', 'Edit vouchers'],
+          'fin:voucher:remove': ['删除凭证', 'Delete vouchers'],
+          'fin:voucher:audit': ['审核凭证', 'Approve vouchers'],
+          'fin:voucher:post': ['记账', 'Post vouchers'],
+          'fin:voucher:reverse': ['红字冲销', 'Reverse vouchers'],
+        },
+      }),
     ],
   },
   processes: [

@@ -2,6 +2,7 @@ import type { Position, PositionOption } from '../../../src/api/hr/position.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
 import { announce } from '../../signals.ts'
+import { bySort } from '../../state.ts'
 import { staffGroup } from './menuGroups.ts'
 import { activeEmployees, employees, positionRemoving, positions } from './staff.ts'
 
@@ -33,7 +34,7 @@ export default defineModule({
       required: ['code', 'name'],
       unique: ['code'],
       search: ['code', 'name'],
-      sort: (a, b) => a.sort - b.sort || a.id - b.id,
+      sort: bySort,
       show: (row): Position => ({
         ...row,
         employeeCount: activeEmployees(db).filter(({ positionId }) => positionId === row.id).length,

@@ -85,9 +85,8 @@ export default defineModule({
       ? db(recruits).rows.filter(({ status }) => status === 'DRAFT').length
       : 0
     const title = say('招聘需求待审核', 'Job requisitions to approve')
-    return {
-      todos: count ? [{ module: say('人事', 'HR'), title, count, level: 'normal', link: '/hr/recruit' }] : [],
-    }
+    const link = '/hr/recruit?status=DRAFT'
+    return { todos: count ? [{ module: say('人事', 'HR'), title, count, level: 'normal', link }] : [] }
   },
 
   routes(api) {

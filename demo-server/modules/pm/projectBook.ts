@@ -9,7 +9,7 @@ import { depts, userName, users, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
 import { sumOf } from '../../money.ts'
-import { defineTable, type Database, type Row } from '../../state.ts'
+import { bySort, defineTable, type Database, type Row } from '../../state.ts'
 import { orders } from '../scm/orderBook.ts'
 import { customers } from '../scm/partners.ts'
 
@@ -85,7 +85,7 @@ function rolledUp(children: ProjectTask[]) {
 }
 
 export function taskTree(db: Database, projectId: number): ProjectTask[] {
-  const tasks = ofProject(db(projectTasks), projectId).toSorted((a, b) => a.sort - b.sort || a.id - b.id)
+  const tasks = ofProject(db(projectTasks), projectId).toSorted(bySort)
   const entries = approvedEntries(db, projectId)
   const below = (parentId: number): ProjectTask[] =>
     tasks

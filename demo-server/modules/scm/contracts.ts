@@ -16,6 +16,7 @@ import { codeRule, nextNo } from '../../numbers.ts'
 import { defineState, defineTable, type Database } from '../../state.ts'
 import { approver, flow, head } from '../workflow/design.ts'
 import { approveFully, startApproval } from '../workflow/start.ts'
+import { purchasingGroup } from './menuGroups.ts'
 import { isApproved, orderedQty, orders, orderSaved, showOrderRow, type StoredOrder } from './orderBook.ts'
 import { executedQty, grossPrice } from './orderLines.ts'
 import { suppliers } from './partners.ts'
@@ -266,31 +267,24 @@ export default defineModule({
   name: 'scm',
   menus: {
     '/scm': [
-      {
-        id: 5900,
-        name: ['采购', 'Purchasing'],
-        icon: 'ShoppingCartOutlined',
-        pages: [
-          {
-            id: 5060,
-            name: ['采购合同', 'Purchase Contracts'],
-            path: 'contract',
-            component: 'scm/contract/index',
-            icon: 'FileProtectOutlined',
-            perms: 'scm:contract:list',
-            roles: ['purchaser', 'gm'],
-            buttons: {
-              'scm:contract:add': ['新增', 'Add'],
-              'scm:contract:edit': ['修改', 'Edit'],
-              'scm:contract:remove': ['删除', 'Delete'],
-              'scm:contract:approve': ['提交', 'Submit'],
-              'scm:contract:close': ['关闭', 'Close'],
-              'scm:contract:sign': ['我方签署', 'Sign'],
-              'scm:contract:invite': ['签署链接', 'Signing links'],
-            },
-          },
-        ],
-      },
+      purchasingGroup({
+        id: 5060,
+        name: ['采购合同', 'Purchase Contracts'],
+        path: 'contract',
+        component: 'scm/contract/index',
+        icon: 'FileProtectOutlined',
+        perms: 'scm:contract:list',
+        roles: ['purchaser', 'gm'],
+        buttons: {
+          'scm:contract:add': ['新增', 'Add'],
+          'scm:contract:edit': ['修改', 'Edit'],
+          'scm:contract:remove': ['删除', 'Delete'],
+          'scm:contract:approve': ['提交', 'Submit'],
+          'scm:contract:close': ['关闭', 'Close'],
+          'scm:contract:sign': ['我方签署', 'Sign'],
+          'scm:contract:invite': ['签署链接', 'Signing links'],
+        },
+      }),
     ],
   },
   codeRules: { scm_contract: codeRule(['采购合同', 'Purchase contract'], 'PC') },

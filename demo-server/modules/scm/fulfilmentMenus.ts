@@ -1,5 +1,6 @@
 import type { Text } from '../../answers.ts'
 import { defineModule, type PageMenu } from '../../module.ts'
+import { fulfilmentGroup, sellingGroup } from './menuGroups.ts'
 
 const page = (
   id: number,
@@ -23,62 +24,52 @@ export default defineModule({
   name: 'scm',
   menus: {
     '/scm': [
-      {
-        id: 5901,
-        name: ['销售', 'Sales'],
-        icon: 'ShoppingOutlined',
-        pages: [page(5506, 'channel', ['渠道上报', 'Channel Reports'], 'ShopOutlined', ['sales'])],
-      },
-      {
-        id: 5908,
-        name: ['发货与物流', 'Fulfillment'],
-        icon: 'TruckOutlined',
-        pages: [
-          {
-            ...page(
-              5501,
-              'delivery',
-              ['发货通知', 'Delivery Notices'],
-              'SendOutlined',
-              ['sales', 'warehouse'],
-              {
-                'scm:delivery:add': ['新建与取消', 'Add and cancel'],
-                'scm:delivery:pick': ['拣货', 'Pick'],
-                'scm:delivery:pack': ['装箱', 'Pack'],
-              },
-            ),
-            buttonRoles: {
-              'scm:delivery:pick': ['warehouse', 'gm'],
-              'scm:delivery:pack': ['warehouse', 'gm'],
-            },
-          },
-          page(5502, 'wave', ['批量拣货', 'Pick Waves'], 'OrderedListOutlined', ['warehouse'], {
-            'scm:wave:add': ['生成与取消', 'Create and cancel'],
-            'scm:wave:pick': ['完成拣货', 'Complete picking'],
-          }),
-          page(5503, 'shipment', ['物流发运', 'Shipments'], 'TruckOutlined', ['sales', 'warehouse'], {
-            'scm:shipment:add': ['新增', 'Add'],
-            'scm:shipment:edit': ['修改', 'Edit'],
-            'scm:shipment:remove': ['删除', 'Delete'],
-            'scm:shipment:track': ['发运、跟踪与签收', 'Dispatch, track and sign'],
-          }),
-          page(5504, 'backorder', ['欠交明细', 'Backorders'], 'FieldTimeOutlined', [
-            'sales',
-            'purchaser',
-            'warehouse',
-          ]),
-          page(
-            5505,
-            'consign',
-            ['寄售结算', 'Consignment Settlement'],
-            'ReconciliationOutlined',
-            ['sales', 'purchaser'],
+      sellingGroup(page(5506, 'channel', ['渠道上报', 'Channel Reports'], 'ShopOutlined', ['sales'])),
+      fulfilmentGroup(
+        {
+          ...page(
+            5501,
+            'delivery',
+            ['发货通知', 'Delivery Notices'],
+            'SendOutlined',
+            ['sales', 'warehouse'],
             {
-              'scm:consign:settle': ['结算', 'Settle'],
+              'scm:delivery:add': ['新建与取消', 'Add and cancel'],
+              'scm:delivery:pick': ['拣货', 'Pick'],
+              'scm:delivery:pack': ['装箱', 'Pack'],
             },
           ),
-        ],
-      },
+          buttonRoles: {
+            'scm:delivery:pick': ['warehouse', 'gm'],
+            'scm:delivery:pack': ['warehouse', 'gm'],
+          },
+        },
+        page(5502, 'wave', ['批量拣货', 'Pick Waves'], 'OrderedListOutlined', ['warehouse'], {
+          'scm:wave:add': ['生成与取消', 'Create and cancel'],
+          'scm:wave:pick': ['完成拣货', 'Complete picking'],
+        }),
+        page(5503, 'shipment', ['物流发运', 'Shipments'], 'TruckOutlined', ['sales', 'warehouse'], {
+          'scm:shipment:add': ['新增', 'Add'],
+          'scm:shipment:edit': ['修改', 'Edit'],
+          'scm:shipment:remove': ['删除', 'Delete'],
+          'scm:shipment:track': ['发运、跟踪与签收', 'Dispatch, track and sign'],
+        }),
+        page(5504, 'backorder', ['欠交明细', 'Backorders'], 'FieldTimeOutlined', [
+          'sales',
+          'purchaser',
+          'warehouse',
+        ]),
+        page(
+          5505,
+          'consign',
+          ['寄售结算', 'Consignment Settlement'],
+          'ReconciliationOutlined',
+          ['sales', 'purchaser'],
+          {
+            'scm:consign:settle': ['结算', 'Settle'],
+          },
+        ),
+      ),
     ],
   },
 })

@@ -7,6 +7,7 @@ import { defineModule, type Api, type Call, type PageMenu } from '../../module.t
 import { codeRule } from '../../numbers.ts'
 import { logChanges } from '../../records.ts'
 import { matches, materials } from '../wms/catalogue.ts'
+import { purchasingGroup, sellingGroup } from './menuGroups.ts'
 import {
   closeOrder,
   editOrder,
@@ -144,18 +145,8 @@ export default defineModule({
   name: 'scm',
   menus: {
     '/scm': [
-      {
-        id: 5900,
-        name: ['采购', 'Purchasing'],
-        icon: 'ShoppingCartOutlined',
-        pages: [page('purchase', 5001, 'ShoppingCartOutlined', ['purchaser', 'gm'])],
-      },
-      {
-        id: 5901,
-        name: ['销售', 'Sales'],
-        icon: 'ShoppingOutlined',
-        pages: [page('sales', 5002, 'ShoppingOutlined', ['sales', 'gm'])],
-      },
+      purchasingGroup(page('purchase', 5001, 'ShoppingCartOutlined', ['purchaser', 'gm'])),
+      sellingGroup(page('sales', 5002, 'ShoppingOutlined', ['sales', 'gm'])),
     ],
   },
   codeRules: { scm_purchase: codeRule(NAMES.purchase, 'PO'), scm_sales: codeRule(NAMES.sales, 'SO') },

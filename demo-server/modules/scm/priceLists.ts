@@ -4,9 +4,9 @@ import type { PriceListEntry, PriceListEntryPayload } from '../../../src/api/scm
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
 import type { Row } from '../../state.ts'
+import { pricingGroup } from './menuGroups.ts'
 import { customers } from './partners.ts'
 import { priceControls, priceList } from './pricing.ts'
-import { pricingGroup } from './pricingMenu.ts'
 import { lineMaterial } from './promotions.ts'
 
 const perms = { read: 'scm:price:list', write: 'scm:price:edit' }

@@ -5,8 +5,8 @@ import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
+import { pricingGroup } from './menuGroups.ts'
 import { orders } from './orderBook.ts'
-import { pricingGroup } from './pricingMenu.ts'
 import { promotions, type StoredPromotion } from './promotions.ts'
 
 /** In CNY, the newest first. */

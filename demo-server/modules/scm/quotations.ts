@@ -9,11 +9,11 @@ import { announce } from '../../signals.ts'
 import { warehouseIds } from '../wms/places.ts'
 import { approver, flow, head } from '../workflow/design.ts'
 import { approveFully } from '../workflow/start.ts'
+import { pricingGroup } from './menuGroups.ts'
 import { orderFallsDue, orderRemoved, submitOrder } from './orderBook.ts'
 import { customers } from './partners.ts'
 import { priceReferenceAsked } from './priceReference.ts'
 import { materialByCode } from './pricing.ts'
-import { pricingGroup } from './pricingMenu.ts'
 import { lineMaterial } from './promotions.ts'
 import {
   draftQuotation,

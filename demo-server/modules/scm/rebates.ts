@@ -8,10 +8,10 @@ import { round2, sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { dealerCustomerId } from '../../people.ts'
 import { defineTable, type Database } from '../../state.ts'
+import { pricingGroup } from './menuGroups.ts'
 import { orders, orderSaved } from './orderBook.ts'
 import { includedTax } from './orderLines.ts'
 import { customers } from './partners.ts'
-import { pricingGroup } from './pricingMenu.ts'
 import { tradeDocs } from './tradeBook.ts'
 
 export type StoredRebate = Omit<RebateAgreement, 'customerName'>

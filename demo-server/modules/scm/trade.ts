@@ -4,6 +4,7 @@ import { NotFound, type Text } from '../../answers.ts'
 import { defineModule, type Api, type Call, type PageMenu } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
+import { purchasingGroup, sellingGroup } from './menuGroups.ts'
 import { postTradeDoc, tradeDocs, TRADES, type StoredTradeDoc } from './tradeBook.ts'
 
 const NAMES: Record<TradeDocKind, Text> = {
@@ -73,24 +74,14 @@ export default defineModule({
   name: 'scm',
   menus: {
     '/scm': [
-      {
-        id: 5900,
-        name: ['采购', 'Purchasing'],
-        icon: 'ShoppingCartOutlined',
-        pages: [
-          page('purchaseIn', 5003, 'purchase-in', 'ImportOutlined', 'purchaser'),
-          page('purchaseReturn', 5004, 'purchase-return', 'RollbackOutlined', 'purchaser'),
-        ],
-      },
-      {
-        id: 5901,
-        name: ['销售', 'Sales'],
-        icon: 'ShoppingOutlined',
-        pages: [
-          page('salesOut', 5005, 'sales-out', 'ExportOutlined', 'sales'),
-          page('salesReturn', 5006, 'sales-return', 'RollbackOutlined', 'sales'),
-        ],
-      },
+      purchasingGroup(
+        page('purchaseIn', 5003, 'purchase-in', 'ImportOutlined', 'purchaser'),
+        page('purchaseReturn', 5004, 'purchase-return', 'RollbackOutlined', 'purchaser'),
+      ),
+      sellingGroup(
+        page('salesOut', 5005, 'sales-out', 'ExportOutlined', 'sales'),
+        page('salesReturn', 5006, 'sales-return', 'RollbackOutlined', 'sales'),
+      ),
     ],
   },
   codeRules: {

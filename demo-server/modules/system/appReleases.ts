@@ -25,25 +25,20 @@ export default defineModule({
   name: 'system',
   menus: {
     '/system': [
-      {
-        ...platformGroup,
-        pages: [
-          {
-            id: 1014,
-            name: ['App 版本', 'App Releases'],
-            path: 'app-release',
-            component: 'system/app-release/index',
-            icon: 'MobileOutlined',
-            perms: 'sys:appRelease:list',
-            buttons: {
-              'sys:appRelease:add': ['上传新版本', 'Upload releases'],
-              'sys:appRelease:edit': ['编辑草稿', 'Edit drafts'],
-              'sys:appRelease:publish': ['发布与撤回', 'Publish and withdraw'],
-              'sys:appRelease:remove': ['删除草稿', 'Delete drafts'],
-            },
-          },
-        ],
-      },
+      platformGroup({
+        id: 1014,
+        name: ['App 版本', 'App Releases'],
+        path: 'app-release',
+        component: 'system/app-release/index',
+        icon: 'MobileOutlined',
+        perms: 'sys:appRelease:list',
+        buttons: {
+          'sys:appRelease:add': ['上传新版本', 'Upload releases'],
+          'sys:appRelease:edit': ['编辑草稿', 'Edit drafts'],
+          'sys:appRelease:publish': ['发布与撤回', 'Publish and withdraw'],
+          'sys:appRelease:remove': ['删除草稿', 'Delete drafts'],
+        },
+      }),
     ],
   },
 

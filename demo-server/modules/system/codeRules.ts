@@ -26,20 +26,15 @@ export default defineModule({
   name: 'system',
   menus: {
     '/system': [
-      {
-        ...settingsGroup,
-        pages: [
-          {
-            id: 1015,
-            name: ['单据编号规则', 'Document Numbering'],
-            path: 'code-rule',
-            component: 'system/code-rule/index',
-            icon: 'OrderedListOutlined',
-            perms: 'sys:codeRule:list',
-            buttons: { 'sys:codeRule:edit': ['编辑编号规则', 'Edit numbering rules'] },
-          },
-        ],
-      },
+      settingsGroup({
+        id: 1015,
+        name: ['单据编号规则', 'Document Numbering'],
+        path: 'code-rule',
+        component: 'system/code-rule/index',
+        icon: 'OrderedListOutlined',
+        perms: 'sys:codeRule:list',
+        buttons: { 'sys:codeRule:edit': ['编辑编号规则', 'Edit numbering rules'] },
+      }),
     ],
   },
 

@@ -63,20 +63,15 @@ export default defineModule({
   name: 'system',
   menus: {
     '/system': [
-      {
-        ...templatesGroup,
-        pages: [
-          {
-            id: 1011,
-            name: ['自定义字段', 'Custom Fields'],
-            path: 'custom-field',
-            component: 'system/custom-field/index',
-            icon: 'FormOutlined',
-            perms: 'sys:customField:list',
-            buttons: { 'sys:customField:edit': ['维护自定义字段', 'Edit custom fields'] },
-          },
-        ],
-      },
+      templatesGroup({
+        id: 1011,
+        name: ['自定义字段', 'Custom Fields'],
+        path: 'custom-field',
+        component: 'system/custom-field/index',
+        icon: 'FormOutlined',
+        perms: 'sys:customField:list',
+        buttons: { 'sys:customField:edit': ['维护自定义字段', 'Edit custom fields'] },
+      }),
     ],
   },
 

@@ -2,7 +2,7 @@ import type { DictItem, DictType } from '../../../src/api/system/dict.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule, loadedModules, type Call } from '../../module.ts'
 import type { ResourceOptions } from '../../resource.ts'
-import { defineTable, type Row } from '../../state.ts'
+import { bySort, defineTable, type Row } from '../../state.ts'
 import { templatesGroup } from './menuGroups.ts'
 
 type ItemRow = Required<DictItem> & Row & { value: string }
@@ -33,34 +33,31 @@ export default defineModule({
   partners: true,
   menus: {
     '/system': [
-      {
-        ...templatesGroup,
-        pages: [
-          {
-            id: 1010,
-            name: ['数据字典', 'Dictionaries'],
-            path: 'dict',
-            component: 'system/dict/index',
-            icon: 'BookOutlined',
-            perms: 'sys:dict:list',
-            buttons: {
-              'sys:dict:add': ['新增字典', 'Add dictionaries'],
-              'sys:dict:edit': ['编辑字典', 'Edit dictionaries'],
-              'sys:dict:remove': ['删除字典', 'Delete dictionaries'],
-            },
+      templatesGroup(
+        {
+          id: 1010,
+          name: ['数据字典', 'Dictionaries'],
+          path: 'dict',
+          component: 'system/dict/index',
+          icon: 'BookOutlined',
+          perms: 'sys:dict:list',
+          buttons: {
+            'sys:dict:add': ['新增字典', 'Add dictionaries'],
+            'sys:dict:edit': ['编辑字典', 'Edit dictionaries'],
+            'sys:dict:remove': ['删除字典', 'Delete dictionaries'],
           },
-          {
-            id: 352,
-            name: ['业务选项', 'Business Options'],
-            path: 'biz-dict',
-            component: 'system/biz-dict/index',
-            icon: 'TagsOutlined',
-            perms: 'sys:bizdict:list',
-            roles: ['gm'],
-            buttons: { 'sys:bizdict:edit': ['维护业务选项', 'Edit business options'] },
-          },
-        ],
-      },
+        },
+        {
+          id: 352,
+          name: ['业务选项', 'Business Options'],
+          path: 'biz-dict',
+          component: 'system/biz-dict/index',
+          icon: 'TagsOutlined',
+          perms: 'sys:bizdict:list',
+          roles: ['gm'],
+          buttons: { 'sys:bizdict:edit': ['维护业务选项', 'Edit business options'] },
+        },
+      ),
     ],
   },
 
@@ -100,7 +97,7 @@ export default defineModule({
     const itemOptions: ResourceOptions<ItemRow, ItemRow> = {
       labels: { label: ['标签', 'Label'], value: ['键值', 'Value'] },
       required: ['dictType', 'label', 'value'],
-      sort: (a, b) => a.sort - b.sort || a.id - b.id,
+      sort: bySort,
       filters: { dictType: (row, type) => row.dictType === type },
       check(values, old) {
         values.builtin = old?.builtin ?? 0

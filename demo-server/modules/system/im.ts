@@ -92,23 +92,18 @@ export default defineModule({
   name: 'system',
   menus: {
     '/system': [
-      {
-        ...settingsGroup,
-        pages: [
-          {
-            id: 350,
-            name: ['办公平台对接', 'Office Platforms'],
-            path: 'im',
-            component: 'system/im/index',
-            icon: 'ApiOutlined',
-            perms: 'sys:im:list',
-            buttons: {
-              'sys:im:edit': ['修改平台设置', 'Edit platform settings'],
-              'sys:im:sync': ['同步与绑定成员', 'Synchronize and bind members'],
-            },
-          },
-        ],
-      },
+      settingsGroup({
+        id: 350,
+        name: ['办公平台对接', 'Office Platforms'],
+        path: 'im',
+        component: 'system/im/index',
+        icon: 'ApiOutlined',
+        perms: 'sys:im:list',
+        buttons: {
+          'sys:im:edit': ['修改平台设置', 'Edit platform settings'],
+          'sys:im:sync': ['同步与绑定成员', 'Synchronize and bind members'],
+        },
+      }),
     ],
   },
 

@@ -11,24 +11,19 @@ export default defineModule({
   name: 'system',
   menus: {
     '/system': [
-      {
-        ...accessGroup,
-        pages: [
-          {
-            id: 1002,
-            name: ['菜单管理', 'Menus'],
-            path: 'menu',
-            component: 'system/menu/index',
-            icon: 'MenuOutlined',
-            perms: 'sys:menu:list',
-            buttons: {
-              'sys:menu:add': ['新增菜单', 'Add menus'],
-              'sys:menu:edit': ['编辑菜单', 'Edit menus'],
-              'sys:menu:remove': ['删除菜单', 'Delete menus'],
-            },
-          },
-        ],
-      },
+      accessGroup({
+        id: 1002,
+        name: ['菜单管理', 'Menus'],
+        path: 'menu',
+        component: 'system/menu/index',
+        icon: 'MenuOutlined',
+        perms: 'sys:menu:list',
+        buttons: {
+          'sys:menu:add': ['新增菜单', 'Add menus'],
+          'sys:menu:edit': ['编辑菜单', 'Edit menus'],
+          'sys:menu:remove': ['删除菜单', 'Delete menus'],
+        },
+      }),
     ],
   },
 

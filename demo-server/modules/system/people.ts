@@ -2,6 +2,7 @@ import { depts, roles, showUser, users, userName, type Dept, type User } from '.
 import { Refusal } from '../../answers.ts'
 import { defineModule, type Api } from '../../module.ts'
 import type { ResourceOptions } from '../../resource.ts'
+import { bySort } from '../../state.ts'
 import { PLATFORM_TENANT } from '../../tenants.ts'
 import { accessGroup } from './menuGroups.ts'
 
@@ -26,25 +27,20 @@ export default defineModule({
   name: 'system',
   menus: {
     '/system': [
-      {
-        ...accessGroup,
-        pages: [
-          {
-            id: 1012,
-            name: ['组织架构', 'Organization'],
-            path: 'dept',
-            component: 'system/dept/index',
-            icon: 'ApartmentOutlined',
-            perms: 'sys:dept:list',
-            roles: ['hr', 'gm'],
-            buttons: {
-              'sys:dept:add': ['新增部门', 'Add departments'],
-              'sys:dept:edit': ['编辑部门', 'Edit departments'],
-              'sys:dept:remove': ['删除部门', 'Delete departments'],
-            },
-          },
-        ],
-      },
+      accessGroup({
+        id: 1012,
+        name: ['组织架构', 'Organization'],
+        path: 'dept',
+        component: 'system/dept/index',
+        icon: 'ApartmentOutlined',
+        perms: 'sys:dept:list',
+        roles: ['hr', 'gm'],
+        buttons: {
+          'sys:dept:add': ['新增部门', 'Add departments'],
+          'sys:dept:edit': ['编辑部门', 'Edit departments'],
+          'sys:dept:remove': ['删除部门', 'Delete departments'],
+        },
+      }),
     ],
   },
 
@@ -61,7 +57,7 @@ export default defineModule({
     const branch = (parentId: number): DeptNode[] =>
       db(depts)
         .rows.filter((dept) => dept.parentId === parentId)
-        .toSorted((a, b) => a.sort - b.sort || a.id - b.id)
+        .toSorted(bySort)
         .map((dept) => ({ ...dept, leaderName: userName(db, dept.leaderUserId), children: branch(dept.id) }))
     get<DeptNode[]>('/system/dept', () => branch(0))
 

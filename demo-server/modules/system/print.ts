@@ -17,20 +17,15 @@ export default defineModule({
   partners: true,
   menus: {
     '/system': [
-      {
-        ...templatesGroup,
-        pages: [
-          {
-            id: 1013,
-            name: ['打印模板', 'Print Templates'],
-            path: 'print-template',
-            component: 'system/print-template/index',
-            icon: 'PrinterOutlined',
-            perms: 'sys:printTemplate:list',
-            buttons: { 'sys:printTemplate:edit': ['修改打印模板', 'Edit print templates'] },
-          },
-        ],
-      },
+      templatesGroup({
+        id: 1013,
+        name: ['打印模板', 'Print Templates'],
+        path: 'print-template',
+        component: 'system/print-template/index',
+        icon: 'PrinterOutlined',
+        perms: 'sys:printTemplate:list',
+        buttons: { 'sys:printTemplate:edit': ['修改打印模板', 'Edit print templates'] },
+      }),
     ],
   },
 

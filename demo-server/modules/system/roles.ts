@@ -3,7 +3,7 @@ import { ADMIN_ROLE, menus, PERM_ALL, roles, showUser, users, type RoleRecord } 
 import { Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
-import type { Database } from '../../state.ts'
+import { bySort, type Database } from '../../state.ts'
 import { PLATFORM_TENANT, tenants, withinTenant } from '../../tenants.ts'
 import { accessGroup } from './menuGroups.ts'
 import { peopleFilters } from './people.ts'
@@ -19,26 +19,21 @@ export default defineModule({
   name: 'system',
   menus: {
     '/system': [
-      {
-        ...accessGroup,
-        pages: [
-          {
-            id: 1001,
-            name: ['角色权限', 'Roles'],
-            path: 'role',
-            component: 'system/role/index',
-            icon: 'SafetyOutlined',
-            perms: 'sys:role:list',
-            buttons: {
-              'sys:role:add': ['新增角色', 'Add roles'],
-              'sys:role:edit': ['编辑角色', 'Edit roles'],
-              'sys:role:dataScope': ['设置数据权限', 'Set data scopes'],
-              'sys:role:assignUser': ['分配成员', 'Assign members'],
-              'sys:role:remove': ['删除角色', 'Delete roles'],
-            },
-          },
-        ],
-      },
+      accessGroup({
+        id: 1001,
+        name: ['角色权限', 'Roles'],
+        path: 'role',
+        component: 'system/role/index',
+        icon: 'SafetyOutlined',
+        perms: 'sys:role:list',
+        buttons: {
+          'sys:role:add': ['新增角色', 'Add roles'],
+          'sys:role:edit': ['编辑角色', 'Edit roles'],
+          'sys:role:dataScope': ['设置数据权限', 'Set data scopes'],
+          'sys:role:assignUser': ['分配成员', 'Assign members'],
+          'sys:role:remove': ['删除角色', 'Delete roles'],
+        },
+      }),
     ],
   },
 
@@ -154,7 +149,7 @@ export default defineModule({
 const ownRoles = ({ db, user }: Caller) =>
   db(roles)
     .rows.filter(({ tenantId = PLATFORM_TENANT }) => tenantId === user.tenantId)
-    .toSorted((a, b) => a.sort - b.sort || a.id - b.id)
+    .toSorted(bySort)
 
 const ownUsers = ({ db, user }: Caller) => db(users).rows.filter(({ tenantId }) => tenantId === user.tenantId)
 

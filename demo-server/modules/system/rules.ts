@@ -22,30 +22,27 @@ export default defineModule({
   name: 'system',
   menus: {
     '/system': [
-      {
-        ...settingsGroup,
-        pages: [
-          {
-            id: 109,
-            name: ['系统参数', 'System Parameters'],
-            path: 'config',
-            component: 'system/config/index',
-            icon: 'ControlOutlined',
-            perms: 'sys:config:list',
-            buttons: { 'sys:config:edit': ['修改参数', 'Edit parameters'] },
-          },
-          {
-            id: 346,
-            name: ['业务规则', 'Business Rules'],
-            path: 'biz-rule',
-            component: 'system/biz-rule/index',
-            icon: 'PartitionOutlined',
-            perms: 'sys:bizRule:list',
-            roles: ['gm'],
-            buttons: { 'sys:bizRule:edit': ['修改业务规则', 'Edit business rules'] },
-          },
-        ],
-      },
+      settingsGroup(
+        {
+          id: 109,
+          name: ['系统参数', 'System Parameters'],
+          path: 'config',
+          component: 'system/config/index',
+          icon: 'ControlOutlined',
+          perms: 'sys:config:list',
+          buttons: { 'sys:config:edit': ['修改参数', 'Edit parameters'] },
+        },
+        {
+          id: 346,
+          name: ['业务规则', 'Business Rules'],
+          path: 'biz-rule',
+          component: 'system/biz-rule/index',
+          icon: 'PartitionOutlined',
+          perms: 'sys:bizRule:list',
+          roles: ['gm'],
+          buttons: { 'sys:bizRule:edit': ['修改业务规则', 'Edit business rules'] },
+        },
+      ),
     ],
   },
 

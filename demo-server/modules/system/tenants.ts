@@ -24,29 +24,26 @@ export default defineModule({
   name: 'system',
   menus: {
     '/system': [
-      {
-        ...platformGroup,
-        pages: [
-          {
-            id: 1003,
-            name: ['租户管理', 'Tenants'],
-            path: 'tenant',
-            component: 'system/tenant/index',
-            icon: 'ClusterOutlined',
-            perms: 'sys:tenant:list',
-            buttons: buttons('sys:tenant', ['租户', 'tenants']),
-          },
-          {
-            id: 1004,
-            name: ['租户套餐', 'Tenant Packages'],
-            path: 'tenant-package',
-            component: 'system/tenant-package/index',
-            icon: 'GiftOutlined',
-            perms: 'sys:tenantPackage:list',
-            buttons: buttons('sys:tenantPackage', ['套餐', 'packages']),
-          },
-        ],
-      },
+      platformGroup(
+        {
+          id: 1003,
+          name: ['租户管理', 'Tenants'],
+          path: 'tenant',
+          component: 'system/tenant/index',
+          icon: 'ClusterOutlined',
+          perms: 'sys:tenant:list',
+          buttons: buttons('sys:tenant', ['租户', 'tenants']),
+        },
+        {
+          id: 1004,
+          name: ['租户套餐', 'Tenant Packages'],
+          path: 'tenant-package',
+          component: 'system/tenant-package/index',
+          icon: 'GiftOutlined',
+          perms: 'sys:tenantPackage:list',
+          buttons: buttons('sys:tenantPackage', ['套餐', 'packages']),
+        },
+      ),
     ],
   },
 

@@ -10,7 +10,8 @@ import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { materials } from './catalogue.ts'
 import { checkHead, checkLine, expectDraft } from './docBook.ts'
-import { contains, equals, named, operationsGroup, serialList } from './stockNames.ts'
+import { operationsGroup } from './menuGroups.ts'
+import { contains, equals, named, serialList } from './stockNames.ts'
 
 type StoredAssembly = AssemblyPayload &
   Pick<AssemblyDoc, 'id' | 'assemblyNo' | 'status' | 'outDocNo' | 'inDocNo' | 'createByName'>

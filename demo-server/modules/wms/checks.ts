@@ -19,8 +19,9 @@ import {
   type StoredCheck,
   type StoredCheckLine,
 } from './checkBook.ts'
+import { operationsGroup } from './menuGroups.ts'
 import { locations, warehouseIds } from './places.ts'
-import { COST_PERM, operationsGroup } from './stockNames.ts'
+import { COST_PERM } from './stockNames.ts'
 
 type Line = Omit<StoredCheckLine, 'id'>
 

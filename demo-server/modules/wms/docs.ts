@@ -18,6 +18,7 @@ import {
   stockDocs,
   type StoredStockDoc,
 } from './docBook.ts'
+import { operationsGroup } from './menuGroups.ts'
 import {
   contains,
   COST_PERM,
@@ -25,7 +26,6 @@ import {
   isInRange,
   locationCode,
   materialNames,
-  operationsGroup,
   warehouseName,
 } from './stockNames.ts'
 

@@ -11,6 +11,7 @@ import { now } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { supplierPrices } from '../scm/prices.ts'
 import { blankMaterial, matches, materials, type StoredMaterial } from './catalogue.ts'
+import { masterDataGroup } from './menuGroups.ts'
 
 const labels = {
   code: ['物料编码', 'Material code'],
@@ -49,28 +50,21 @@ export default defineModule({
   name: 'wms',
   menus: {
     '/wms': [
-      {
-        id: 4900,
-        name: ['基础资料', 'Master Data'],
-        icon: 'AppstoreOutlined',
-        pages: [
-          {
-            id: 4902,
-            name: ['物料管理', 'Materials'],
-            path: 'material',
-            component: 'wms/material/index',
-            icon: 'BarcodeOutlined',
-            perms: 'wms:material:list',
-            roles: ['warehouse', 'purchaser', 'planner'],
-            buttons: {
-              'wms:material:add': ['新增物料', 'Add materials'],
-              'wms:material:edit': ['修改物料', 'Edit materials'],
-              'wms:material:remove': ['删除物料', 'Delete materials'],
-              'wms:material:priceLevel': ['设置价格列', 'Name the price columns'],
-            },
-          },
-        ],
-      },
+      masterDataGroup({
+        id: 4902,
+        name: ['物料管理', 'Materials'],
+        path: 'material',
+        component: 'wms/material/index',
+        icon: 'BarcodeOutlined',
+        perms: 'wms:material:list',
+        roles: ['warehouse', 'purchaser', 'planner'],
+        buttons: {
+          'wms:material:add': ['新增物料', 'Add materials'],
+          'wms:material:edit': ['修改物料', 'Edit materials'],
+          'wms:material:remove': ['删除物料', 'Delete materials'],
+          'wms:material:priceLevel': ['设置价格列', 'Name the price columns'],
+        },
+      }),
     ],
   },
 

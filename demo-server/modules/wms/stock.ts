@@ -21,15 +21,8 @@ import { round2, round4, sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
 import type { Database } from '../../state.ts'
 import { materials } from './catalogue.ts'
-import {
-  contains,
-  COST_PERM,
-  enquiriesGroup,
-  equals,
-  materialNames,
-  named,
-  wantedMaterials,
-} from './stockNames.ts'
+import { enquiriesGroup } from './menuGroups.ts'
+import { contains, COST_PERM, equals, materialNames, named, wantedMaterials } from './stockNames.ts'
 
 function slotsFor(call: Call): StoredStock[] {
   const { db, query } = call

@@ -1,5 +1,5 @@
-// What the lists of the warehouse share: the names behind their ids, their groups in the menu and common filters.
-import type { Call, PageGroup, PageMenu } from '../../module.ts'
+// What the lists of the warehouse share: the names behind their ids and common filters.
+import type { Call } from '../../module.ts'
 import type { Database } from '../../state.ts'
 import { materials } from './catalogue.ts'
 import { locations, warehouses } from './places.ts'
@@ -53,17 +53,3 @@ export function wantedMaterials({ db, query }: Call): Set<number> {
 
 export const serialList = (text: string | null | undefined): string[] =>
   (text ?? '').split(/[,，;；\s]+/).filter(Boolean)
-
-export const operationsGroup = (...pages: PageMenu[]): PageGroup => ({
-  id: 4910,
-  name: ['库存作业', 'Stock Operations'],
-  icon: 'SwapOutlined',
-  pages,
-})
-
-export const enquiriesGroup = (...pages: PageMenu[]): PageGroup => ({
-  id: 4920,
-  name: ['库存查询', 'Stock Queries'],
-  icon: 'DatabaseOutlined',
-  pages,
-})

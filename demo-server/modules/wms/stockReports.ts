@@ -23,9 +23,9 @@ import { round2, round4, sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
 import type { Database } from '../../state.ts'
 import { stockDocs } from './docBook.ts'
+import { enquiriesGroup } from './menuGroups.ts'
 import {
   COST_PERM,
-  enquiriesGroup,
   equals,
   isInRange,
   materialNames,

@@ -8,27 +8,22 @@ import { quantityOf, stock } from '../../books/stockTables.ts'
 import { defineModule } from '../../module.ts'
 import type { Database } from '../../state.ts'
 import { addVariants, attributes, materials, matches } from './catalogue.ts'
+import { masterDataGroup } from './menuGroups.ts'
 
 export default defineModule({
   name: 'wms',
   menus: {
     '/wms': [
-      {
-        id: 4900,
-        name: ['基础资料', 'Master Data'],
-        pages: [
-          {
-            id: 4903,
-            name: ['规格属性', 'Variant Attributes'],
-            path: 'attribute',
-            component: 'wms/attribute/index',
-            icon: 'TagsOutlined',
-            perms: 'wms:attribute:list',
-            roles: ['warehouse'],
-            buttons: { 'wms:attribute:edit': ['维护规格属性', 'Edit variant attributes'] },
-          },
-        ],
-      },
+      masterDataGroup({
+        id: 4903,
+        name: ['规格属性', 'Variant Attributes'],
+        path: 'attribute',
+        component: 'wms/attribute/index',
+        icon: 'TagsOutlined',
+        perms: 'wms:attribute:list',
+        roles: ['warehouse'],
+        buttons: { 'wms:attribute:edit': ['维护规格属性', 'Edit variant attributes'] },
+      }),
     ],
   },
 

@@ -3,6 +3,8 @@ import type { Warehouse, WarehouseOption } from '../../../src/api/wms/warehouse.
 import { Refusal } from '../../answers.ts'
 import { stock } from '../../books/stockTables.ts'
 import { defineModule } from '../../module.ts'
+import { bySort } from '../../state.ts'
+import { masterDataGroup } from './menuGroups.ts'
 import { locations, warehouses } from './places.ts'
 
 const labels = {
@@ -14,40 +16,36 @@ export default defineModule({
   name: 'wms',
   menus: {
     '/wms': [
-      {
-        id: 4900,
-        name: ['基础资料', 'Master Data'],
-        pages: [
-          {
-            id: 138,
-            name: ['仓库管理', 'Warehouses'],
-            path: 'warehouse',
-            component: 'wms/warehouse/index',
-            icon: 'HomeOutlined',
-            perms: 'wms:warehouse:list',
-            roles: ['warehouse'],
-            buttons: {
-              'wms:warehouse:add': ['新增仓库', 'Add warehouses'],
-              'wms:warehouse:edit': ['修改仓库', 'Edit warehouses'],
-              'wms:warehouse:remove': ['删除仓库', 'Delete warehouses'],
-            },
+      masterDataGroup(
+        {
+          id: 138,
+          name: ['仓库管理', 'Warehouses'],
+          path: 'warehouse',
+          component: 'wms/warehouse/index',
+          icon: 'HomeOutlined',
+          perms: 'wms:warehouse:list',
+          roles: ['warehouse'],
+          buttons: {
+            'wms:warehouse:add': ['新增仓库', 'Add warehouses'],
+            'wms:warehouse:edit': ['修改仓库', 'Edit warehouses'],
+            'wms:warehouse:remove': ['删除仓库', 'Delete warehouses'],
           },
-          {
-            id: 4901,
-            name: ['库位管理', 'Locations'],
-            path: 'location',
-            component: 'wms/location/index',
-            icon: 'EnvironmentOutlined',
-            perms: 'wms:location:list',
-            roles: ['warehouse'],
-            buttons: {
-              'wms:location:add': ['新增库位', 'Add locations'],
-              'wms:location:edit': ['修改库位', 'Edit locations'],
-              'wms:location:remove': ['删除库位', 'Delete locations'],
-            },
+        },
+        {
+          id: 4901,
+          name: ['库位管理', 'Locations'],
+          path: 'location',
+          component: 'wms/location/index',
+          icon: 'EnvironmentOutlined',
+          perms: 'wms:location:list',
+          roles: ['warehouse'],
+          buttons: {
+            'wms:location:add': ['新增库位', 'Add locations'],
+            'wms:location:edit': ['修改库位', 'Edit locations'],
+            'wms:location:remove': ['删除库位', 'Delete locations'],
           },
-        ],
-      },
+        },
+      ),
     ],
   },
 
@@ -58,7 +56,7 @@ export default defineModule({
       required: ['code', 'name'],
       unique: ['code'],
       search: ['code', 'name'],
-      sort: (a, b) => a.sort - b.sort || a.id - b.id,
+      sort: bySort,
       option: ({ id, code, name, type }): WarehouseOption => ({ id, code, name, type }),
       check(values, old) {
         if (!old) values.status ??= 1

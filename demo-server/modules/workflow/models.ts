@@ -8,7 +8,7 @@ import type {
 import { Refusal } from '../../answers.ts'
 import { moment, now } from '../../clock.ts'
 import { defineModule, loadedModules } from '../../module.ts'
-import { defineTable, type NewRow, type Row } from '../../state.ts'
+import { bySort, defineTable, type NewRow, type Row } from '../../state.ts'
 import type { DocumentProcess } from './design.ts'
 import { requestProcesses } from './requestProcesses.ts'
 import { isSoundDesign } from './soundDesign.ts'
@@ -93,7 +93,7 @@ export default defineModule({
       required: ['modelKey', 'name'],
       unique: ['modelKey'],
       search: ['name'],
-      sort: (a, b) => a.sort - b.sort || a.id - b.id,
+      sort: bySort,
       show,
       detail: ({ form, flow }) => ({ form, flow }),
       check(values, old) {

@@ -5,7 +5,7 @@ import { actor, userName, type Actor } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import type { Fields } from '../../module.ts'
-import type { Database } from '../../state.ts'
+import { bySort, type Database } from '../../state.ts'
 import { approve, beginInstance, instances, openTasks, type ApprovalEnd, type Instance } from './engine.ts'
 import { processes, type Process } from './models.ts'
 
@@ -13,7 +13,7 @@ import { processes, type Process } from './models.ts'
 export const startable = (db: Database): Process[] =>
   db(processes)
     .rows.filter(({ status, published, document }) => status === 1 && published && !document)
-    .toSorted((a, b) => a.sort - b.sort || a.id - b.id)
+    .toSorted(bySort)
 
 export function startRequest(
   db: Database,

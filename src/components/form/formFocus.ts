@@ -30,7 +30,7 @@ const controlOf = (item: Element) => item.querySelector<HTMLElement>(CONTROLS)
 
 let count = 0
 
-/** Ties a form item's message and its star to its field, for those who hear the form. */
+/** Ties a form item's message and its star to its field, and its label to a group, for those who hear the form. */
 export function describeField(item: Element): void {
   // A single radio button can be neither required nor wrong.
   const control = item.querySelector('[role=radiogroup]') ?? controlOf(item)
@@ -39,7 +39,12 @@ export function describeField(item: Element): void {
   if (message) message.id ||= `fault-${++count}`
   set(control, 'aria-invalid', message && 'true')
   set(control, 'aria-describedby', message && message.id)
-  set(control, 'aria-required', item.querySelector('.ant-form-item-required') && 'true')
+  set(control, 'aria-required', item.matches('.ant-form-item-is-required') ? 'true' : null)
+  const label = item.querySelector('.ant-form-item-label > label')
+  if (label && control.matches('[role=radiogroup]:not([aria-label])')) {
+    label.id ||= `label-${++count}`
+    set(control, 'aria-labelledby', label.id)
+  }
 }
 
 function set(control: Element, name: string, value: string | null): void {

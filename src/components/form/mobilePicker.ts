@@ -4,7 +4,10 @@ import { useIsMobile } from '@/composables/useIsMobile'
 import { dateOfText } from './zonedPickers'
 import './mobilePicker.css'
 
-/** A picker that opens no keyboard on phones and fits their width. */
+/**
+ * A picker that opens no keyboard on phones and fits their width. Its value is a text: a day such as 2027-01-31, unless
+ * a `value-format` says otherwise.
+ */
 export function mobilePicker<Picker extends Component>(picker: Picker): Picker {
   return defineComponent({
     name: 'MobilePicker',
@@ -21,6 +24,7 @@ export function mobilePicker<Picker extends Component>(picker: Picker): Picker {
 
       return () => {
         const { popupClassName, 'popup-class-name': popupClassKebab, classes, ...rest } = attrs
+        const valueFormat = (attrs.valueFormat ?? attrs['value-format'] ?? 'YYYY-MM-DD') as string
         const showTime = attrs.showTime ?? attrs['show-time'] ?? false
         const withTime = isMobile.value && showTime !== false
         const popupClass = [popupClassName, popupClassKebab, withTime && 'mobile-datetime-popup']
@@ -30,16 +34,12 @@ export function mobilePicker<Picker extends Component>(picker: Picker): Picker {
         const props: Record<string, unknown> = {
           ...rest,
           ref: inner,
+          valueFormat,
           class: [attrs.class, withTime && 'mobile-datetime-input'],
           classes: popupClass ? withPopupClass(classes as PickerClasses, popupClass) : classes,
         }
         if (isMobile.value && !('input-read-only' in attrs)) props.inputReadOnly = attrs.inputReadOnly ?? true
-        if ('value' in attrs) {
-          props.value = datesOf(
-            attrs.value,
-            (attrs.valueFormat ?? attrs['value-format']) as string | undefined,
-          )
-        }
+        if ('value' in attrs) props.value = datesOf(attrs.value, valueFormat)
         return h(picker, props, slots)
       }
     },
@@ -59,10 +59,10 @@ function withPopupClass(classes: PickerClasses | undefined, added: string) {
 function rememberDates() {
   let known = ''
   let dates: unknown
-  const toDate = (value: unknown, format?: string) =>
+  const toDate = (value: unknown, format: string) =>
     typeof value === 'string' ? dateOfText(value, format) : value
 
-  return (value: unknown, format?: string) => {
+  return (value: unknown, format: string) => {
     if (typeof value !== 'string' && !Array.isArray(value)) return value
     const key = JSON.stringify([value, format])
     if (key !== known) {

@@ -2,6 +2,8 @@
 export const ICON_SPACE = 22
 /** The arrow of the menu that holds the entries without a place. */
 const ARROW_SPACE = 18
+/** Its button shortens a name that finds no more room than this. */
+const MENU_WIDTH = 150
 
 export interface ModuleFit {
   /** So many entries, from the first, have a place of their own. */
@@ -20,7 +22,8 @@ export function fitModules(widths: readonly number[], room: number): ModuleFit {
   let count = plain.length
   const needed = () => {
     const hidden = plain.slice(count)
-    return sum(plain.slice(0, count)) + (hidden.length && Math.max(...hidden) + ARROW_SPACE)
+    const menu = Math.min(Math.max(...hidden) + ARROW_SPACE, MENU_WIDTH)
+    return sum(plain.slice(0, count)) + (hidden.length && menu)
   }
   while (count && needed() > room) count -= 1
   return { count, showsIcons: false }

@@ -70,7 +70,8 @@ export const entryColumns = () =>
       dataIndex: 'status',
       width: 150,
       dict: 'pm_timesheet_status',
-      below: ({ status, rejectReason }) => status === TimesheetStatus.REJECTED && rejectReason,
+      below: ({ status, rejectReason }) =>
+        status === TimesheetStatus.REJECTED && rejectReason && alarming(rejectReason),
     },
     cost: {
       title: translate('pm.common.laborCost'),

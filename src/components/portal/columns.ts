@@ -38,7 +38,5 @@ export const qtyColumn = <Row extends object>(title: string, field: string): Tab
   render: formatQty,
 })
 
-export const qtyWithUnit = (qty: number | null, unit: string) => `${formatQty(qty)} ${unit ?? ''}`
-
 export const keyed = <Line extends { id: number }>(lines: Line[]) =>
   lines.map((line) => ({ ...line, key: line.id }))

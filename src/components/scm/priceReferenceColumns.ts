@@ -12,7 +12,7 @@ export const PURCHASE_SECTIONS: readonly ReferenceSection[] = ['purchases', 'pur
 export const isComparison = (section: string) => section.endsWith('Compare')
 
 /** The columns whose cells can be taken over into a line. */
-export const isPriceColumn = (key: unknown): key is string => /price$/i.test(String(key))
+export const PRICE_COLUMNS = ['price', 'avgPrice', 'lastPrice', 'minPrice', 'maxPrice'] as const
 
 type Column = TableColumn<ReferenceRow>
 

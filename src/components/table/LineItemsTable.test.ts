@@ -23,7 +23,7 @@ function mountLines(count: number, props: object = {}) {
   )
   const table = mount(LineItemsTable<Line>, {
     props: { items, columns, ...props },
-    slots: { cell: '<i>{{ params.record.name }}</i><input />' },
+    slots: { 'cell.name': '<i>{{ params.record.name }}</i><input />' },
     global: { plugins: [testRouter()] },
   })
   return { items, table, buttons: () => table.findAll('.remove-line') }
@@ -91,10 +91,7 @@ function mountDocument(count: number, wrap = (item: () => VNode) => item(), prop
           h(
             LineItemsTable as never,
             { items: model.items, columns: withTotal, ...props },
-            {
-              cell: (given: { record: Line; column: { key: string } }) =>
-                given.column.key === 'name' && cell(given),
-            },
+            { 'cell.name': cell },
           ),
         ),
     ),

@@ -38,7 +38,7 @@ test('a list loads itself, searches, resets, and shows custom fields before the 
           { table, columns, query, customFields: 'x' },
           {
             search: () => h('input', { class: 'filter' }),
-            cell: ({ column }: { column: TableColumn }) => column.key === 'action' && h('button', '编辑'),
+            'cell.action': () => h('button', '编辑'),
           },
         )
     }),

@@ -7,7 +7,7 @@ test.each([
   [11, true],
 ])('%i records in all: a pager %s', async (total, hasPager) => {
   const list = mount(MobileRecordList<{ id: number }>, {
-    props: { records: [{ id: 1 }, { id: 2 }], pagination: { current: 1, pageSize: 10, total } },
+    props: { dataSource: [{ id: 1 }, { id: 2 }], pagination: { current: 1, pageSize: 10, total } },
     slots: { default: '<b>{{ params.record.id }}</b>' },
   })
   expect(list.findAll('li b').map((card) => card.text())).toEqual(['1', '2'])

@@ -31,13 +31,11 @@ const columns: TableColumn<Row>[] = [
   { title: '操作', key: 'action' },
 ]
 
-type BodyCell = (cell: { column: TableColumn<Row>; record: Row }) => VNodeChild
-
-function mountTable(settings: object, bodyCell?: BodyCell) {
+function mountTable(settings: object, cells: Record<string, (cell: { record: Row }) => VNodeChild> = {}) {
   return mount(
     defineComponent(
       () => () =>
-        h(ResponsiveTable as never, { rowKey: 'id', pagination: false, columns, ...settings }, { bodyCell }),
+        h(ResponsiveTable as never, { rowKey: 'id', pagination: false, columns, ...settings }, cells),
     ),
     {
       global: { plugins: [testRouter()] },
@@ -54,9 +52,7 @@ test('names of colleagues become links unless the page draws the cell or has no 
     { id: 2, name: '乙', createBy: null, createByName: '王芳' },
     { id: 3, name: '丙', createBy: 8, createByName: '李娜' },
   ]
-  const table = mountTable({ dataSource }, ({ column, record }) =>
-    column.key === 'creator' && record.id === 3 ? '自定义' : undefined,
-  )
+  const table = mountTable({ dataSource }, { 'cell.creator': ({ record }) => record.id === 3 && '自定义' })
   expect(table.findAllComponents(ColleagueLink).map((link) => link.props('userId'))).toEqual([7])
   expect(texts(table).map(([, creator]) => creator)).toEqual(['张伟', '王芳', '自定义'])
 
@@ -84,7 +80,7 @@ test('dictionary values show their label, and any cell may have a second line', 
         { key: 'own', dataIndex: 'name', dict: 'unit', below },
       ],
     },
-    ({ column }) => column.key === 'own' && h('b', '自定义'),
+    { 'cell.own': () => h('b', '自定义') },
   )
   expect(texts(table)).toEqual([
     ['个第 1 行', 'PCS第 1 行', '自定义第 1 行'],
@@ -97,8 +93,9 @@ test('only cells with actions are wrapped', () => {
     { id: 1, name: '甲' },
     { id: 2, name: '乙' },
   ]
-  const table = mountTable({ dataSource }, ({ column, record }) =>
-    column.key === 'action' && record.id === 1 ? h('button', '删除') : ' ',
+  const table = mountTable(
+    { dataSource },
+    { 'cell.action': ({ record }) => (record.id === 1 ? h('button', '删除') : ' ') },
   )
   expect(table.findAll('.row-actions')).toHaveLength(1)
   expect(table.find('.row-actions button').text()).toBe('删除')
@@ -113,7 +110,7 @@ test('selecting a row draws no other row again, and every click adds to what is 
   })
   const table = mountTable(
     { dataSource: [1, 2, 3].map((id) => ({ id, name: `行${id}` })), rowSelection, columns: [columns[0]] },
-    ({ record }) => drawn(record.id),
+    { 'cell.name': ({ record }) => drawn(record.id) },
   )
   const boxes = table.findAll('[aria-label=选择] input')
   for (const at of [0, 2]) {
@@ -193,22 +190,27 @@ test('merged cells, row settings and an empty table follow the kit', async () =>
   expect(mountTable({ dataSource: [], loading: true }).text()).not.toContain('No data')
 })
 
-test('what a column renders stands above its second line and in place of a colleague’s link', () => {
+test('what a column renders stands above its second line, in place of a colleague’s link and in a button that opens', async () => {
   const render = (name: string) => h('b', `【${name}】`)
+  const open = vi.fn()
   const table = mountTable({
     dataSource: [{ id: 1, name: '甲', createBy: 7, createByName: '张伟' }],
     columns: [
-      { dataIndex: 'name', render, below: () => 'A1' },
+      { dataIndex: 'name', render, below: () => 'A1', open },
       { dataIndex: 'createByName', render },
+      { dataIndex: 'remark', open },
     ],
   })
-  expect(texts(table)).toEqual([['【甲】A1', '【张伟】']])
+  expect(texts(table)).toEqual([['【甲】A1', '【张伟】', '']])
+  expect(table.findAll('button').map((button) => button.text())).toEqual(['【甲】'])
+  await table.get('button').trigger('click')
+  expect(open.mock.calls).toEqual([[expect.objectContaining({ id: 1 })]])
 })
 
 test('a long table draws the rows that it has been scrolled to, and the one that is worked in', async () => {
   const table = mountTable(
     { dataSource: Array.from({ length: 5000 }, (_, id) => ({ id, name: `行${id}` })), columns: [columns[0]] },
-    ({ record }) => h('button', record.name),
+    { 'cell.name': ({ record }) => h('button', record.name) },
   )
   await nextTick()
   await table.get('[data-row-key="2"] button').trigger('focusin')
@@ -237,11 +239,9 @@ test('buttons that would take more than a quarter of the table are pressed throu
   ]
   onTestFinished(() => sizes.forEach((size) => size.mockRestore()))
   const names = ['查看', '编辑', '复制', '删除']
-  const table = mountTable({ dataSource: [{ id: 1, name: '甲' }] }, ({ column }) =>
-    column.key === 'action'
-      ? names.map((name) => h('button', { disabled: name === '复制', onClick: () => pressed(name) }, name))
-      : undefined,
-  )
+  const buttons = () =>
+    names.map((name) => h('button', { disabled: name === '复制', onClick: () => pressed(name) }, name))
+  const table = mountTable({ dataSource: [{ id: 1, name: '甲' }] }, { 'cell.action': buttons })
   await vi.waitFor(() => expect(table.find('.more-actions').exists()).toBe(true))
   const shown = table.findAll('.row-actions > button:not([hidden])').map((button) => button.text())
   expect(shown).toEqual(['查看', '编辑', ''])

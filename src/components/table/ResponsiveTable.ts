@@ -26,13 +26,21 @@ import {
 } from 'vue'
 import DictTag from '@/components/common/DictTag.vue'
 import LoadFailed from '@/components/common/LoadFailed.vue'
+import TextButton from '@/components/common/TextButton'
 import ColleagueLink from '@/components/people/ColleagueLink.vue'
 import { useElementWidth } from '@/composables/useElementWidth'
 import { useIsMobile } from '@/composables/useIsMobile'
-import { pagerItem, retryOf, type TableColumn } from '@/composables/useTable'
+import { pagerItem, type TableColumn } from '@/composables/useTable'
 import { columnKey } from '@/composables/useTableColumns'
 import { translate } from '@/utils/i18n'
-import { hasRenderableContent, isDash, useCellSlot, useSteadySlots } from './cellSlot'
+import {
+  hasRenderableContent,
+  isDash,
+  useCellSlots,
+  useSteadySlots,
+  type CellsOf,
+  type CellSlots,
+} from './cellSlot'
 import {
   arrangeColumns,
   COLLEAGUE_NAME_COLUMNS,
@@ -41,7 +49,15 @@ import {
 } from './responsiveColumns'
 import { RowActions } from './RowActions'
 import type { RowKey } from './RowWindow'
-import { CELL_RENDERER, printable, ROW_WINDOW, TABLE_ROWS, TableBody, type CellRenderer } from './tableBody'
+import {
+  CELL_RENDERER,
+  printable,
+  ROW_WINDOW,
+  TABLE_ROWS,
+  TableBody,
+  type CellRenderer,
+  type TableCell,
+} from './tableBody'
 import { nameCutText } from './cutText'
 import { TotalRow } from './TotalRow'
 import { useFolding } from './useFolding'
@@ -76,6 +92,8 @@ const ResponsiveTable = defineComponent({
     totalsNothing: Boolean,
     marksEmpty: Function as PropType<(row: object) => boolean>,
     folds: Boolean,
+    retry: Function as PropType<() => Promise<unknown>>,
+    cells: Function as PropType<CellsOf>,
     onRowClick: Function as PropType<(row: object) => unknown>,
   },
   setup(props, { attrs, slots, expose }) {
@@ -95,6 +113,7 @@ const ResponsiveTable = defineComponent({
       isMobile,
       tableWidth,
       isFolded: () => Boolean(folded.value),
+      actionRoom: () => arranged.value.actionRoom,
     })
     watch(() => props.columns?.map(columnKey).join(), forget)
     const isLong = () => (props.dataSource?.length ?? 0) > props.drawnAtOnce
@@ -105,17 +124,17 @@ const ResponsiveTable = defineComponent({
         actionWidth: needed.value.actions,
         columnWidths: needed.value.columns,
         kitColumns: needed.value.kitColumns,
-        tableWidth: tableWidth.value || innerWidth,
+        tableWidth: (tableWidth.value || innerWidth) - needed.value.scrollbar,
         growsWithRows: isMobile.value && isInCard.value,
         isFixed: isLong() || [attrs.tableLayout, attrs['table-layout']].includes('fixed'),
       }),
     )
 
-    const pageCell = useCellSlot('bodyCell')
+    const cells = useCellSlots(() => props.cells)
     const areSlotsSteady = useSteadySlots()
     const renderCell: CellRenderer = (cell) => {
-      const given = pageCell({ ...cell, value: cell.text })
       const column = cell.column as ArrangedColumn
+      const given = cells(column)?.(cell)
       const drawn = hasRenderableContent(given) ? given : undefined
       const text = cell.text as VNodeChild
       const actions = column.holdsActions && (drawn ?? (column.render && text))
@@ -126,6 +145,7 @@ const ResponsiveTable = defineComponent({
       const content =
         drawn ??
         (isBlank && !folded.value && props.marksEmpty?.(cell.record) ? '-' : undefined) ??
+        (column.open && !isBlank ? opener(column, cell) : undefined) ??
         (column.render ? text : (dictTag(column, text) ?? colleagueLink(column, cell.record)))
       const below = column.below?.(cell.record)
       return below ? [printable(content ?? text), h('div', { class: 'cell-below' }, below)] : content
@@ -166,10 +186,9 @@ const ResponsiveTable = defineComponent({
       )
 
     return () => {
-      const { bodyCell: _drawnHere, ...otherSlots } = slots
       const { loading, locale, pagination, ...settings } = kitSettings(attrs)
       const count = props.dataSource?.length ?? 0
-      const retry = retryOf(props.dataSource)
+      const { retry } = props
       const isFilling = Boolean(loading) && !count
       return h(
         Table,
@@ -190,7 +209,7 @@ const ResponsiveTable = defineComponent({
           bodyCell: renderCell,
           ref: table,
         } as object,
-        { ...otherSlots, $stable: areSlotsSteady() },
+        { ...slots, $stable: areSlotsSteady() },
       )
     }
   },
@@ -224,20 +243,17 @@ function dictTag({ dict }: TableColumn, value: unknown): VNode | undefined {
   return dict ? h(DictTag, { type: dict, value: value as string | number | null }) : undefined
 }
 
+function opener(column: TableColumn, { record, text }: TableCell): VNode {
+  const shown = column.render ? text : (dictTag(column, text) ?? text)
+  return h(TextButton, { onClick: () => column.open!(record) }, () => printable(shown))
+}
+
 function colleagueLink(column: TableColumn, row: object): VNode | undefined {
   const record = row as Record<string, unknown>
   const nameField = String(column.dataIndex)
   const userId = record[COLLEAGUE_NAME_COLUMNS[nameField] ?? ''] as string | number | null | undefined
   if (userId == null) return undefined
   return h(ColleagueLink, { userId, name: record[nameField] as string })
-}
-
-interface Cell<Row extends object> {
-  column: TableColumn<Row>
-  record: Row
-  index: number
-  text: never
-  value: never
 }
 
 export interface ResponsiveTableProps<Row extends object> extends Omit<
@@ -259,6 +275,10 @@ export interface ResponsiveTableProps<Row extends object> extends Omit<
   onChange?: TableEmits<Row>['change']
   /** Its rows stand as blocks on a phone that is too narrow for them; see `useFolding`. */
   folds?: boolean
+  /** Given when the rows could not be loaded. */
+  retry?: () => Promise<unknown>
+  /** The slots of the component around the table. */
+  cells?: CellsOf
   /** A click on a row, outside its buttons and inputs, or Enter on it. */
   onRowClick?: (row: Row) => unknown
 }
@@ -270,9 +290,7 @@ export interface TableHandle {
   showRow: (key: string | number) => Promise<HTMLElement | undefined>
 }
 
-type Slots<Row extends object> = Omit<TableSlots<Row>, 'bodyCell'> & {
-  bodyCell?: (cell: Cell<Row>) => unknown
-}
+type Slots<Row extends object> = Omit<TableSlots<Row>, 'bodyCell'> & CellSlots<Row>
 
 /** Typed as templates read it, so that slots know the rows by the columns and rows given. */
 type GenericTable = <Row extends object>(

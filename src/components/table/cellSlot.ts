@@ -6,10 +6,25 @@ import {
   onBeforeUpdate,
   shallowRef,
   Text,
+  triggerRef,
   type Slot,
-  type VNode,
   type VNodeChild,
 } from 'vue'
+import type { TableColumn } from '@/composables/useTable'
+import { columnKey } from '@/composables/useTableColumns'
+
+export interface Cell<Row extends object> {
+  column: TableColumn<Row>
+  record: Row
+  index: number
+  text: never
+}
+
+/** Tables have a slot for each column: `#cell.status` draws the cells of the column `status`. */
+export type CellSlots<Row extends object> = { [name: `cell.${string}`]: (cell: Cell<Row>) => unknown }
+
+/** Finds the slot that draws a column's cells. */
+export type CellsOf = (column: Pick<TableColumn, 'key' | 'dataIndex'>) => Slot | undefined
 
 /**
  * Whether the current component's slots are still the ones they were. A template's slots read the page's state
@@ -24,15 +39,20 @@ export function useSteadySlots(): () => boolean {
   }
 }
 
-/** A slot for cells, which are drawn again when it has become another one. */
-export function useCellSlot(name: string): (cell: object) => VNode[] | undefined {
-  const { slots } = getCurrentInstance()!
+/**
+ * The slots for the columns' cells, which are drawn again when these have become other ones. A component around a table hands
+ * them on as its `cells`, and so the table takes both its own and those `given` to it.
+ */
+export function useCellSlots(given?: () => CellsOf | undefined): CellsOf {
+  const instance = getCurrentInstance()!
   const areSteady = useSteadySlots()
-  const slot = shallowRef<Slot | undefined>(slots[name])
+  const shown = shallowRef(instance.slots)
+  let drawn = instance.vnode.children
   onBeforeUpdate(() => {
-    if (!areSteady()) slot.value = slots[name]
+    if (instance.vnode.children !== drawn && !areSteady()) triggerRef(shown)
+    drawn = instance.vnode.children
   })
-  return (cell) => slot.value?.(cell)
+  return (column) => shown.value[`cell.${columnKey(column)}`] ?? given?.()?.(column)
 }
 
 /** Whether a slot has drawn anything: comments stand where a condition hides the content. */

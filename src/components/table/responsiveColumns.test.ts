@@ -13,7 +13,7 @@ test.each([
   ['grows to its buttons', { actionWidth: 152 }, actions(120, '操作'), 1200, 152, 1232],
   ['keeps a declared width that suffices', { actionWidth: 90 }, actions(120), 1200, 120, 1200],
   ['is declared too wide', { actionWidth: 90, tableWidth: 400 }, loose, 1200, 90, 1170],
-  ['takes no more than a quarter before that', { tableWidth: 400 }, loose, 1200, 100, 1180],
+  ['takes no more than its share before that', { tableWidth: 400 }, loose, 1200, 116, 1196],
   ['is as wide as its buttons without a width', { actionWidth: 96 }, actions(), 1200, 96, 1296],
   [
     'grows to its heading',

@@ -53,32 +53,36 @@ export function arrangeColumns(
   columns: readonly TableColumn[] | undefined,
   scroll: TableScroll | undefined,
   space: TableSpace,
-): { columns: readonly TableColumn[] | undefined; scroll: TableScroll | undefined } {
-  if (!columns?.length) return { columns, scroll }
+): { columns: readonly TableColumn[] | undefined; scroll: TableScroll | undefined; actionRoom: number } {
+  if (!columns?.length) return { columns, scroll, actionRoom: 0 }
   let saved = 0
   let place = 0
   const scrolls = space.tableWidth > 0 && Number(scroll?.x) > space.tableWidth
 
-  const arrange = (column: TableColumn): TableColumn => {
+  const arrange = (column: TableColumn): ArrangedColumn => {
     if (column.children?.length) {
       const children = column.children.filter(({ hidden }) => !hidden).map(arrange)
       return { ...column, children }
     }
     const needed = space.columnWidths?.get(place++) ?? 0
-    if (!isActionColumn(column)) return withKitRender(withSorter(withLeastWidth(column, needed)))
-    const sized = sizedActions(column, space, needed)
+    if (isActionColumn(column)) return { ...column, neededWidth: needed, holdsActions: true }
+    return withKitRender(withSorter(withLeastWidth(column, needed)))
+  }
+  const all = columns.filter(({ hidden }) => !hidden).map(arrange)
+  const actionRoom = roomForActions({ columns: all, scroll }, space)
+
+  const sizeActions = (column: ArrangedColumn): ArrangedColumn => {
+    if (column.children) return { ...column, children: column.children.map(sizeActions) }
+    if (!column.holdsActions) return column
+    const sized = sizedActions(column, space, actionRoom)
     saved += sized.saved
     // Out of sight, nobody would know of them.
     const fixed = column.fixed ?? (scrolls ? 'right' : undefined)
-    return withKitRender({ ...column, ...sized.settings, fixed, holdsActions: true } as TableColumn)
+    return withKitRender({ ...column, ...sized.settings, fixed } as ArrangedColumn)
   }
-
-  const sized = columns
-    .filter(({ hidden }) => !hidden)
-    .map(arrange)
-    .map(apartFromText)
+  const sized = all.map(sizeActions).map(apartFromText)
   const arranged = { columns: sized, scroll: arrangeScroll(scroll, saved, space.growsWithRows) }
-  return shareRoom(space.isMobile ? pinName(arranged, space) : arranged, space)
+  return { ...shareRoom(space.isMobile ? pinName(arranged, space) : arranged, space), actionRoom }
 }
 
 /** A text close behind a number reads like its unit. */
@@ -108,7 +112,8 @@ function leastWidth({ width = 0, neededWidth = 0, holdsActions }: ArrangedColumn
  * Browsers spread a wide table's spare room over all columns, so that the buttons' one would grow, too. Widths in percent
  * prevent it: they share what those in pixels leave.
  */
-function shareRoom({ columns, scroll }: Arranged, { isFixed, isMobile }: TableSpace): Arranged {
+function shareRoom({ columns, scroll }: Arranged, space: TableSpace): Arranged {
+  const { isFixed, isMobile, tableWidth, kitColumns = 0 } = space
   const hasFixedLayout =
     isFixed || scroll?.y !== undefined || columns.some(({ fixed, ellipsis }) => fixed || ellipsis)
   if (typeof scroll?.x !== 'number' || !hasFixedLayout) return { columns, scroll }
@@ -118,11 +123,15 @@ function shareRoom({ columns, scroll }: Arranged, { isFixed, isMobile }: TableSp
   const least = others.reduce((sum, column) => sum + leastWidth(column), 0)
   const share = (column: ArrangedColumn) => `${(100 * leastWidth(column)) / least}%`
   const spare = widthOf(others) - least
+  const room = tableWidth - kitColumns - widthOf(columns.filter(({ holdsActions }) => holdsActions))
+  const whole = widthOfWhole(others, room)
+  // A cut figure misleads: what scrolls takes back as much of its declared width as ends the first view with a whole column.
+  const added = whole && whole < least && room * LEAST_SHARE <= whole ? (least * room) / whole - least : 0
   return {
     columns: columns.map((column) =>
       column.holdsActions ? column : ({ ...column, width: share(column) } as object),
     ),
-    scroll: { ...scroll, x: Math.round(Math.max(scroll.x, widthOf(columns)) - spare) },
+    scroll: { ...scroll, x: Math.round(Math.max(scroll.x, widthOf(columns)) - spare + added) },
   }
 }
 
@@ -176,16 +185,42 @@ function isActionColumn({ key, title }: TableColumn): boolean {
   return key === 'action' && (!title || title === translate('common.action.operation'))
 }
 
+/** A row's buttons leave three quarters of the table to its data; a narrow one still shows two short ones. */
+const ACTIONS_SHARE = 0.25
+const LEAST_ACTIONS = 116
+/** A column with nothing but the menu that takes the buttons in. */
+const MENU_COLUMN = 48
+
+/** On desktops, buttons move into their menu when that lets one more column show whole. */
+function roomForActions(
+  { columns, scroll }: Arranged,
+  { tableWidth, kitColumns = 0, isMobile }: TableSpace,
+): number {
+  if (!tableWidth) return Infinity
+  const most = Math.floor(Math.max(ACTIONS_SHARE * tableWidth, isMobile ? 0 : LEAST_ACTIONS))
+  if (isMobile || typeof scroll?.x !== 'number') return most
+  const others = columns.filter(({ holdsActions }) => !holdsActions)
+  const least = columns.find(({ holdsActions }) => holdsActions)?.neededWidth || MENU_COLUMN
+  const room = tableWidth - kitColumns
+  return Math.min(most, Math.floor(room - widthOfWhole(others, room - least)))
+}
+
+/** What the columns take that show whole before the table is scrolled; the pinned ones always do. */
+function widthOfWhole(columns: ArrangedColumn[], room: number): number {
+  let whole = 0
+  for (const column of [...columns.filter(({ fixed }) => fixed), ...columns.filter(({ fixed }) => !fixed)]) {
+    const width = column.children ? widthOf(column.children) : leastWidth(column)
+    if (whole + width > room) break
+    whole += width
+  }
+  return whole
+}
+
 /** What the page declares serves until the buttons are measured, and keeps the column from moving with every page of rows. */
-function sizedActions(
-  column: TableColumn,
-  { actionWidth, tableWidth, isMobile }: TableSpace,
-  headingWidth: number,
-) {
+function sizedActions(column: ArrangedColumn, { actionWidth, isMobile }: TableSpace, room: number) {
   const declared = typeof column.width === 'number' ? column.width : 0
-  const most = tableWidth ? Math.floor(tableWidth / 4) : Infinity
-  const isSpare = actionWidth && (isMobile || declared > most)
-  const width = Math.max(isSpare ? actionWidth : Math.min(declared, most), actionWidth, headingWidth)
+  const isSpare = actionWidth && (isMobile || declared > room)
+  const width = Math.max(isSpare ? actionWidth : Math.min(declared, room), actionWidth, column.neededWidth!)
   const settings = {
     align: 'right',
     className: join(column.className, 'row-actions-cell'),

@@ -2,27 +2,28 @@ import { useMutationObserver } from '@vueuse/core'
 import { onScopeDispose, provide, shallowRef, watch, type Ref } from 'vue'
 import { ROW_BUTTONS, type RowButtons } from './RowActions'
 
-/** A row's buttons leave three quarters of the table to its data; a narrow one still shows two short ones. */
-const ACTIONS_SHARE = 0.25
-const LEAST_ACTIONS = 116
 /** As in table.css. */
 const MORE_WIDTH = { desktop: 32, phone: 40 }
 /** A longer word, such as an address, ends in "…". */
 const LONGEST_WORD = 240
 
 export interface NeededWidths {
-  /** What the widest row's buttons need, 0 when no row has any. */
+  /** What the widest row's buttons have needed, 0 when no row has had any. */
   actions: number
   /** What columns need that were too narrow for something that can't be broken, by their place among the page's columns. */
   columns: ReadonlyMap<number, number>
   /** What the kit's own columns take, for selecting and opening rows. */
   kitColumns: number
+  /** What the scrollbar beside the rows takes. */
+  scrollbar: number
 }
 
 interface Space {
   isMobile: Readonly<Ref<boolean>>
   tableWidth: Readonly<Ref<number>>
   isFolded: () => boolean
+  /** What the data leaves to the buttons, by the widths noted so far. */
+  actionRoom: () => number
 }
 
 /**
@@ -31,9 +32,9 @@ interface Space {
  */
 export function useNeededWidths(
   element: Readonly<Ref<HTMLElement | null | undefined>>,
-  { isMobile, tableWidth, isFolded }: Space,
+  { isMobile, tableWidth, isFolded, actionRoom }: Space,
 ) {
-  const needed = shallowRef<NeededWidths>({ actions: 0, columns: new Map(), kitColumns: 0 })
+  const needed = shallowRef<NeededWidths>({ actions: 0, columns: new Map(), kitColumns: 0, scrollbar: 0 })
   const rows: RowButtons = new Map()
   provide(ROW_BUTTONS, rows)
   /** Hidden buttons have no width of their own. */
@@ -57,16 +58,18 @@ export function useNeededWidths(
       for (const row of rows.keys()) showButtons(row, [])
       return
     }
+    noteColumns(root, [...headingNeeds(root), ...cellNeeds(root)])
     const shares = shareRoom()
-    const columns = [...headingNeeds(root), ...cellNeeds(root)]
     for (const { row, hidden } of shares) showButtons(row, hidden)
-    note(Math.ceil(Math.max(0, ...shares.map(({ width }) => width))), columns)
+    const kept = needed.value.actions <= actionRoom() ? needed.value.actions : 0
+    const actions = Math.ceil(Math.max(kept, ...shares.map(({ width }) => width)))
+    if (actions !== needed.value.actions) needed.value = { ...needed.value, actions }
   }
 
   function shareRoom() {
     const shown = [...rows.keys()].filter((row) => row.offsetWidth)
     const padding = shown[0] ? paddingOf(shown[0].parentElement!) : 0
-    const room = Math.max(ACTIONS_SHARE * tableWidth.value, isMobile.value ? 0 : LEAST_ACTIONS) - padding - 2
+    const room = actionRoom() - padding - 1
     return shown.map((row) => {
       const { width, hidden } = share(row, room)
       return { row, hidden, width: width + padding + 1 }
@@ -103,18 +106,20 @@ export function useNeededWidths(
   }
 
   /** Columns stay as wide as they had to be, so that they don't move from page to page. */
-  function note(actions: number, found: [column: number, width: number][]): void {
+  function noteColumns(root: HTMLElement, found: Need[]): void {
     const before = needed.value
     const columns = new Map(before.columns)
-    const kitHeadings = [...element.value!.querySelectorAll<HTMLElement>(KIT_HEADINGS)]
+    const kitHeadings = [...root.querySelectorAll<HTMLElement>(KIT_HEADINGS)]
     for (const [place, width] of found) {
       const column = place - kitHeadings.length
       if (width > (columns.get(column) ?? 0)) columns.set(column, Math.ceil(width))
     }
     const kitColumns = kitHeadings.reduce((sum, { offsetWidth }) => sum + offsetWidth, 0)
+    const rows = root.querySelector<HTMLElement>('.ant-table-body')
+    const scrollbar = Math.max(before.scrollbar, rows ? rows.offsetWidth - rows.clientWidth : 0)
     const isWider = [...columns].some(([column, width]) => width !== before.columns.get(column))
-    if (actions !== before.actions || kitColumns !== before.kitColumns || isWider)
-      needed.value = { actions, columns, kitColumns }
+    if (scrollbar !== before.scrollbar || kitColumns !== before.kitColumns || isWider)
+      needed.value = { ...before, columns, kitColumns, scrollbar }
   }
 
   return {

@@ -14,9 +14,6 @@ interface Named {
   spec?: string | null
 }
 
-export const materialText = ({ materialCode, materialName }: Named): string =>
-  `${materialCode ?? ''} ${materialName ?? ''}`.trim()
-
 export const placeText = (row: { warehouseName: string; locationCode: string | null }, between = ' / ') =>
   row.warehouseName + between + formatLocation(row.locationCode)
 

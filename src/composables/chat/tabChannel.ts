@@ -6,7 +6,7 @@ export type TabMessage =
   /** A new tab asks for the count. */
   | { type: 'snapshot' }
   | { type: 'count'; count: number }
-  /** The tab `target` shows the chat page and asks for the database. */
+  /** The user chats in the tab `target`, which asks for the database. */
   | { type: 'takeover'; target: string }
   /** The database is free, for `target` or for whoever comes first. */
   | { type: 'released'; target?: string }

@@ -2,6 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { openChatSession, type ChatSessionGrant } from '@/api/system/chat'
+import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
 import { mountComposable } from '@/composables/testing'
 import { useChatSession } from './useChatSession'
@@ -123,10 +124,13 @@ it('waits for a closed tab whose database the browser has not let go yet', async
   expect(second.client.value).not.toBeNull()
 })
 
-it('moves to the tab that opens the chat page, and leaves it alone for a moment', async () => {
+it.each([
+  ['the chat page', ({ router }: Awaited<ReturnType<typeof openTab>>) => router.push('/chat')],
+  ['a talk about a record', () => useBusinessChatStore().open()],
+])('moves to the tab that opens %s, and leaves it alone for a moment', async (_what, open) => {
   const first = await openTab()
   const second = await openTab()
-  await second.router.push('/chat')
+  await open(second)
   await settle()
   expect([first.client.value, second.client.value !== null]).toEqual([null, true])
 

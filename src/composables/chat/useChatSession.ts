@@ -13,6 +13,7 @@ import {
 import { useRoute } from 'vue-router'
 import { getToken } from '@/api/client'
 import { openChatSession } from '@/api/system/chat'
+import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
 import { loadIncomingNotice, type ChatNotifier } from './incomingNotice'
 import { openTabChannel, type TabChannel, type TabMessage } from './tabChannel'
@@ -37,6 +38,7 @@ const HOLD_OFF = 2000
 export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   const route = useRoute()
   const user = useUserStore()
+  const colleagues = useBusinessChatStore()
   const client = shallowRef<ImWebClient | null>(null)
   const connecting = ref(false)
   const count = ref(0)
@@ -57,6 +59,8 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   let retryDelay = pause
   const retryTimer = useTimeoutFn(connect, () => retryDelay, { immediate: false })
   let restUntil = 0
+  /** Whether the user chats in this tab, or means to. */
+  const isWanted = () => route.name === 'Chat' || colleagues.intent !== null
   /** The tab that had the database has left it, and nobody has told of having it since. */
   let isVacant = false
 
@@ -143,8 +147,8 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
     await ended
     if (end !== generation || !mayConnect(owner)) return
     if (code === 'database_in_use') {
-      // Another tab is connected, unless the browser is still closing it. Only the chat page is worth a change.
-      if (route.name === 'Chat') tabs?.send({ type: 'takeover', target: tabId })
+      // Another tab is connected, unless the browser is still closing it. Only a user who chats is worth a change.
+      if (isWanted()) tabs?.send({ type: 'takeover', target: tabId })
       else if (!isVacant) return
     }
     const delay = CHAT_RETRY_DELAYS[retries]
@@ -202,7 +206,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   }
 
   async function handOver(target: string): Promise<void> {
-    if (route.name === 'Chat' && document.hasFocus()) return
+    if (isWanted() && document.hasFocus()) return
     restUntil = performance.now() + HOLD_OFF
     await disconnect()
     if (owner === getToken()) tabs?.send({ type: 'released', target })
@@ -239,12 +243,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   })
 
   watch(() => user.token, followIdentity, { flush: 'sync' })
-  watch(
-    () => route.name,
-    (name) => {
-      if (name === 'Chat') retry()
-    },
-  )
+  watch([() => route.name, () => colleagues.intent], () => isWanted() && retry())
   onMounted(() => (pause ? retryTimer.start() : void connect()))
   onScopeDispose(() => {
     active = false

@@ -486,6 +486,7 @@ export default {
       ': frozen on receipt and issued only after the incoming inspection passes or a concession is granted; rejected stock waits for its return',
     plan: 'Production Planning',
     supplyType: 'Supply Type',
+    supplyTypeSource: 'Supply Type Source',
     leadDays: 'Lead Time',
     leadDaysTip: 'When empty, that of the BOM or the supplier price',
     planner: 'Planner',

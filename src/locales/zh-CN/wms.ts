@@ -469,6 +469,7 @@ export default {
     iqcDesc: '：采购入库后冻结为待检，来料检验合格（或让步接收）后才能出库，不合格的等待退货',
     plan: '生产计划',
     supplyType: '物料属性',
+    supplyTypeSource: '物料属性来源',
     leadDays: '提前期',
     leadDaysTip: '为空时取 BOM 或供货价格的提前期',
     planner: '计划员',

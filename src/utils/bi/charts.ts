@@ -86,8 +86,15 @@ export function rankingChart(names: string[], series: Series[]): ChartOption {
   }
 }
 
+/** The names beside a ring end where the chart does. */
+const nameWidth = (minWidth: number, width: number) => ({
+  query: { minWidth },
+  option: { legend: { textStyle: { width } } },
+})
+
+/** The legend names the slices: beside a ring there is no room for their names. */
 export function ringChart(
-  data: { name: string; value?: number }[],
+  data: { name: string; value?: number; itemStyle?: { color: string } }[],
   {
     name,
     format = compactMoney,
@@ -97,8 +104,15 @@ export function ringChart(
   return {
     tooltip: { trigger: 'item', valueFormatter: orDash(format) },
     legend: legendBeside
-      ? { type: 'scroll', orient: 'vertical', right: 0, top: 'middle', formatter: shortName }
+      ? {
+          type: 'scroll',
+          orient: 'vertical',
+          left: '55%',
+          top: 'middle',
+          textStyle: { overflow: 'truncate' },
+        }
       : { type: 'scroll', bottom: 0 },
+    ...(legendBeside && { media: [nameWidth(0, 110), nameWidth(480, 180), nameWidth(560, 215)] }),
     series: [
       {
         type: 'pie',
@@ -106,7 +120,7 @@ export function ringChart(
         data,
         radius: ['40%', '68%'],
         center: legendBeside ? ['28%', '50%'] : ['50%', '45%'],
-        label: { show: !legendBeside },
+        label: { show: false },
       },
     ],
   }

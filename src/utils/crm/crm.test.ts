@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { isOverdue, overdueText, pickFields, remainingText, sumField } from './crm'
+import { isOverdue, overdueText, remainingText, sumField } from './crm'
 
 afterEach(() => vi.useRealTimers())
 
@@ -18,10 +18,4 @@ it.each([
 
 it('sums what is a number', () => {
   expect(sumField([{ n: 10 }, { n: '2.5' }, { n: null }, { n: 'abc' }], 'n')).toBe(12.5)
-})
-
-it('sends only the form’s own fields, the empty ones as null', () => {
-  const record = { name: '', level: undefined, sort: 0, ownerName: '林晓彤' }
-  const blank: Record<string, unknown> = { name: '', level: null, sort: 1 }
-  expect(pickFields(record, blank)).toEqual({ name: null, level: null, sort: 0 })
 })

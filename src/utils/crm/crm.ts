@@ -64,15 +64,3 @@ function spanText(minutes: number, dayKey: string, hourKey: string): string {
 /** Not rounded. */
 export const sumField = <Row>(rows: readonly Row[], field: keyof Row): number =>
   rows.reduce((sum, row) => sum + toNumber(row[field]), 0)
-
-/** A field that was left empty travels as null. */
-export const blanksAsNull = <Fields extends object>(fields: Fields): Fields =>
-  Object.fromEntries(
-    Object.entries(fields).map(([name, value]) => [name, value === '' ? null : (value ?? null)]),
-  ) as Fields
-
-/** Of a form that was filled from a whole record, only the fields that the blank one has. */
-export const pickFields = <Fields extends object>(form: NoInfer<Fields>, blank: Fields): Fields =>
-  blanksAsNull(
-    Object.fromEntries(Object.keys(blank).map((name) => [name, form[name as keyof Fields]])) as Fields,
-  )

@@ -18,19 +18,29 @@ function topmost(selector: string): HTMLElement | undefined {
   return shown.at(-1)
 }
 
+/** How to close what lies on top of the page, if anything does. */
+export function topmostClose(): (() => void) | undefined {
+  const layer = topmost(LAYERS)
+  if (!layer) {
+    const button = topmost(BACK_BUTTONS)
+    return button && (() => button.click())
+  }
+  return () => {
+    // As from a keyboard: an open list of choices hears only what reaches its field, and closes alone.
+    const { activeElement } = document
+    const target = activeElement && layer.contains(activeElement) ? activeElement : layer
+    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, bubbles: true }))
+  }
+}
+
 /**
  * The phone's back button: closes what is open, else leaves the page. False when there is nothing to go back to here
  * and null on an unknown address; the app then does what it does by itself.
  */
 export function handleAndroidBack(router: Router, home: string): boolean | null {
-  const layer = topmost(LAYERS)
-  if (layer) {
-    layer.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, bubbles: true }))
-    return true
-  }
-  const button = topmost(BACK_BUTTONS)
-  if (button) {
-    button.click()
+  const close = topmostClose()
+  if (close) {
+    close()
     return true
   }
 

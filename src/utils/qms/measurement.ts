@@ -1,3 +1,5 @@
+import { numberOrNull } from '../number'
+
 type Decimal = number | string | null | undefined
 
 export interface Spec {
@@ -6,10 +8,6 @@ export interface Spec {
   unit?: string | null
   standard?: string | null
 }
-
-/** Decimals may come from the server as text; what is missing stays missing instead of becoming 0. */
-export const numberOrNull = (value: Decimal): number | null =>
-  value == null || value === '' ? null : Number(value)
 
 /** The numbers in a typed or stored list. A comma always separates, and what is no finite number is left out. */
 export const parseMeasuredValues = (measured: string | readonly Decimal[] | null | undefined): number[] =>

@@ -1,4 +1,3 @@
-import { joinWords } from '@/utils/format'
 import type { PriceSource } from '../../enums.ts'
 import { formatMoney, round2, round4, toNumber } from '../number.ts'
 
@@ -84,16 +83,11 @@ export function calcOpenQty(line: {
   return Math.max(0, round4(toNumber(line.qty) - toNumber(line.doneQty) + toNumber(line.replenishQty)))
 }
 
-/** Code and name, as lists and the picker of a saved line show a material. */
-export function materialText(line: { materialCode?: string | null; materialName?: string | null }): string {
-  return line.materialCode ? `${line.materialCode} ${line.materialName}` : ''
-}
-
-/** Code, name and specification in one line, for printouts. */
-export function describeMaterial(line: {
-  materialCode: string
-  materialName: string
-  spec?: string | null
-}): string {
-  return joinWords(line.materialCode, line.materialName, line.spec)
-}
+/** In the order in which the shelves are walked. */
+export const inWalkingOrder = <Pick extends { locationCode?: string | null; deliveryItemId: number }>(
+  picks: Pick[],
+): Pick[] =>
+  picks.toSorted(
+    (a, b) =>
+      (a.locationCode ?? '').localeCompare(b.locationCode ?? '') || a.deliveryItemId - b.deliveryItemId,
+  )

@@ -1,5 +1,6 @@
 import { StockDocStatus, StockInType, StockOutType } from '@/enums'
 import { zonedDate, type DateInput } from '@/utils/date'
+import { joinWords } from '@/utils/format'
 import { currentLocale, translate } from '@/utils/i18n'
 import { formatDecimal, toNumber } from '@/utils/number'
 
@@ -119,9 +120,24 @@ export function formatQty(value: Quantity): string {
   return formatDecimal(value, 4, currentLocale())
 }
 
+export const qtyText = (qty: Quantity, unit?: string | null): string =>
+  `${formatQty(qty)} ${unit ?? ''}`.trim()
+
 export function getQtyClass(value: Quantity): 'qty-negative' | undefined {
   return Number(value) < 0 ? 'qty-negative' : undefined
 }
+
+interface MaterialNames {
+  materialCode?: string | null
+  materialName?: string | null
+}
+
+export const materialText = ({ materialCode, materialName }: MaterialNames): string =>
+  joinWords(materialCode, materialName)
+
+/** In one line, for printouts. */
+export const describeMaterial = (line: MaterialNames & { spec?: string | null }): string =>
+  joinWords(line.materialCode, line.materialName, line.spec)
 
 export function formatLocation(code: string | null | undefined): string {
   return code || translate('wms.common.unspecified')
@@ -134,9 +150,15 @@ export function splitSerials(text: unknown): string[] {
     .filter(Boolean)
 }
 
+export const formatSerials = (text: unknown): string => splitSerials(text).join(', ')
+
 export function joinSerials(serials: readonly string[] | null | undefined): string | undefined {
   return serials?.join() || undefined
 }
+
+/** From when until when a batch keeps; nothing for one that always does. */
+export const formatShelfLife = (batch: { productionDate?: string | null; expiryDate?: string | null }) =>
+  batch.expiryDate && `${batch.productionDate || '?'} ~ ${batch.expiryDate}`
 
 const EXPIRES_SOON = 30
 

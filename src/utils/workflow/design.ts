@@ -94,6 +94,10 @@ export type NodeStatusMap = Record<string, NodeRunStatus>
 export const isBranchNode = ({ type }: FlowNode) =>
   type === FlowNodeType.CONDITION || type === FlowNodeType.PARALLEL
 
+/** Approvers, and those who get a copy. */
+export const isAssignedNode = ({ type }: FlowNode) =>
+  type === FlowNodeType.APPROVER || type === FlowNodeType.CC
+
 export const newId = (prefix: 'node' | 'branch') =>
   `${prefix}_${Math.random().toString(36).slice(2, 10).padEnd(8, '0')}`
 

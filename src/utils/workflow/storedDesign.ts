@@ -1,15 +1,16 @@
 import { ConditionOperator, FormFieldType, type AssigneeType } from '@/enums'
 import { translate } from '@/utils/i18n'
 import {
-  createDefaultFlow,
-  FlowNodeType,
-  isBranchNode,
-  newId,
   type Assignee,
   type ConditionRule,
+  createDefaultFlow,
   type FlowBranch,
   type FlowHolder,
   type FlowNode,
+  FlowNodeType,
+  isAssignedNode,
+  isBranchNode,
+  newId,
   type ProcessDesign,
   type ProcessFormField,
 } from './design'
@@ -111,7 +112,7 @@ function readNode(stored: Stored, damage: Damage): FlowNode {
     const branches = asList(stored.branches)
     if (isOdd(stored.branches, Array.isArray) || !branches.every(isRecord)) damaged()
     node.branches = branches.filter(isRecord).map((branch) => readBranch(branch, damaged, damage))
-  } else if (node.type === FlowNodeType.APPROVER || node.type === FlowNodeType.CC) {
+  } else if (isAssignedNode(node)) {
     if (isOdd(stored.assignee, isRecord)) damaged()
     node.assignee = isRecord(stored.assignee) ? readAssignee(stored.assignee, damaged) : undefined
   } else if (!isStart) {

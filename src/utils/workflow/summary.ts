@@ -3,11 +3,12 @@ import { translate } from '@/utils/i18n'
 import { personName } from '@/utils/person'
 import { isRuleComplete, normalizeOptions, valuesOf } from './conditions'
 import {
-  FlowNodeType,
   type ConditionField,
   type ConditionRule,
   type FlowBranch,
   type FlowNode,
+  FlowNodeType,
+  isAssignedNode,
 } from './design'
 import { approveModeOptions, needsIds, operatorOptions } from './vocabulary'
 
@@ -38,7 +39,7 @@ export function assigneeSummary({ assignee }: FlowNode): string {
 
 /** What the card of an approver or copy node says. */
 export function nodeSummary(node: FlowNode): string {
-  if (node.type !== FlowNodeType.APPROVER && node.type !== FlowNodeType.CC) return ''
+  if (!isAssignedNode(node)) return ''
   const who = assigneeSummary(node)
   const { assignee, approveMode } = node
   const severalDecide =

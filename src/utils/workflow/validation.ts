@@ -2,14 +2,15 @@ import { AssigneeType, FormFieldType } from '@/enums'
 import { translate } from '@/utils/i18n'
 import { isRuleComplete, suitsField } from './conditions'
 import {
-  FlowNodeType,
-  isBranchNode,
-  walkFlow,
   type ConditionField,
   type ConditionRule,
   type FlowBranch,
   type FlowNode,
+  FlowNodeType,
+  isAssignedNode,
+  isBranchNode,
   type ProcessFormField,
+  walkFlow,
 } from './design'
 import { isRecord, listOf, recordsOf, textOf } from './untrusted'
 
@@ -102,7 +103,7 @@ export function validateFlow(
     checkId(node, name)
     if (!textOf(node.name).trim()) report(node, 'workflow.validate.nodeNameEmpty')
     if (node.type === FlowNodeType.APPROVER) approvers++
-    if (node.type === FlowNodeType.APPROVER || node.type === FlowNodeType.CC) checkAssignee(node, name)
+    if (isAssignedNode(node)) checkAssignee(node, name)
     if (isBranchNode(node)) checkBranches(node, name)
   })
   if (!approvers) errors.unshift(translate('workflow.validate.noApproverNode'))

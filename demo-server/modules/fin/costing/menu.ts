@@ -1,12 +1,6 @@
 import type { Module, PageMenu } from '../../../module.ts'
+import { costsGroup } from '../menuGroups.ts'
 
 export const costingMenu = (page: Omit<PageMenu, 'component'>): Module['menus'] => ({
-  '/fin': [
-    {
-      id: 7950,
-      name: ['成本与提成', 'Costs & Commissions'],
-      icon: 'CalculatorOutlined',
-      pages: [{ component: `fin/${page.path}/index`, roles: ['accountant', 'gm'], ...page }],
-    },
-  ],
+  '/fin': [costsGroup({ component: `fin/${page.path}/index`, roles: ['accountant', 'gm'], ...page })],
 })

@@ -1,12 +1,6 @@
 import type { Module, PageMenu } from '../../../module.ts'
+import { expensesGroup } from '../menuGroups.ts'
 
 export const expenseMenu = (page: Omit<PageMenu, 'component'>): Module['menus'] => ({
-  '/fin': [
-    {
-      id: 7930,
-      name: ['费用与预算', 'Expenses & Budgets'],
-      icon: 'WalletOutlined',
-      pages: [{ component: `fin/${page.path}/index`, roles: ['accountant', 'gm'], ...page }],
-    },
-  ],
+  '/fin': [expensesGroup({ component: `fin/${page.path}/index`, roles: ['accountant', 'gm'], ...page })],
 })

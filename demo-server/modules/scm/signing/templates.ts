@@ -135,24 +135,19 @@ export default defineModule({
   name: 'scm',
   menus: {
     '/system': [
-      {
-        ...templatesGroup,
-        pages: [
-          {
-            id: 116,
-            name: ['合同模板', 'Contract Templates'],
-            path: 'contract-template',
-            component: 'scm/contractTemplate/index',
-            icon: 'FileTextOutlined',
-            perms: 'sys:contractTemplate:list',
-            buttons: {
-              'sys:contractTemplate:add': ['新增', 'Add'],
-              'sys:contractTemplate:edit': ['修改', 'Edit'],
-              'sys:contractTemplate:remove': ['删除', 'Delete'],
-            },
-          },
-        ],
-      },
+      templatesGroup({
+        id: 116,
+        name: ['合同模板', 'Contract Templates'],
+        path: 'contract-template',
+        component: 'scm/contractTemplate/index',
+        icon: 'FileTextOutlined',
+        perms: 'sys:contractTemplate:list',
+        buttons: {
+          'sys:contractTemplate:add': ['新增', 'Add'],
+          'sys:contractTemplate:edit': ['修改', 'Edit'],
+          'sys:contractTemplate:remove': ['删除', 'Delete'],
+        },
+      }),
     ],
   },
   routes({ db, get, post, put, del }) {

@@ -9,6 +9,7 @@ import { announce } from '../../../signals.ts'
 import { defineState, type Database } from '../../../state.ts'
 import { materials } from '../../wms/catalogue.ts'
 import { approveFully } from '../../workflow/start.ts'
+import { purchasingGroup } from '../menuGroups.ts'
 import { isUnderWay, orderFallsDue, placeOrder, submitOrder, type StoredOrder } from '../orderBook.ts'
 import { supplierPrices } from '../prices.ts'
 import { materialByCode } from '../pricing.ts'
@@ -108,14 +109,7 @@ export const editingButtons = (object: string): Record<string, Text> =>
   Object.fromEntries(Object.entries(BUTTONS).map(([action, name]) => [`scm:${object}:${action}`, name]))
 
 export const purchasingMenu = (page: PageMenu): Module['menus'] => ({
-  '/scm': [
-    {
-      id: 5900,
-      name: ['采购', 'Purchasing'],
-      icon: 'ShoppingCartOutlined',
-      pages: [{ roles: ['purchaser', 'gm'], ...page }],
-    },
-  ],
+  '/scm': [purchasingGroup({ roles: ['purchaser', 'gm'], ...page })],
 })
 
 /** For seeds: the usual lot of each material. */

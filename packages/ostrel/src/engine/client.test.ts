@@ -1,18 +1,10 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { OstrelError } from './errors'
-import { Answer, Scripted, settled } from './scripted'
+import { Answer, Scripted, scriptEachTest, service, settled } from './scripted'
 
 const TICKET = 'app/im/session/websocket-ticket'
-let service: Scripted
 
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  service = new Scripted()
-})
-afterEach(async () => {
-  await service.client.dispose()
-  vi.useRealTimers()
-})
+scriptEachTest()
 
 const states = () => service.payloads('connectionState').map(({ state }) => state)
 

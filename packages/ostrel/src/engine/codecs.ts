@@ -24,6 +24,7 @@ import {
   displayForm,
   displayText,
   isPlainObject,
+  isWebAddress,
   listOf,
   optionalText,
   parsedObject,
@@ -320,10 +321,6 @@ export function validateAttachmentContent(contentType: string, content: unknown)
   }
   if (contentType === 'voice' || contentType === 'video') require(isIntegerWithin(duration, 1, 86_400))
   if (contentType === 'video') require(isWebAddress(coverUrl))
-}
-
-function isWebAddress(value: unknown): boolean {
-  return typeof value === 'string' && /^https?:\/\//.test(value)
 }
 
 function isIntegerWithin(value: unknown, lowest: number, highest: number): value is number {

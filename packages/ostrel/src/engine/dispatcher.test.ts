@@ -1,18 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { Answer, CHAT, chatFrame, ME, newMessage, PEER, Scripted, settled } from './scripted'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { Answer, CHAT, chatFrame, ME, newMessage, PEER, scriptEachTest, service, settled } from './scripted'
 import type { PlainObject } from './values'
 
-let service: Scripted
-
-beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  service = new Scripted()
-  await service.connect()
-})
-afterEach(async () => {
-  await service.client.dispose()
-  vi.useRealTimers()
-})
+scriptEachTest()
+beforeEach(() => service.connect())
 
 const request = (name: string, args?: PlainObject) => service.client.request(name, args)
 

@@ -1,18 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { CHAT, chatFrame, ME, newMessage, PEER, Scripted, settled } from './scripted'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { CHAT, chatFrame, ME, newMessage, PEER, scriptEachTest, service, settled } from './scripted'
 import type { PlainObject } from './values'
 
-let service: Scripted
-
-beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  service = new Scripted()
-  await service.connect()
-})
-afterEach(async () => {
-  await service.client.dispose()
-  vi.useRealTimers()
-})
+scriptEachTest()
+beforeEach(() => service.connect())
 
 const stored = async (id: string) => (await service.client.messages.getMany([id]))[0]
 const sentIds = () => service.sockets.flatMap((socket) => socket.framesOf('msg').map(({ fp }) => fp))

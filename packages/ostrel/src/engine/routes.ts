@@ -3,7 +3,16 @@ import { check, OstrelError } from './errors'
 import { compare, smallInteger, toInt64Text, wireInteger, type IntegerText } from './integers'
 import type { LosslessNumber } from './json'
 import type { ImMessage } from './records'
-import { displayText, isPlainObject, listOf, plainObject, textOf, trim, type PlainObject } from './values'
+import {
+  displayText,
+  isPlainObject,
+  isWebAddress,
+  listOf,
+  plainObject,
+  textOf,
+  trim,
+  type PlainObject,
+} from './values'
 
 /** How a request reaches the service; `path` is relative to the API base URL. */
 export interface ImServiceRoute {
@@ -374,10 +383,6 @@ function profileChanges(args: PlainObject): PlainObject {
     check(isWebAddress(changes.avatar))
   }
   return changes
-}
-
-export function isWebAddress(value: unknown): value is string {
-  return typeof value === 'string' && /^https?:\/\//.test(value)
 }
 
 const PREFERENCES = [

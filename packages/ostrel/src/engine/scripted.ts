@@ -1,7 +1,7 @@
 // A client against a service that answers by script, with a clock that only the test moves.
 import 'fake-indexeddb/auto'
 import { IDBFactory } from 'fake-indexeddb'
-import { vi } from 'vitest'
+import { afterEach, beforeEach, vi } from 'vitest'
 import type {
   ImHttpRequest,
   ImPlatformAdapter,
@@ -138,20 +138,13 @@ export class Scripted implements ImPlatformAdapter {
       token: headers.Authorization.replace('Bearer ', ''),
     }
     this.requests.push(request)
-    let cancel = () => {}
-    const cancelled = new Promise<never>((_, reject) => {
-      cancel = () => reject(new OstrelError('request_cancelled', undefined, true))
-    })
-    cancelled.catch(() => {})
-    const answering = (async () => {
-      const answer = await this.script[request.path]?.(request)
+    const answer = async () => {
+      const data = await this.script[request.path]?.(request)
       const { status, body } =
-        answer instanceof Answer
-          ? answer
-          : new Answer(200, { code: 200, data: answer === undefined ? null : answer })
+        data instanceof Answer ? data : new Answer(200, { code: 200, data: data === undefined ? null : data })
       return { status, body: typeof body === 'string' ? body : JSON.stringify(body) }
-    })()
-    return { promise: Promise.race([answering, cancelled]), cancel }
+    }
+    return cancellable(answer())
   }
 
   upload({ progress, file, ...request }: ImUploadRequest): ImRequestHandle {
@@ -170,6 +163,21 @@ export class Scripted implements ImPlatformAdapter {
     this.resume = onResume
     return () => {}
   }
+}
+
+/** That of the running test. */
+export let service: Scripted
+
+/** Gives each test of the calling file a service of its own. */
+export function scriptEachTest(): void {
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    service = new Scripted()
+  })
+  afterEach(async () => {
+    await service.client.dispose()
+    vi.useRealTimers()
+  })
 }
 
 export class ScriptedSocket {
@@ -208,6 +216,16 @@ export class ScriptedSocket {
   framesOf(op: string): ImFrame[] {
     return this.sent.filter((frame) => frame.op === op)
   }
+}
+
+/** The request that gets this answer unless it is cancelled before. */
+export function cancellable(answering: ImRequestHandle['promise']): ImRequestHandle {
+  let cancel = () => {}
+  const cancelled = new Promise<never>((_, reject) => {
+    cancel = () => reject(new OstrelError('request_cancelled', undefined, true))
+  })
+  cancelled.catch(() => {})
+  return { promise: Promise.race([answering, cancelled]), cancel }
 }
 
 /** All that can happen without time passing has happened. */

@@ -4,16 +4,9 @@ import { check, OstrelError, toOstrelError } from './errors'
 import { nextCursor, rowsOf, type ImUpload } from './http'
 import { smallInteger, toInt64Text } from './integers'
 import type { ImConversation, ImMessage } from './records'
-import {
-  idList,
-  isWebAddress,
-  required,
-  resolveServiceRoute,
-  sequenceArgument,
-  type ImServiceRoute,
-} from './routes'
+import { idList, required, resolveServiceRoute, sequenceArgument, type ImServiceRoute } from './routes'
 import type { Session } from './session'
-import { displayText, plainObject, textOf, trim, type PlainObject } from './values'
+import { displayText, isWebAddress, plainObject, textOf, trim, type PlainObject } from './values'
 
 const MAX_PAGES = 10_000
 const MAX_ROWS = 1_000_000

@@ -10,6 +10,7 @@ import { ImClient } from './client'
 import { IndexedDbStorage } from './database'
 import { OstrelError } from './errors'
 import { withManagers, type ImWebClient } from './index'
+import { cancellable } from './scripted'
 
 const ADDRESS = 'http://chat.example/im'
 const TICK_MS = 250
@@ -223,12 +224,7 @@ class Tab implements ImPlatformAdapter {
       if (!this.isReachable || service.goesWrong()) throw failure
       return { status: answer.statusCode, body: answer.body }
     }
-    let cancel = () => {}
-    const cancelled = new Promise<never>((_, reject) => {
-      cancel = () => reject(new OstrelError('request_cancelled', undefined, true))
-    })
-    cancelled.catch(() => {})
-    return { promise: Promise.race([answering(), cancelled]), cancel }
+    return cancellable(answering())
   }
 
   upload(): ImRequestHandle {

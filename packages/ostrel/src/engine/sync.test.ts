@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it } from 'vitest'
 import {
   Answer,
   CHAT,
@@ -6,7 +6,8 @@ import {
   ME,
   newMessage,
   PEER,
-  Scripted,
+  scriptEachTest,
+  service,
   settled,
   type ScriptedRequest,
 } from './scripted'
@@ -14,7 +15,6 @@ import type { PlainObject } from './values'
 
 const LIST = 'chat/conversation/cloud/cursor-list'
 const PULL = 'chat/msg/pullBatch'
-let service: Scripted
 /** What the service holds: the last message of each conversation. */
 let conversations: Record<string, number>
 
@@ -60,9 +60,8 @@ function pageOf({
   }
 }
 
-beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  service = new Scripted()
+scriptEachTest()
+beforeEach(() => {
   conversations = { [CHAT]: 250 }
   service.script[LIST] = () =>
     Object.entries(conversations).map(([conversationId, maxSeq]) => ({
@@ -72,10 +71,6 @@ beforeEach(async () => {
     }))
   service.script[PULL] = (request) =>
     Object.fromEntries(rangesOf(request).map((range) => [range.conversationId, pageOf(range)]))
-})
-afterEach(async () => {
-  await service.client.dispose()
-  vi.useRealTimers()
 })
 
 const refresh = () => service.client.conversations.refresh()

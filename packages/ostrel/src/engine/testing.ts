@@ -231,19 +231,15 @@ class TestAdapter extends BrowserAdapter {
       }
     }
     const { promise, cancel } = super.request(request)
-    return { cancel, promise: promise.finally(() => this.whenAwake()) }
+    return { cancel, promise: promise.finally(() => new Promise<void>((resolve) => this.whenAwake(resolve))) }
   }
 
   override socket(url: string, protocols: string[], handlers: ImSocketHandlers) {
-    const later = (event: () => void) => {
-      if (this.held) this.held.push(event)
-      else if (!this.isGone) event()
-    }
     return super.socket(url, protocols, {
-      open: () => later(() => handlers.open()),
-      close: () => later(() => handlers.close()),
-      error: () => later(() => handlers.error()),
-      message: (text) => later(() => handlers.message(text)),
+      open: () => this.whenAwake(() => handlers.open()),
+      close: () => this.whenAwake(() => handlers.close()),
+      error: () => this.whenAwake(() => handlers.error()),
+      message: (text) => this.whenAwake(() => handlers.message(text)),
     })
   }
 
@@ -252,11 +248,9 @@ class TestAdapter extends BrowserAdapter {
     return () => {}
   }
 
-  private whenAwake(): Promise<void> {
-    return new Promise((resolve) => {
-      if (this.held) this.held.push(resolve)
-      else if (!this.isGone) resolve()
-    })
+  private whenAwake(event: () => void): void {
+    if (this.held) this.held.push(event)
+    else if (!this.isGone) event()
   }
 }
 

@@ -49,6 +49,10 @@ export function textOf(value: unknown): string {
   return typeof value === 'object' && !isLosslessNumber(value) ? encode(value) : String(value)
 }
 
+export function isWebAddress(value: unknown): value is string {
+  return typeof value === 'string' && /^https?:\/\//.test(value)
+}
+
 /** How identifiers and names of loose records read as text; an absent value reads as "null". */
 export function displayForm(value: unknown): string {
   if (value === null || value === undefined) return 'null'

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
 import {
-  collectedPercent,
   emptyContract,
   fixedAmount,
   nextInstallment,
@@ -41,15 +40,3 @@ it('sends nothing that the form hides', () => {
     items: [{ qtyLimit: null }],
   })
 })
-
-it.each([
-  [300, 100, 1, 33.3],
-  [300, 100, 0, 33],
-  [300, 400, 0, 100],
-  [0, 100, 0, 0],
-])(
-  'shows %d with %d collected, to %d decimals, as %d per cent',
-  (amount, receivedAmount, decimals, percent) => {
-    expect(collectedPercent({ amount, receivedAmount }, decimals)).toBe(percent)
-  },
-)

@@ -128,13 +128,6 @@ export function nextInstallment(form: ContractFields): Installment {
   }
 }
 
-export function collectedPercent(
-  { amount, receivedAmount }: Pick<SalesContractRow, 'amount' | 'receivedAmount'>,
-  decimals = 0,
-): number {
-  return Number(amount) ? Math.min(100, roundTo((toNumber(receivedAmount) * 100) / amount, decimals)) : 0
-}
-
 export const withCurrency = ({ currency }: { currency?: string | null }, amount?: number | null): string =>
   formatForeignAmount(currency || BASE_CURRENCY, amount ?? 0)
 

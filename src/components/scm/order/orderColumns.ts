@@ -3,16 +3,12 @@ import { isForeignCurrency, moneyWithSymbol } from '@/composables/fin/useCurrenc
 import type { TableColumn } from '@/composables/useTable'
 import { OrderSource } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { toNumber } from '@/utils/number'
+import { percentOf, toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
 import { formatQty } from '@/utils/wms/helpers'
 
-export function progressOf({ doneQty, totalQty }: Pick<OrderRow, 'doneQty' | 'totalQty'>): number {
-  return toNumber(totalQty) ? Math.min(100, Math.round((toNumber(doneQty) / totalQty) * 100)) : 0
-}
-
-export const progressText = (row: OrderRow): string =>
-  `${formatQty(row.doneQty)} / ${formatQty(row.totalQty)} · ${progressOf(row)}%`
+export const progressText = ({ doneQty, totalQty }: OrderRow): string =>
+  `${formatQty(doneQty)} / ${formatQty(totalQty)} · ${percentOf(doneQty, totalQty)}%`
 
 export const amountNotes = (row: OrderRow): string[] =>
   [

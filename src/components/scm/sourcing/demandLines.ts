@@ -2,7 +2,7 @@ import type { LineMaterial } from '@/api/scm/records'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
-import { formatQty } from '@/utils/wms/helpers'
+import { materialText, qtyText } from '@/utils/wms/helpers'
 
 /** A line of a requisition, an inquiry or a tender while it is being entered. */
 export interface DemandLine {
@@ -28,7 +28,7 @@ export const emptyDemandLine = (): DemandLine => ({ key: generateRowKey(), remar
 export const toDemandLine = (line: SavedLine): DemandLine => ({
   ...line,
   key: getItemRowKey(line),
-  materialLabel: materialLabel(line),
+  materialLabel: materialText(line),
   qty: Number(line.qty),
   remark: line.remark ?? '',
 })
@@ -41,17 +41,11 @@ export const toDemandPayload = ({ materialId, qty, requiredDate, remark }: Deman
   remark: remark || null,
 })
 
-export const materialLabel = (line: Pick<LineMaterial, 'materialCode' | 'materialName'>) =>
-  `${line.materialCode} ${line.materialName}`
-
-export const qtyWithUnit = ({ qty, unit }: { qty: number; unit?: string | null }) =>
-  `${formatQty(qty)} ${unit ?? ''}`.trim()
-
 export const materialColumn = <Line extends LineMaterial>(title: string): TableColumn<Line> => ({
   title,
   key: 'material',
   width: 240,
-  render: (_, line) => materialLabel(line),
+  render: (_, line) => materialText(line),
   below: ({ spec }) => spec,
 })
 
@@ -62,5 +56,5 @@ export const qtyColumn = <Line extends { qty: number; unit: string }>(
   key: 'qty',
   width: 140,
   align: 'right',
-  render: (_, line) => qtyWithUnit(line),
+  render: (_, { qty, unit }) => qtyText(qty, unit),
 })

@@ -8,7 +8,7 @@ import { translate } from '@/utils/i18n'
 import { formatPrice, formatYuan, toNumber } from '@/utils/number'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import { formatAmount } from '@/utils/scm/lines'
-import { formatLocation, formatQty, splitSerials } from '@/utils/wms/helpers'
+import { formatLocation, formatQty, formatSerials } from '@/utils/wms/helpers'
 
 const text = (key: string, values?: Record<string, unknown>) => translate(`scm.trade.${key}`, values)
 
@@ -55,7 +55,7 @@ export function printTradeDoc(kind: TradeDocKind, doc: TradeDoc): Promise<void> 
         {
           title: text('serialNo'),
           key: 'serialNos',
-          value: ({ serialNos }) => splitSerials(serialNos).join(', '),
+          value: ({ serialNos }) => formatSerials(serialNos),
         },
       ],
       rows: doc.items,

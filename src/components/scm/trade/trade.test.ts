@@ -56,20 +56,45 @@ test("lines are what the order has open or can take back, priced in the order's 
 })
 
 test('with an order only its lines are named; without one the terms travel', () => {
-  const form = { ...directForm(), salesmanId: 4, wholeDiscount: 0, replenish: true }
-  Object.assign(form.items[0]!, { orderItemId: 1, price: 9, warehouseId: 3 })
-  expect(toTradePayload('salesOut', form, true)).toMatchObject({
-    partnerId: 1,
-    salesmanId: 4,
-    wholeDiscount: null,
+  const head = { warehouseId: 1, bizDate: '2026-01-02', remark: '急' }
+  const headTerms = { partnerId: 3, salesmanId: 4, wholeDiscount: 5 }
+  const goods = {
+    locationId: 6,
+    batchNo: 'B7',
+    productionDate: '2026-01-08',
+    expiryDate: '2027-01-09',
+    qty: 10,
+    serialNos: 'SN1,SN2',
+  }
+  const lineTerms = { materialId: 11, price: 12, taxRate: 13, gift: true }
+  const items = [newTradeLine({ ...goods, ...lineTerms, orderItemId: 14, warehouseId: 15 })]
+  const form: TradeForm = { ...head, ...headTerms, replenish: true, items }
+  expect(toTradePayload('salesOut', form, true)).toEqual({
+    ...head,
+    ...headTerms,
+    orderId: null,
     replenish: null,
-    items: [{ orderItemId: null, materialId: 7, price: 9, warehouseId: 3 }],
+    items: [{ ...goods, ...lineTerms, orderItemId: null, warehouseId: 15 }],
   })
-  expect(toTradePayload('salesReturn', { ...form, orderId: 5 }, false)).toMatchObject({
+  expect(toTradePayload('salesOut', { ...form, wholeDiscount: 0 }, true).wholeDiscount).toBeNull()
+  expect(toTradePayload('salesReturn', { ...form, orderId: 16 }, false)).toEqual({
+    ...head,
     partnerId: null,
     salesmanId: null,
+    wholeDiscount: null,
+    orderId: 16,
     replenish: 1,
-    items: [{ orderItemId: 1, materialId: null, price: null, taxRate: null, warehouseId: null }],
+    items: [
+      {
+        ...goods,
+        materialId: null,
+        price: null,
+        taxRate: null,
+        gift: null,
+        orderItemId: 14,
+        warehouseId: null,
+      },
+    ],
   })
 })
 

@@ -2,19 +2,18 @@ import { ref, shallowRef, type Ref } from 'vue'
 import { getOrder, listOrders, type Order } from '@/api/scm/order'
 import { getTradeDoc, listTradeDocs, type TradeDoc } from '@/api/scm/trade'
 import { moneyWithSymbol } from '@/composables/fin/useCurrencies'
-import { OrderSource, OrderStatus } from '@/enums'
+import { OrderSource } from '@/enums'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { formatYuan } from '@/utils/number'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
+import { isOpenOrder } from '@/utils/scm/orderStatus'
 import { linesFromOrder, type TradeForm, type TradeFormLine } from './tradeForm'
 
 export interface SourceOption {
   id: number
   label: string
 }
-
-const OPEN: OrderStatus[] = [OrderStatus.APPROVED, OrderStatus.PARTIAL]
 
 /** The order that a trade document carries out, found by itself or, for a return, by its receipt or delivery. */
 export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLines: () => TradeFormLine[]) {
@@ -51,7 +50,7 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
     }
     const { records } = await listOrders(orderKind, { ...query, orderNo: text || undefined, size: 100 })
     return records
-      .filter(({ status, source }) => OPEN.includes(status) && source !== OrderSource.DIRECT)
+      .filter((row) => isOpenOrder(row) && row.source !== OrderSource.DIRECT)
       .map((row) => ({ id: row.id, label: orderLabel(row) }))
   }
 

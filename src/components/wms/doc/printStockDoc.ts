@@ -7,7 +7,7 @@ import { translate } from '@/utils/i18n'
 import {
   formatLocation,
   formatQty,
-  splitSerials,
+  formatSerials,
   STOCK_DOC_KINDS,
   type StockDocKind,
 } from '@/utils/wms/helpers'
@@ -64,7 +64,7 @@ export function printStockDoc(
         },
         {
           title: translate('wms.common.serialNo'),
-          value: ({ serialNos }) => splitSerials(serialNos).join(', '),
+          value: ({ serialNos }) => formatSerials(serialNos),
         },
       ],
       rows: doc.items,

@@ -1,5 +1,6 @@
 import { OrderStatus, SupplierConfirm } from '@/enums'
 import { translate } from '@/utils/i18n'
+import { isOpenOrder } from '@/utils/scm/orderStatus'
 import { APPROVING, type DocumentFlowDefinition } from './documentFlow'
 import type { OrderState } from './orderGraph'
 
@@ -44,11 +45,12 @@ export function orderNextStepText(
 }
 
 function orderHint(
-  { status, supplierConfirm }: OrderState,
+  order: OrderState,
   isSales: boolean,
   hasPerm: (code: string) => boolean,
 ): string | undefined {
-  if (status === OrderStatus.APPROVED || status === OrderStatus.PARTIAL) {
+  const { status, supplierConfirm } = order
+  if (isOpenOrder(order)) {
     if (!isSales && supplierConfirm === SupplierConfirm.REJECTED) return 'nextRejected'
     if (isSales && !hasPerm('scm:salesOut:add')) return 'waitShipment'
     if (!isSales && !hasPerm('scm:purchaseIn:add')) return 'waitReceipt'

@@ -1,6 +1,7 @@
 import type { ApprovalInstanceDetail } from '@/api/workflow/instance'
 import { OrderSource, OrderStatus, WorkflowStatus } from '@/enums'
 import { translate } from '@/utils/i18n'
+import { ONCE_APPROVED_STATUSES } from '@/utils/scm/orderStatus'
 import {
   laneRoute,
   pendingApprovers,
@@ -55,8 +56,7 @@ export function buildOrderGraph(
   }
 }
 
-const isApprovedOrLater = ({ status }: OrderState) =>
-  [APPROVED, PARTIAL, COMPLETED, CLOSED].some((later) => later === status)
+const isApprovedOrLater = ({ status }: OrderState) => ONCE_APPROVED_STATUSES.some((later) => later === status)
 const hasApproval = ({ flowInstanceId, status }: OrderState) =>
   Boolean(flowInstanceId) || status === APPROVING
 

@@ -12,6 +12,7 @@ export default {
   follow: 'Follow Up',
   convert: 'Convert',
   markInvalid: 'Mark Invalid',
+  invalidReason: 'Invalid Reason',
   company: 'Company Name',
   requirement: 'Requirement',
   convertTip:

@@ -93,6 +93,7 @@ export default {
   empNo: 'Employee No.',
   name: 'Name',
   gender: 'Gender',
+  roles: 'Roles',
   birthDate: 'Date of Birth',
   idCard: 'ID Number',
   education: 'Education',

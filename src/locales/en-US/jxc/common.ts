@@ -4,7 +4,6 @@ export default {
   others: 'Other customers',
   groupBy: 'Group by',
   allDetail: 'All details',
-  detail: 'Details',
   exportSummary: 'Export summary',
   exportDetail: 'Export details',
   exportTruncated: 'Too much data: only the first {n} rows were exported',
@@ -30,6 +29,5 @@ export default {
     'No real-time issue cost (a document from before the upgrade) and the month has not been costed; valued at the reference cost',
   missingCostTip:
     'Valued at the reference cost: {n} rows without a real-time issue cost, in months not yet costed',
-  noDetailPerm: 'You need the sales report permission to view details',
   yuan: '¥ {v}',
 }

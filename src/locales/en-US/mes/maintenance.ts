@@ -11,6 +11,7 @@ export default {
   finished: 'Finished {t}',
   result: 'Result',
   downtime: 'Down {n} min',
+  downtimeMinutes: 'Downtime (min)',
   cost: 'Cost ¥{v}',
   costLabel: 'Cost',
   start: 'Start',

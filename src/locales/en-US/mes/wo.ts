@@ -32,6 +32,7 @@ export default {
   released: 'Work order released',
   releaseTime: 'Released',
   finishTime: 'Completed',
+  finishedQty: 'Finished Quantity',
   openNew: 'Open New Order',
   stay: 'Stay Here',
   defaultBom: 'The default version if empty',

@@ -10,7 +10,6 @@ export default {
   items: 'Issue Lines',
   addMaterial: 'Add Material',
   material: 'Material',
-  batch: 'Batch',
   serialNo: 'Serial No.',
   slot: 'Location / Batch',
   available: 'Available',

@@ -28,6 +28,6 @@ export default {
   unlimited: 'No limit',
   validFrom: 'Valid From',
   validTo: 'Valid Until',
-  validToBeforeFrom: 'The end date cannot be before the start date',
+  validToBeforeFrom: '“Valid Until” cannot be before “Valid From”',
   validity: 'Validity',
 }

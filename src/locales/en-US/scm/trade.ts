@@ -40,7 +40,6 @@ export default {
   originalCurrency: 'Original Currency',
   partnerSign: '{partner} Signature',
   prepared: 'Prepared By',
-  priceReference: 'Price Reference',
   printTitle: '{kind}',
   productionDate: 'Production Date',
   promoPrice: 'Promotion price ¥{price}',

@@ -12,6 +12,7 @@ export default {
   follow: '跟进',
   convert: '转化',
   markInvalid: '标记无效',
+  invalidReason: '无效原因',
   company: '公司名称',
   requirement: '需求描述',
   convertTip: '将生成客户（潜在客户，负责人为线索负责人）和主要联系人，可同时生成商机',

@@ -90,6 +90,7 @@ export default {
   empNo: '工号',
   name: '姓名',
   gender: '性别',
+  roles: '角色',
   birthDate: '出生日期',
   idCard: '身份证号',
   education: '学历',

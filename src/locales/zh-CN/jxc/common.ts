@@ -4,7 +4,6 @@ export default {
   others: '其他客户',
   groupBy: '汇总方式',
   allDetail: '全部明细',
-  detail: '明细',
   exportSummary: '导出汇总',
   exportDetail: '导出明细',
   exportTruncated: '数据较多，只导出了前 {n} 行',
@@ -28,6 +27,5 @@ export default {
   hasRefCost: '含参考成本',
   refCostTip: '该单据没有实时出库成本（升级前的历史单据），且所在月份尚未核算，按物料的参考成本价计算',
   missingCostTip: '其中 {n} 行没有实时出库成本且所在月份尚未核算，按参考成本价计算',
-  noDetailPerm: '没有销售报表权限，不能查看明细',
   yuan: '¥ {v}',
 }

@@ -11,6 +11,7 @@ export default {
   finished: '完成 {t}',
   result: '处理结果',
   downtime: '停机 {n} 分钟',
+  downtimeMinutes: '停机时间（分钟）',
   cost: '费用 ¥{v}',
   costLabel: '费用',
   start: '开始',

@@ -31,6 +31,7 @@ export default {
   released: '工单已下达',
   releaseTime: '下达时间',
   finishTime: '完工时间',
+  finishedQty: '完工数量',
   openNew: '打开新工单',
   stay: '留在本页',
   defaultBom: '不选则用默认版本',

@@ -10,7 +10,6 @@ export default {
   items: '领料明细',
   addMaterial: '添加物料',
   material: '物料',
-  batch: '批次',
   serialNo: '序列号',
   slot: '库位 / 批次',
   available: '可用',

@@ -27,6 +27,6 @@ export default {
   unlimited: '不限',
   validFrom: '生效日期',
   validTo: '有效期至',
-  validToBeforeFrom: '失效日期不能早于生效日期',
+  validToBeforeFrom: '有效期至不能早于生效日期',
   validity: '有效期',
 }

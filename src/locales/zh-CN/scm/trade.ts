@@ -39,7 +39,6 @@ export default {
   originalCurrency: '原币',
   partnerSign: '{partner}签收',
   prepared: '制单',
-  priceReference: '价格参考',
   printTitle: '{kind}单',
   productionDate: '生产日期',
   promoPrice: '促销价 ¥{price}',

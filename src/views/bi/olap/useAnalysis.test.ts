@@ -25,19 +25,24 @@ async function byYear() {
   return analysis
 }
 
-it('drills from the query that made the figures, once, and comes back', async () => {
-  const { selectors, shown, drillTarget, drill, goBack } = await byYear()
+it('drills once, comes back and drops filters, with the dates and measures chosen meanwhile', async () => {
+  const { selectors, shown, drillTarget, drill, goBack, removeFilter } = await byYear()
   selectors.range = 'THIS_MONTH'
   await Promise.all([drill('2026'), drill('2026')])
   expect(shown.value!.query).toMatchObject({
     row: 'quarter',
     col: null,
-    range: 'LAST_12M',
+    range: 'THIS_MONTH',
     filters: { year: ['2026'] },
   })
   expect([selectors.row, drillTarget.value, shown.value!.above.length]).toEqual(['quarter', 'period', 1])
+  selectors.measures = ['qty']
+  await removeFilter('year', '2026')
+  expect(shown.value!.query).toMatchObject({ row: 'quarter', measures: ['qty'], filters: {} })
+  Object.assign(selectors, { range: 'CUSTOM', dates: ['2026-01-01', null] })
   await goBack()
-  expect(shown.value!.query).toMatchObject({ row: 'year', col: 'quarter' })
+  expect(shown.value!.query).toMatchObject({ row: 'year', col: 'quarter', begin: '2026-01-01', range: null })
+  expect(selectors).toMatchObject({ measures: ['qty'], range: 'CUSTOM', dates: ['2026-01-01', null] })
   expect([shown.value!.query.filters, drillTarget.value]).toEqual([{}, 'quarter'])
 })
 

@@ -84,10 +84,10 @@ export function useAnalysis(cubes: () => OlapCube[]) {
     }
   }
 
-  /** Goes from the shown level to another; the selectors follow. */
+  /** Goes from the shown level to another; the selectors follow in rows and columns. */
   const move = (level: Level, above: Level[]) =>
     ask(level, above, (source) => {
-      select(level.query)
+      Object.assign(selectors, { row: level.query.row, col: level.query.col || undefined })
       if (above.length !== depth) drillTarget.value = pickDrillDim(source, level.query.row)
       depth = above.length
     })
@@ -116,12 +116,12 @@ export function useAnalysis(cubes: () => OlapCube[]) {
     chart.value = !config.chart || config.chart === 'table' ? 'bar' : config.chart
   }
 
-  async function run(): Promise<void> {
-    const { row, col, measures, range, dates } = selectors
-    if (!row) return void message.warning(translate('bi.olap.selectRow'))
+  /** The selectors as they are now, with the filters of what is shown. */
+  function chosen(): PivotQuery {
+    const { cube: key, row = '', col, measures, range, dates } = selectors
     const [begin, end] = (range === 'CUSTOM' && dates) || [null, null]
-    const query: PivotQuery = {
-      cube: selectors.cube,
+    return {
+      cube: key,
       row,
       col: col && col !== row ? col : null,
       measures: [...measures],
@@ -131,13 +131,18 @@ export function useAnalysis(cubes: () => OlapCube[]) {
       filters: shown.value?.query.filters ?? waitingFilters ?? {},
       chart: chart.value,
     }
-    await ask({ query, names: shown.value?.names ?? {} }, shown.value?.above ?? [])
+  }
+
+  async function run(): Promise<void> {
+    if (!selectors.row) return void message.warning(translate('bi.olap.selectRow'))
+    await ask({ query: chosen(), names: shown.value?.names ?? {} }, shown.value?.above ?? [])
   }
 
   async function drill(value: DimValue | undefined): Promise<void> {
     if (!shown.value || !isDrillable(value)) return
-    const { cube: source, query, names, result, above } = shown.value
-    const from = query.row
+    const { cube: source, names, result, above } = shown.value
+    const query = chosen()
+    const from = shown.value.query.row
     const row =
       drillTarget.value && drillTarget.value !== from ? drillTarget.value : pickDrillDim(source, from)
     if (!row) return
@@ -157,14 +162,15 @@ export function useAnalysis(cubes: () => OlapCube[]) {
     if (!shown.value || !level) return
     const { row, col, filters } = level.query
     await move(
-      { query: { ...shown.value.query, row, col, filters }, names: level.names },
+      { query: { ...chosen(), row, col, filters }, names: level.names },
       shown.value.above.slice(0, -1),
     )
   }
 
   async function removeFilter(dim: string, value: string): Promise<void> {
     if (!shown.value) return
-    const { query, names, above } = shown.value
+    const { names, above } = shown.value
+    const query = chosen()
     const { [dim]: values = [], ...others } = query.filters ?? {}
     const left = values.filter((each) => each !== value)
     await move(
@@ -174,7 +180,7 @@ export function useAnalysis(cubes: () => OlapCube[]) {
   }
 
   async function clearFilters(): Promise<void> {
-    if (shown.value) await move({ query: { ...shown.value.query, filters: {} }, names: {} }, [])
+    if (shown.value) await move({ query: { ...chosen(), filters: {} }, names: {} }, [])
   }
 
   return {

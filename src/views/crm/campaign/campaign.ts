@@ -2,9 +2,6 @@ import type { Campaign } from '@/api/crm/campaign'
 import { formatPercent } from '@/utils/chart'
 import { toNumber } from '@/utils/number'
 
-export const leadProgress = ({ leadCount, targetLeads }: Partial<Campaign>): number =>
-  targetLeads ? Math.min(100, Math.round((toNumber(leadCount) * 100) / targetLeads)) : 0
-
 export const conversionRate = ({ leadCount, convertedCount }: Partial<Campaign>): string =>
   formatPercent(leadCount ? (toNumber(convertedCount) * 100) / leadCount : null)
 

@@ -17,7 +17,10 @@ export const customerColumns = (): TableColumn<CrmCustomer>[] => [
     title: translate('crm.common.f.customer'),
     key: 'name',
     width: 220,
-    exportValue: ({ code, name }) => `${code} ${name}`,
+    exportAs: [
+      { title: translate('crm.common.f.customer'), dataIndex: 'name' },
+      { title: translate('common.field.code'), dataIndex: 'code' },
+    ],
   },
   { title: translate('crm.common.f.stage'), dataIndex: 'stage', width: 90, dict: 'crm_customer_stage' },
   { title: translate('crm.common.f.industry'), dataIndex: 'industry', width: 100, dict: 'crm_industry' },
@@ -44,14 +47,17 @@ export const customerColumns = (): TableColumn<CrmCustomer>[] => [
     render: (n: number) => (n ? translate('crm.common.countN', { n }) : '-'),
     below: ({ openOppCount, openOppAmount }) => Boolean(openOppCount) && formatYuan(openOppAmount),
     belowTitle: translate('crm.common.f.amountExpected'),
+    belowValue: ({ openOppAmount }) => openOppAmount,
   },
   { title: translate('crm.common.f.region'), dataIndex: 'region', width: 90, dict: 'scm_region' },
   {
     title: translate('crm.customer.col.follow'),
     key: 'follow',
     width: 180,
-    exportValue: ({ lastFollowTime, nextFollowTime }) =>
-      `${lastFollowTime || translate('crm.common.notFollowed')} / ${nextFollowTime || '-'}`,
+    exportAs: [
+      { title: translate('crm.common.f.lastFollow'), dataIndex: 'lastFollowTime' },
+      { title: translate('crm.common.f.nextFollow'), dataIndex: 'nextFollowTime' },
+    ],
   },
   { title: translate('common.action.operation'), key: 'action', fixed: 'right', width: 170 },
 ]

@@ -1,10 +1,12 @@
 import type { Opportunity, OpportunityPayload, OpportunityRow } from '@/api/crm/opportunity'
 import { generateRowKey } from '@/composables/useLineItems'
 import { OpportunityStage } from '@/enums'
-import { OPEN_OPPORTUNITY_STAGES, pickFields, STAGE_PROBABILITY } from '@/utils/crm/crm'
+import { OPEN_OPPORTUNITY_STAGES, STAGE_PROBABILITY } from '@/utils/crm/crm'
 import { getTodayDate } from '@/utils/date'
+import { payloadOf } from '@/utils/formValues'
 import { numberOrNull, sumBy, toNumber } from '@/utils/number'
-import { calcLineAmount, materialText } from '@/utils/scm/lines'
+import { calcLineAmount } from '@/utils/scm/lines'
+import { materialText } from '@/utils/wms/helpers'
 
 export interface LineFields {
   key?: string
@@ -75,6 +77,6 @@ export const opportunityFields = (opportunity: Opportunity): OpportunityFields =
 /** For a form that has passed its rules. */
 export const opportunityPayload = (form: OpportunityFields) =>
   ({
-    ...pickFields({ ...form, amount: expectedAmount(form) }, blankHead()),
+    ...payloadOf({ ...form, amount: expectedAmount(form) }, blankHead()),
     items: form.items.map(({ materialId, qty, price, taxRate }) => ({ materialId, qty, price, taxRate })),
   }) as OpportunityPayload

@@ -5,7 +5,7 @@ import { priceWithSymbol } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
 import { formatYuan, moneyText, toNumber } from '@/utils/number'
-import { materialText } from '@/utils/scm/lines'
+import { materialText } from '@/utils/wms/helpers'
 
 const figure = { width: 150, align: 'right' } as const
 const money = { ...figure, render: formatYuan }

@@ -8,7 +8,7 @@ import type { GrossMarginGroup } from '@/enums'
 import { formatPeriod } from '@/utils/fin/period'
 import { translate } from '@/utils/i18n'
 import { formatAmount } from '@/utils/scm/lines'
-import { formatQty } from '@/utils/wms/helpers'
+import { formatQty, materialText } from '@/utils/wms/helpers'
 import { figureColumn, text } from './cells'
 
 const signedAmount = (value: number) => markNegative(value, formatAmount(value))
@@ -59,7 +59,7 @@ export const lineColumns = (): TableColumn<GrossMarginLine>[] => [
     title: text('material'),
     key: 'material',
     width: 260,
-    render: (_, row) => `${row.materialCode} ${row.materialName}`,
+    render: (_, row) => materialText(row),
     below: ({ spec }) => spec,
   },
   figureColumn(translate('common.field.quantity'), 'qty', 100, formatQty),

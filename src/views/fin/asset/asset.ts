@@ -1,6 +1,7 @@
 import type { AssetMovePayload, AssetPayload, FixedAsset } from '@/api/fin/asset'
 import type { AssetMoveType } from '@/enums'
 import { getTodayDate } from '@/utils/date'
+import { payloadOf } from '@/utils/formValues'
 import { translate } from '@/utils/i18n'
 import { round2, toNumber } from '@/utils/number'
 
@@ -33,8 +34,7 @@ const SENT_FIELDS = [
 export const mayBeBought = ({ id, openingMonths }: AssetFields) => !id && !openingMonths
 
 export function toAssetPayload(form: AssetFields): AssetPayload {
-  const values = SENT_FIELDS.map((name) => [name, form[name] === '' ? null : (form[name] ?? null)])
-  const payload = Object.fromEntries(values) as AssetPayload
+  const payload = payloadOf<AssetPayload>(form, SENT_FIELDS)
   return mayBeBought(form) && form.supplierId ? payload : { ...payload, supplierId: null, taxAmount: null }
 }
 

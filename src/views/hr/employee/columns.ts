@@ -18,7 +18,11 @@ export const employeeColumns = (isMobile: boolean): TableColumn<Employee>[] => [
     width: 130,
     fixed: !isMobile && 'left',
     below: ({ empNo, gender }) => `${empNo} · ${formatGender(gender)}`,
-    belowTitle: `${translate('hr.employee.empNo')} · ${translate('hr.employee.gender')}`,
+    exportAs: [
+      { title: translate('hr.employee.employee'), dataIndex: 'name' },
+      { title: translate('hr.employee.empNo'), dataIndex: 'empNo' },
+      { title: translate('hr.employee.gender'), exportValue: ({ gender }) => formatGender(gender) },
+    ],
   },
   {
     title: translate('hr.employee.deptRole'),
@@ -26,6 +30,13 @@ export const employeeColumns = (isMobile: boolean): TableColumn<Employee>[] => [
     width: 160,
     render: (name: string | null) => name || '-',
     below: ({ roleNames }) => personRoles({ roleNames }, '-'),
+    exportAs: [
+      { title: translate('common.field.dept'), dataIndex: 'deptName' },
+      {
+        title: translate('hr.employee.roles'),
+        exportValue: ({ roleNames }) => personRoles({ roleNames }, ''),
+      },
+    ],
   },
   { title: translate('hr.employee.empType'), dataIndex: 'empType', width: 110, dict: 'hr_emp_type' },
   {

@@ -2,7 +2,7 @@ import type { FormProps } from 'antdv-next'
 import type { Employee, EmployeeFields, EmployeePayload, UserAccount } from '@/api/hr/employee'
 import { EmployeeStatus } from '@/enums'
 import { getTodayDate } from '@/utils/date'
-import { codeRules, notBlank, required } from '@/utils/formRules'
+import { codeRules, mustBeEmail, notBlank, required } from '@/utils/formRules'
 import { translate } from '@/utils/i18n'
 import type { LoginModel } from './accounts'
 
@@ -75,7 +75,7 @@ export const employeeRules = (): FormProps['rules'] => ({
     notBlank('hr.employee.phoneRequired'),
     { pattern: /^\+?\d{6,20}$/, message: translate('common.rule.phone') },
   ],
-  email: [{ type: 'email', message: translate('common.rule.email') }],
+  email: mustBeEmail(),
   deptId: [required('hr.employee.deptRequired')],
   entryDate: [required('hr.employee.entryDateRequired')],
 })

@@ -62,7 +62,12 @@ export function businessCharts({ trend, cash, salesmen, customers }: JxcBusiness
     customers: ringChart(
       customers
         .filter(({ netAmount }) => netAmount > 0)
-        .map((row) => ({ name: customerName(row), value: toNumber(row.netAmount) })),
+        .map((row) => ({
+          name: customerName(row),
+          value: toNumber(row.netAmount),
+          // The colours go round after ten, so the last slice would look like the first beside it.
+          ...(!hasKey(row) && { itemStyle: { color: '#8c8c8c' } }),
+        })),
       { legendBeside: true },
     ),
   }

@@ -1,6 +1,6 @@
 import type { Bom, BomPayload, BomRow } from '@/api/mes/bom'
-import { materialText } from '@/components/wms/stockColumns'
 import { generateRowKey } from '@/composables/useLineItems'
+import { materialText } from '@/utils/wms/helpers'
 
 export interface ItemFields {
   key: string

@@ -1,11 +1,10 @@
 import { h } from 'vue'
 import type { ChangeAction, ItemChange, OperationChange } from '@/api/mes/plm'
 import LightTag from '@/components/common/LightTag'
-import { materialText } from '@/components/wms/stockColumns'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
 import { formatDecimal } from '@/utils/number'
-import { formatQty } from '@/utils/wms/helpers'
+import { formatQty, materialText } from '@/utils/wms/helpers'
 
 const COLORS = { ADDED: 'green', REMOVED: 'red', CHANGED: 'blue' }
 

@@ -1,10 +1,9 @@
 import type { WoMaterial, WorkOrder } from '@/api/mes/wo'
-import { materialText } from '@/components/wms/stockColumns'
 import type { PrintColumn } from '@/composables/print/document'
 import { localizePrintName } from '@/composables/print/names'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'
-import { formatQty } from '@/utils/wms/helpers'
+import { formatQty, materialText, qtyText } from '@/utils/wms/helpers'
 
 const TITLE = '生产任务单'
 
@@ -33,7 +32,7 @@ export function printWorkOrder(order: WorkOrder): Promise<void> {
       fields: [
         ['产品', materialText(order)],
         ['BOM 版本', order.bomVersion],
-        ['计划数量', `${formatQty(order.qty)} ${order.unit ?? ''}`],
+        ['计划数量', qtyText(order.qty, order.unit)],
         ['计划开工', order.planStart],
         ['计划完工', order.planEnd],
         ['完工入库仓库', order.warehouseName],

@@ -5,6 +5,7 @@ import { listStockSerials } from '@/api/wms/stock'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
 import { translate } from '@/utils/i18n'
 import { round4, sumBy, toNumber } from '@/utils/number'
+import { inWalkingOrder } from '@/utils/scm/lines'
 import { formatLocation, formatQty } from '@/utils/wms/helpers'
 
 export interface PickLine extends LineMaterial, Omit<DeliveryPickPayload, 'serialNos'> {
@@ -24,19 +25,12 @@ export interface Picking {
   current?: PickLine
 }
 
-/** In the order in which the shelves are walked. */
-export function toPickLines({ items, picks }: Pick<DeliveryNotice, 'items' | 'picks'>): PickLine[] {
-  return picks
-    .flatMap(({ id, deliveryItemId, locationId, locationCode, batchNo, qty }) => {
-      const item = items.find((each) => each.id === deliveryItemId)
-      const slot = { key: id, deliveryItemId, locationId, locationCode, batchNo, qty: Number(qty) }
-      return item ? { ...item, ...slot, picked: 0, serials: [] } : []
-    })
-    .toSorted(
-      (a, b) =>
-        (a.locationCode ?? '').localeCompare(b.locationCode ?? '') || a.deliveryItemId - b.deliveryItemId,
-    )
-}
+export const toPickLines = ({ items, picks }: Pick<DeliveryNotice, 'items' | 'picks'>): PickLine[] =>
+  inWalkingOrder(picks).flatMap(({ id, deliveryItemId, locationId, locationCode, batchNo, qty }) => {
+    const item = items.find((each) => each.id === deliveryItemId)
+    const slot = { key: id, deliveryItemId, locationId, locationCode, batchNo, qty: Number(qty) }
+    return item ? { ...item, ...slot, picked: 0, serials: [] } : []
+  })
 
 /** The lines of the notice that the suggested slots don't cover. */
 export const shortItems = ({ items, picks }: Pick<DeliveryNotice, 'items' | 'picks'>): DeliveryItem[] =>

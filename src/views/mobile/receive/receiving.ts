@@ -3,7 +3,6 @@ import type { LineMaterial, LineTracking } from '@/api/scm/records'
 import type { TradeDocLinePayload } from '@/api/scm/trade'
 import type { LocationOption } from '@/api/wms/location'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
-import { OrderStatus } from '@/enums'
 import { round4, toNumber } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
 import { formatQty } from '@/utils/wms/helpers'
@@ -24,9 +23,6 @@ export interface Receiving {
   location?: LocationOption
   current?: ReceivingLine
 }
-
-export const isReceivable = ({ status }: Pick<Order, 'status'>): boolean =>
-  status === OrderStatus.APPROVED || status === OrderStatus.PARTIAL
 
 export const toReceivingLines = ({ items }: Pick<Order, 'items'>): ReceivingLine[] =>
   items.filter(calcOpenQty).map((item) => ({

@@ -1,19 +1,14 @@
 import type { PortalOpenLine, PortalOrder, PortalOrderLine } from '@/api/portal/portal'
-import { OrderStatus, SupplierConfirm } from '@/enums'
+import { SupplierConfirm } from '@/enums'
 import { translate } from '@/utils/i18n'
 import { toNumber } from '@/utils/number'
-
-export const isOrderActive = ({ status }: Pick<PortalOrder, 'status'>) =>
-  status === OrderStatus.APPROVED || status === OrderStatus.PARTIAL
-
-export const receiptPercent = (done: number | null, total: number | null) =>
-  toNumber(total) ? Math.min(100, Math.round((toNumber(done) * 100) / toNumber(total))) : 0
+import { isOpenOrder } from '@/utils/scm/orderStatus'
 
 export function orderNextHint(
   order: Pick<PortalOrder, 'status' | 'supplierConfirm'>,
   may: { confirm: boolean; ship: boolean },
 ): string {
-  if (!isOrderActive(order)) return translate('portal.order.nextFinished')
+  if (!isOpenOrder(order)) return translate('portal.order.nextFinished')
   if (order.supplierConfirm === SupplierConfirm.REJECTED) {
     return translate(may.confirm ? 'portal.order.nextReconfirm' : 'portal.order.nextWaitConfirm')
   }

@@ -2,9 +2,9 @@ import type { Inspection, InspectionDetail, InspectionPayload } from '@/api/mes/
 import type { InspectionPlanDetail, InspectionPlanItem } from '@/api/qms/plan'
 import { InspectionMethod, InspectionResult, InspectionType } from '@/enums'
 import { getTodayDate } from '@/utils/date'
-import { toNumber } from '@/utils/number'
-import { materialLabel } from '@/utils/qms/materialLabel'
-import { isOutOfLimits, numberOrNull, parseMeasuredValues } from '@/utils/qms/measurement'
+import { numberOrNull, toNumber } from '@/utils/number'
+import { isOutOfLimits, parseMeasuredValues } from '@/utils/qms/measurement'
+import { materialText } from '@/utils/wms/helpers'
 
 /** What the inspector has entered, by the id of the plan's item: it outlasts whatever happens to the plan match. */
 export interface Findings {
@@ -60,7 +60,7 @@ export function toInspectionValues(
   const saved = items ?? []
   return {
     ...record,
-    materialLabel: materialLabel(row),
+    materialLabel: materialText(row),
     inspectQty: numberOrNull(record.inspectQty),
     sampleQty: numberOrNull(record.sampleQty),
     defectQty: numberOrNull(record.defectQty),

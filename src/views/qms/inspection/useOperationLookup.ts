@@ -3,7 +3,7 @@ import { getWorkOrder, listWorkOrders } from '@/api/mes/wo'
 import { useLoader } from '@/composables/useLoader'
 import { InspectionType } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { materialLabel } from '@/utils/qms/materialLabel'
+import { materialText } from '@/utils/wms/helpers'
 import type { InspectionValues } from './inspectionValues'
 
 /** The operations of the work order that a first-article inspection names. */
@@ -24,7 +24,7 @@ export function useOperationLookup(form: Ref<InspectionValues>, isReady: () => b
         const { materialId } = form.value
         if (!found || (materialId && ![filledIn, found.materialId].includes(materialId))) return
         filledIn = found.materialId
-        Object.assign(form.value, { materialId: found.materialId, materialLabel: materialLabel(found) })
+        Object.assign(form.value, { materialId: found.materialId, materialLabel: materialText(found) })
       },
     },
   )

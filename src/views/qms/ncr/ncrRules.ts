@@ -1,7 +1,7 @@
 import type { Ncr } from '@/api/qms/ncr'
 import { NcrDisposition } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { formatQty } from '@/utils/wms/helpers'
+import { qtyText } from '@/utils/wms/helpers'
 
 type Origin = Pick<Ncr, 'woId' | 'supplierId' | 'sourceNo'>
 
@@ -16,6 +16,6 @@ export const likelyResponsibility = ({ supplierId, woId }: Origin) =>
   supplierId && !woId ? 'SUPPLIER' : undefined
 
 export function quantityText({ qty, unit, batchNo }: Ncr): string {
-  const quantity = `${formatQty(qty)} ${unit ?? ''}`.trim()
+  const quantity = qtyText(qty, unit)
   return batchNo ? `${quantity} · ${translate('mes.inspection.batchNo', { no: batchNo })}` : quantity
 }

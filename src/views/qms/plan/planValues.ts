@@ -2,8 +2,8 @@ import type { InspectionPlanDetail, InspectionPlanPayload } from '@/api/qms/plan
 import { generateRowKey } from '@/composables/useLineItems'
 import { InspectionLevel, InspectionMethod, InspectionType, SamplingMode } from '@/enums'
 import { STATUS_DISABLED, STATUS_ENABLED } from '@/utils/constants'
-import { materialLabel } from '@/utils/qms/materialLabel'
-import { numberOrNull } from '@/utils/qms/measurement'
+import { numberOrNull } from '@/utils/number'
+import { materialText } from '@/utils/wms/helpers'
 
 export type PlanFormItem = InspectionPlanPayload['items'][number] & { key: string }
 
@@ -48,7 +48,7 @@ export const toPlanForm = (plan: InspectionPlanDetail): PlanForm => ({
   ...plan,
   enabled: plan.status === STATUS_ENABLED,
   scope: plan.materialId ? 'material' : 'category',
-  materialLabel: materialLabel(plan),
+  materialLabel: materialText(plan),
   fixedQty: numberOrNull(plan.fixedQty),
   aql: numberOrNull(plan.aql),
   items: plan.items.map((item) => ({

@@ -1,7 +1,8 @@
 import type { SpcFigure, SpcResult } from '@/api/qms/analysis'
 import type { Figure } from '@/components/common/FigureCard.vue'
 import { translate } from '@/utils/i18n'
-import { formatSpec, numberOrNull } from '@/utils/qms/measurement'
+import { numberOrNull } from '@/utils/number'
+import { formatSpec } from '@/utils/qms/measurement'
 
 export function capabilityClass(index: SpcFigure | undefined): Figure['tone'] {
   const value = numberOrNull(index)

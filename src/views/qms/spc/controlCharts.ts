@@ -1,8 +1,7 @@
 import type { SpcFigure, SpcPoint, SpcResult } from '@/api/qms/analysis'
 import type { ChartOption } from '@/utils/chart'
 import { translate } from '@/utils/i18n'
-import { roundTo } from '@/utils/number'
-import { numberOrNull } from '@/utils/qms/measurement'
+import { numberOrNull, roundTo } from '@/utils/number'
 
 const RED = '#f5222d'
 const GREEN = '#52c41a'

@@ -1,6 +1,6 @@
 import type { Asn, AsnReceipt } from '@/api/scm/asn'
-import { materialLabel } from '@/components/scm/sourcing/demandLines'
 import { getTodayDate } from '@/utils/date'
+import { materialText } from '@/utils/wms/helpers'
 
 export interface ReceiptLine {
   key: string
@@ -29,7 +29,7 @@ export const toReceiptFields = ({ asnNo, warehouseId, items }: Asn): ReceiptFiel
   lines: items.map((line) => ({
     key: String(line.id),
     asnItemId: line.id,
-    label: materialLabel(line),
+    label: materialText(line),
     batchNo: line.batchNo?.trim() ?? '',
     hasSupplierBatch: Boolean(line.batchNo?.trim()),
     needsBatch: line.batchEnabled === 1,

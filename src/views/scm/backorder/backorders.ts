@@ -4,7 +4,7 @@ import type { TableColumn } from '@/composables/useTable'
 import { zonedDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { round4, toNumber } from '@/utils/number'
-import { formatQty } from '@/utils/wms/helpers'
+import { formatQty, materialText } from '@/utils/wms/helpers'
 
 type Quantities = Pick<BackorderLine, 'openQty' | 'reservedQty' | 'availableQty'>
 
@@ -42,7 +42,7 @@ export function buildBackorderColumns(
       title: text('material'),
       key: 'material',
       width: 240,
-      render: (_, row) => `${row.materialCode} ${row.materialName}`,
+      render: (_, row) => materialText(row),
       below: ({ spec }) => spec,
       belowTitle: translate('wms.material.code'),
       belowValue: ({ materialCode }) => materialCode,

@@ -1,12 +1,9 @@
-import type {
-  PurchaseContract,
-  PurchaseContractLine,
-  PurchaseContractPayload,
-  PurchaseContractRow,
-} from '@/api/scm/contract'
+import type { PurchaseContract, PurchaseContractPayload, PurchaseContractRow } from '@/api/scm/contract'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { generateRowKey } from '@/composables/useLineItems'
 import { getTodayDate, zonedDate } from '@/utils/date'
+import { numberOrNull } from '@/utils/number'
+import { materialText } from '@/utils/wms/helpers'
 
 const USUAL_TAX_RATE = 13
 
@@ -58,9 +55,6 @@ export const emptyContractForm = (): ContractForm => ({
   items: [emptyLine()],
 })
 
-const numberOrNull = (value: number | string | null | undefined) =>
-  value == null || value === '' ? null : Number(value)
-
 export const toContractForm = (contract: PurchaseContract): ContractForm => ({
   ...contract,
   supplierName: `${contract.supplierCode} ${contract.supplierName}`,
@@ -74,7 +68,7 @@ export const toContractForm = (contract: PurchaseContract): ContractForm => ({
     id: line.id,
     deliveryDate: line.deliveryDate,
     materialId: line.materialId,
-    materialLabel: `${line.materialCode} ${line.materialName}`,
+    materialLabel: materialText(line),
     price: numberOrNull(line.price),
     taxRate: numberOrNull(line.taxRate),
     qtyLimit: numberOrNull(line.qtyLimit),
@@ -109,13 +103,6 @@ export const toContractPayload = (form: ContractForm): PurchaseContractPayload =
 
 export const isExpired = ({ status, endDate }: Pick<PurchaseContractRow, 'status' | 'endDate'>): boolean =>
   status === 'ACTIVE' && Boolean(endDate) && endDate.slice(0, 10) < getTodayDate()
-
-export function orderedPercent({
-  orderedQty,
-  qtyLimit,
-}: Pick<PurchaseContractLine, 'orderedQty' | 'qtyLimit'>): number {
-  return Number(qtyLimit) ? Math.min(100, Math.round((Number(orderedQty) / Number(qtyLimit)) * 100) || 0) : 0
-}
 
 export const periodOf = ({ startDate, endDate }: PurchaseContractRow): string =>
   `${startDate} ~ ${endDate ?? ''}`

@@ -1,8 +1,8 @@
 import { getDelivery, listDeliveries, type DeliveryItem, type DeliveryRow } from '@/api/scm/delivery'
-import { getOrder, type Order, type OrderRow } from '@/api/scm/order'
+import { getOrder, type Order } from '@/api/scm/order'
 import type { LineMaterial } from '@/api/scm/records'
 import { generateRowKey } from '@/composables/useLineItems'
-import { DeliveryStatus, OrderStatus } from '@/enums'
+import { DeliveryStatus } from '@/enums'
 import { round4, sumBy } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
 
@@ -16,9 +16,6 @@ export interface NoticeLine extends LineMaterial {
   qty: number | null
   remark: string
 }
-
-export const isShippable = ({ status }: OrderRow): boolean =>
-  status === OrderStatus.APPROVED || status === OrderStatus.PARTIAL
 
 export const isOpenNotice = ({ status }: DeliveryRow): boolean =>
   status === DeliveryStatus.PENDING || status === DeliveryStatus.PICKED

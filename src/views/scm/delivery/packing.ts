@@ -1,7 +1,7 @@
 import type { DeliveryItem, DeliveryNotice, DeliveryPackage } from '@/api/scm/delivery'
 import type { LabelRecord } from '@/utils/label/types'
 import { round4, sumBy } from '@/utils/number'
-import { formatQty } from '@/utils/wms/helpers'
+import { formatQty, qtyText } from '@/utils/wms/helpers'
 
 export interface PackLine extends Pick<DeliveryItem, 'materialCode' | 'materialName' | 'unit'> {
   key: string
@@ -39,7 +39,7 @@ export function toPackLines(
 }
 
 export const measureText = (value: number | null, unit: 'kg' | 'm³'): string =>
-  value == null ? '' : `${formatQty(value)} ${unit}`
+  value == null ? '' : qtyText(value, unit)
 
 export const toBoxLabels = (notice: DeliveryNotice, boxes: DeliveryPackage[]): LabelRecord[] =>
   boxes.map(({ boxNo, seq, items, weight }) => ({

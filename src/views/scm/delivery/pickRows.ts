@@ -3,7 +3,7 @@ import { generateRowKey } from '@/composables/useLineItems'
 import { translate } from '@/utils/i18n'
 import { round4, sumBy } from '@/utils/number'
 import { stockSlotKey, stockSlotLabel, type StockSlot } from '@/utils/scm/stockSlots'
-import { formatQty, splitSerials } from '@/utils/wms/helpers'
+import { formatQty, materialText, splitSerials } from '@/utils/wms/helpers'
 
 export interface PickRow {
   key: string
@@ -57,7 +57,7 @@ export function chooseSlot(row: PickRow, { locationId, locationCode, batchNo, la
 /** Why the line can't be confirmed, if anything keeps it from that. */
 export function pickFault(line: PickedLine): string | undefined {
   const { item, rows } = line
-  const name = `${item.materialCode} ${item.materialName}`
+  const name = materialText(item)
   if (rows.some(({ slot }) => !slot)) return translate('scm.delivery.errSlot', { name })
   if (rows.some(({ qty }) => !qty || qty < 0)) return translate('scm.delivery.errQty', { name })
   if (isMismatch(line)) {

@@ -1,22 +1,19 @@
 import type { DeliveryNotice, DeliveryPackage } from '@/api/scm/delivery'
-import { qtyText } from '@/components/scm/order/detail/orderTexts'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { DeliveryStatus } from '@/enums'
 import { translate } from '@/utils/i18n'
 import { round4, sumBy } from '@/utils/number'
-import { describeMaterial } from '@/utils/scm/lines'
-import { formatLocation, splitSerials } from '@/utils/wms/helpers'
+import { inWalkingOrder } from '@/utils/scm/lines'
+import { describeMaterial, formatLocation, formatSerials, qtyText } from '@/utils/wms/helpers'
 import { measureText } from './packing'
 
-/** The saved picks, in the order in which the shelves are walked. */
+/** The saved picks. */
 export function printPickList(notice: DeliveryNotice): Promise<void> {
   const text = (key: string) => translate(`scm.delivery.${key}`)
-  const rows = notice.picks
-    .map((pick) => ({ ...pick, item: notice.items.find(({ id }) => id === pick.deliveryItemId)! }))
-    .toSorted(
-      (a, b) =>
-        (a.locationCode ?? '').localeCompare(b.locationCode ?? '') || a.deliveryItemId - b.deliveryItemId,
-    )
+  const rows = inWalkingOrder(notice.picks).map((pick) => ({
+    ...pick,
+    item: notice.items.find(({ id }) => id === pick.deliveryItemId)!,
+  }))
   const status = notice.status in DeliveryStatus ? text(`status.${notice.status}`) : notice.status
 
   return printDocuments<(typeof rows)[number]>(
@@ -44,7 +41,7 @@ export function printPickList(notice: DeliveryNotice): Promise<void> {
           align: 'right',
           value: ({ qty, item }) => qtyText(qty, item.unit),
         },
-        { title: text('serialNo'), value: ({ serialNos }) => splitSerials(serialNos).join(', ') },
+        { title: text('serialNo'), value: ({ serialNos }) => formatSerials(serialNos) },
       ],
       rows,
       signs: [[text('prepared'), notice.createByName], text('picker'), text('reviewer')],

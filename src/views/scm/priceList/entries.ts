@@ -1,7 +1,7 @@
 import type { PriceListEntry, PriceListEntryPayload } from '@/api/scm/priceList'
 import { translate } from '@/utils/i18n'
 import { numberOrNull } from '@/utils/number'
-import { materialText } from '@/utils/scm/lines'
+import { materialText } from '@/utils/wms/helpers'
 
 export interface EntryFields {
   id?: number

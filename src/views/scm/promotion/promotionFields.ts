@@ -2,7 +2,7 @@ import type { Promotion, PromotionPayload } from '@/api/scm/promotion'
 import { PromotionType } from '@/enums'
 import { getTodayDate } from '@/utils/date'
 import { numberOrNull } from '@/utils/number'
-import { materialText } from '@/utils/scm/lines'
+import { materialText } from '@/utils/wms/helpers'
 
 export interface PromotionFields extends Partial<PromotionPayload> {
   id?: number

@@ -6,7 +6,7 @@ import { STATUS_ENABLED } from '@/utils/constants'
 import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { formatDecimal, toNumber } from '@/utils/number'
-import { materialText } from '@/utils/scm/lines'
+import { materialText } from '@/utils/wms/helpers'
 
 export function promotionRuleText(promotion: Promotion): string {
   const { promoType, discountRate, minQty } = promotion

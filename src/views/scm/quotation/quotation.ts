@@ -3,7 +3,8 @@ import { getItemRowKey } from '@/composables/useLineItems'
 import { QuotationStatus, type PriceSource } from '@/enums'
 import { getTodayDate } from '@/utils/date'
 import { numberOrNull } from '@/utils/number'
-import { calcLineAmount, materialText } from '@/utils/scm/lines'
+import { calcLineAmount } from '@/utils/scm/lines'
+import { materialText } from '@/utils/wms/helpers'
 
 export interface LineFields {
   key: string

@@ -1,15 +1,10 @@
 import type { SupplierPrice, SupplierPricePayload, SupplierPriceTier } from '@/api/scm/partner'
-import { materialLabel } from '@/components/scm/sourcing/demandLines'
 import { generateRowKey } from '@/composables/useLineItems'
 import { translate } from '@/utils/i18n'
-import { formatPrice } from '@/utils/number'
-import { formatQty } from '@/utils/wms/helpers'
+import { formatPrice, numberOrNull } from '@/utils/number'
+import { formatQty, materialText } from '@/utils/wms/helpers'
 
 export const MAX_TIERS = 10
-
-type Decimal = number | string | null | undefined
-
-const numberOrNull = (value: Decimal) => (value == null || value === '' ? null : Number(value))
 
 export const tierRow = (tier?: SupplierPriceTier) => ({
   key: generateRowKey(),
@@ -35,7 +30,7 @@ export type AgreementFields = ReturnType<typeof emptyAgreement>
 
 export const toAgreementFields = (row: SupplierPrice, tiers: SupplierPriceTier[]): AgreementFields => ({
   ...row,
-  materialLabel: materialLabel(row),
+  materialLabel: materialText(row),
   price: numberOrNull(row.price),
   taxRate: numberOrNull(row.taxRate),
   minQty: numberOrNull(row.minQty),

@@ -1,9 +1,7 @@
 import type { Wave, WaveCompletion, WavePickLine, WaveShortage } from '@/api/scm/wave'
-import { qtyText } from '@/components/scm/order/detail/orderTexts'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { translate } from '@/utils/i18n'
-import { describeMaterial } from '@/utils/scm/lines'
-import { formatQty } from '@/utils/wms/helpers'
+import { describeMaterial, formatQty, qtyText } from '@/utils/wms/helpers'
 
 const text = (key: string, values?: Record<string, unknown>) => translate(`scm.wave.${key}`, values)
 

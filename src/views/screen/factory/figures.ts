@@ -1,4 +1,4 @@
-import type { FactoryScreenData, FactoryWorkOrder } from '@/api/bi/screen'
+import type { FactoryScreenData } from '@/api/bi/screen'
 import { translate } from '@/utils/i18n'
 import { toNumber } from '@/utils/number'
 import { SCREEN_COLORS } from '@/utils/screen/screens'
@@ -58,6 +58,3 @@ export function factoryKpis(kpi: NonNullable<FactoryScreenData['kpi']>): Kpi[] {
     },
   ]
 }
-
-export const woProgressPct = ({ qty, doneQty }: Pick<FactoryWorkOrder, 'qty' | 'doneQty'>): number =>
-  toNumber(qty) ? Math.min(100, Math.round((toNumber(doneQty) * 100) / qty)) : 0

@@ -1,11 +1,11 @@
 import { getBom, listMaterialBoms } from '@/api/mes/bom'
 import type { AssemblyDoc, AssemblyPart, AssemblyPartPayload, AssemblyPayload } from '@/api/wms/assembly'
 import { getMaterial, type MaterialOption } from '@/api/wms/material'
-import { materialText } from '@/components/wms/stockColumns'
 import { generateRowKey } from '@/composables/useLineItems'
 import { AssemblyKind } from '@/enums'
 import { getTodayDate } from '@/utils/date'
 import { round4 } from '@/utils/number'
+import { materialText } from '@/utils/wms/helpers'
 
 /** The kit, or one of its components. */
 export interface PartFields extends Partial<Omit<AssemblyPart, 'materialId' | 'spec'>> {

@@ -9,8 +9,6 @@ import { isWithdrawn, lowestSequence, sequenceOf, withMessages } from './orderin
 import { readStoredMessages } from './storedMessages'
 import type { VirtualMessageRows } from './useVirtualMessageRows'
 
-export type MessageWindow = ReturnType<typeof useMessageWindow>
-
 interface WindowListener {
   /** Messages that are about to enter the window. */
   arriving(messages: readonly ImMessage[]): void

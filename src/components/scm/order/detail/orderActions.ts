@@ -1,6 +1,7 @@
 import type { OrderRow } from '@/api/scm/order'
 import { OrderSource, OrderStatus } from '@/enums'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
+import { ONCE_APPROVED_STATUSES, OPEN_ORDER_STATUSES } from '@/utils/scm/orderStatus'
 
 export type OrderActionKey =
   | 'contract'
@@ -17,9 +18,6 @@ export type OrderActionKey =
 
 const { DRAFT, APPROVING, APPROVED, PARTIAL, COMPLETED, CLOSED } = OrderStatus
 
-export const UNDER_WAY: readonly OrderStatus[] = [APPROVED, PARTIAL]
-export const ONCE_APPROVED: readonly OrderStatus[] = [...UNDER_WAY, COMPLETED, CLOSED]
-
 /** What the order's status and source and the user's rights allow, in the order of the buttons. */
 export function offeredActions(
   kind: OrderKind,
@@ -30,17 +28,17 @@ export function offeredActions(
   const isSales = kind === 'sales'
   const isOwn = source !== OrderSource.DIRECT
   const rules: [OrderActionKey, readonly OrderStatus[], perm: string, applies?: boolean][] = [
-    ['contract', ONCE_APPROVED, 'scm:contract:add', !isSales && !contractId],
+    ['contract', ONCE_APPROVED_STATUSES, 'scm:contract:add', !isSales && !contractId],
     ['edit', [DRAFT], `scm:${kind}:edit`],
     ['approve', [DRAFT], `scm:${kind}:approve`],
     ['withdraw', [APPROVING], `scm:${kind}:approve`],
     ['unapprove', [APPROVED], `scm:${kind}:approve`, isOwn],
-    ['close', UNDER_WAY, `scm:${kind}:close`, isOwn],
-    ['change', UNDER_WAY, `scm:${kind}:change`, isOwn],
+    ['close', OPEN_ORDER_STATUSES, `scm:${kind}:close`, isOwn],
+    ['change', OPEN_ORDER_STATUSES, `scm:${kind}:change`, isOwn],
     ['return', [PARTIAL, COMPLETED, CLOSED], `scm:${tradeReturn}:add`],
-    ['trade', UNDER_WAY, `scm:${trade}:add`],
-    ['delivery', UNDER_WAY, 'scm:delivery:add', isSales && isOwn],
-    ['project', [...UNDER_WAY, COMPLETED], 'pm:project:add', isSales],
+    ['trade', OPEN_ORDER_STATUSES, `scm:${trade}:add`],
+    ['delivery', OPEN_ORDER_STATUSES, 'scm:delivery:add', isSales && isOwn],
+    ['project', [...OPEN_ORDER_STATUSES, COMPLETED], 'pm:project:add', isSales],
   ]
   return rules
     .filter(([, statuses, perm, applies = true]) => applies && statuses.includes(status) && can(perm))

@@ -1,11 +1,7 @@
 import type { OrderLine } from '@/api/scm/order'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
-import { calcNetDoneQty } from '@/utils/scm/lines'
-import { formatQty } from '@/utils/wms/helpers'
-
-export const qtyText = (qty: number | null | undefined, unit?: string | null): string =>
-  `${formatQty(qty)} ${unit ?? ''}`.trim()
+import { formatQty, materialText, qtyText } from '@/utils/wms/helpers'
 
 export const hasOtherUnit = ({ unitName, unitRatio }: OrderLine): boolean =>
   Boolean(unitName) && Number(unitRatio) > 0
@@ -21,9 +17,6 @@ export function orderedQtyText(line: OrderLine): string {
   })
 }
 
-export const progressPercent = (line: OrderLine): number =>
-  Math.min(100, Math.round((calcNetDoneQty(line) / line.qty) * 100) || 0)
-
 export function materialColumn<Row extends { materialCode: string; materialName: string; spec?: string }>(
   width: number,
   title = translate('scm.order.material'),
@@ -32,7 +25,7 @@ export function materialColumn<Row extends { materialCode: string; materialName:
     title,
     key: 'material',
     width,
-    render: (_, { materialCode, materialName }) => `${materialCode} ${materialName}`,
+    render: (_, line) => materialText(line),
     below: ({ spec }) => spec,
   }
 }

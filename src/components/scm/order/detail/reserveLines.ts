@@ -4,7 +4,7 @@ import { getFreeQtys } from '@/api/wms/reservation'
 import { translate } from '@/utils/i18n'
 import { round4, sumBy, toNumber } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
-import { formatQty } from '@/utils/wms/helpers'
+import { formatQty, materialText } from '@/utils/wms/helpers'
 
 type Material = Pick<
   OrderLine,
@@ -64,6 +64,6 @@ export function reserveFault(lines: readonly ReserveLine[]): string | undefined 
   if (wanted.some(({ warehouseId }) => !warehouseId)) return translate('scm.reservation.selectWarehouse')
   const short = wanted.find(({ free, qty }) => free !== undefined && free < qty!)
   if (!short) return undefined
-  const material = `${short.materialCode} ${short.materialName}`
+  const material = materialText(short)
   return translate('scm.reservation.overFree', { material, qty: formatQty(short.free) })
 }

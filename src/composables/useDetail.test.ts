@@ -1,0 +1,60 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { defineComponent, h } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Router } from 'vue-router'
+import { testRouter } from './testing'
+import { useDetail, useRecord } from './useDetail'
+
+const loadList = vi.fn()
+const fetch = vi.fn((id: number) => Promise.resolve({ id }))
+let router: Router
+let page: ReturnType<typeof useDetail>
+let record: ReturnType<typeof useRecord<{ id: number }>>
+
+const Detail = defineComponent({
+  props: { open: Boolean, id: Number, saves: Number },
+  emits: ['update:open', 'changed'],
+  setup(props, { emit }) {
+    record = useRecord(fetch, props, emit)
+    return () => null
+  },
+})
+const Page = defineComponent(() => {
+  page = useDetail({ load: loadList })
+  return () => h(Detail, page.props)
+})
+
+const shown = () => [router.currentRoute.value.fullPath, record.open.value, record.loader.data.value?.id]
+
+beforeEach(async () => {
+  router = testRouter()
+  await router.push('/scm/quotation?id=7')
+  mount(Page, { global: { plugins: [router] } })
+  await flushPromises()
+  vi.clearAllMocks()
+})
+
+test('the address opens its record', () => {
+  expect(shown()).toEqual(['/scm/quotation?id=7', true, 7])
+})
+
+test('a form that saved the open record refreshes it and the list; another record opens', async () => {
+  page.saved(7)
+  await flushPromises()
+  expect([fetch.mock.calls, loadList.mock.calls.length]).toEqual([[[7]], 1])
+  page.saved(8)
+  await flushPromises()
+  expect([fetch.mock.calls, loadList.mock.calls.length]).toEqual([[[7], [8]], 2])
+  expect(shown()).toEqual(['/scm/quotation?id=8', true, 8])
+})
+
+test('only the deletion of the open record closes its detail; the list loads either way', async () => {
+  record.removed(null, 6)
+  await flushPromises()
+  expect(shown()).toEqual(['/scm/quotation?id=7', true, 7])
+  record.removed(null, 7)
+  await flushPromises()
+  expect(shown()).toEqual(['/scm/quotation', false, undefined])
+  expect(loadList).toHaveBeenCalledTimes(2)
+  expect(fetch).not.toHaveBeenCalled()
+})

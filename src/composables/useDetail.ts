@@ -1,0 +1,93 @@
+import { computed, ref, watch, type WritableComputedRef } from 'vue'
+import { useLoader, type Loader } from './useLoader'
+import { useRouteDetail } from './useRouteDetail'
+import type { Table } from './useTable'
+
+/** A detail declares these, and its own ones beside them. */
+export interface DetailProps {
+  open?: boolean
+  id?: number
+  /** How often the page's other forms have saved something: the record is read again. */
+  saves?: number
+}
+// `defineEmits` takes no interface.
+export type DetailEvents = { 'update:open': [open: boolean]; changed: [] }
+
+interface Detail<Row> {
+  /** For its tag: `v-bind="detail.props"`. */
+  readonly props: DetailProps & { 'onUpdate:open': (open: boolean) => void; onChanged: () => void }
+  show: { (id: number | string): void; (record: Row): void }
+  /** Loads the list and the open record again. */
+  reload: () => void
+  /** Loads the list again, and the record when it is the open one; else that opens. */
+  saved: (id?: number) => void
+}
+
+/** The detail of a list's records: the page's address names the open one. */
+export function useDetail<Row extends { id: number }>(
+  { load }: Partial<Pick<Table<Row>, 'list'>> & { load: () => unknown },
+  queryKey = 'id',
+): Detail<Row> {
+  const { detailId, detailOpen, openDetailId } = useRouteDetail(queryKey, (id) => /^[1-9]\d*$/.test(id))
+  const id = computed(() => (detailId.value ? Number(detailId.value) : undefined))
+  const saves = ref(0)
+  const handlers = {
+    'onUpdate:open': (open: boolean) => void (detailOpen.value = open),
+    onChanged: () => void load(),
+  }
+
+  function show(record: Row | number | string): void {
+    openDetailId(typeof record === 'object' ? record.id : record)
+  }
+
+  function reload(): void {
+    saves.value++
+    void load()
+  }
+
+  return {
+    get props() {
+      return { open: detailOpen.value, id: id.value, saves: saves.value, ...handlers }
+    },
+    show,
+    reload,
+    saved(savedId) {
+      if (savedId == null || savedId === id.value) return reload()
+      void load()
+      show(savedId)
+    },
+  }
+}
+
+interface OpenRecord<Data> {
+  open: WritableComputedRef<boolean>
+  loader: Loader<Data, number>
+  /** For `reload` of an action: the record and the list are read again. */
+  changed: () => Promise<void>
+  /** For `reload` of a deletion, whose first argument is the id. */
+  removed: (answer: unknown, id: number) => void
+}
+
+/** The detail's side: the record that its page has opened. */
+export function useRecord<Data>(
+  fetch: (id: number) => Promise<Data>,
+  props: Readonly<DetailProps>,
+  emit: { (event: 'update:open', open: boolean): void; (event: 'changed'): void },
+  onLoaded?: (record: NonNullable<Data>) => void,
+): OpenRecord<NonNullable<Data>> {
+  const open = computed({ get: () => Boolean(props.open), set: (isOpen) => emit('update:open', isOpen) })
+  const loader = useLoader(fetch, () => props.open && props.id, { onLoaded })
+  watch(() => props.saves, loader.reload)
+
+  function changed(): Promise<void> {
+    emit('changed')
+    return loader.reload()
+  }
+
+  function removed(_answer: unknown, id: number): void {
+    if (id === props.id) open.value = false
+    emit('changed')
+  }
+
+  return { open, loader, changed, removed }
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import type { DeliveryNotice } from '@/api/scm/delivery'
+import type { ScanResult } from '@/composables/wms/scan'
+import { applyScan, toPickLines, type Picking } from './picking'
+
+const item = (ratio = 1) => ({ type: 'material', material: { id: 1 }, ratio }) as ScanResult
+const place = (id: number) => ({ type: 'location', location: { id } }) as ScanResult
+
+test('a box counts as its pieces, and is refused where the location gives fewer', async () => {
+  const notice = {
+    items: [{ id: 5, materialId: 1 }],
+    picks: [20, 12].map((qty, id) => ({
+      id,
+      deliveryItemId: 5,
+      locationId: 7 + id,
+      locationCode: `A${id}`,
+      qty,
+    })),
+  } as DeliveryNotice
+  const picking: Picking = { warehouseId: 1, lines: toPickLines(notice) }
+  const scans = [item(12), place(7), item(12), item(12), item(), place(8), item(12), item()]
+  const tips = await Promise.all(scans.map((scan) => applyScan(picking, scan)))
+  expect(tips.map(({ ok }) => ok)).toEqual([false, true, true, false, true, true, true, false])
+  expect(picking.lines.map(({ picked }) => picked)).toEqual([13, 12])
+})
