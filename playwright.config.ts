@@ -1,6 +1,9 @@
 import { defineConfig } from '@playwright/test'
 import { CHROMIUM_ARGS, findChromium } from './scripts/chromium.ts'
 
+/** A journey is over before optimised code has paid for its making. */
+const UNOPTIMISED = '--js-flags=--no-maglev --no-turbofan'
+
 export default defineConfig({
   testDir: 'e2e',
   outputDir: 'test-results/all',
@@ -12,7 +15,7 @@ export default defineConfig({
   expect: { timeout: 20_000 },
   reporter: [['list']],
   use: {
-    launchOptions: { executablePath: findChromium(), args: CHROMIUM_ARGS },
+    launchOptions: { executablePath: findChromium(), args: [...CHROMIUM_ARGS, UNOPTIMISED] },
     contextOptions: { reducedMotion: 'reduce' },
     locale: 'zh-CN',
     viewport: { width: 1440, height: 900 },

@@ -6,7 +6,7 @@ import { raiseBill } from '../demo-server/books/bills.ts'
 import { day } from '../demo-server/clock.ts'
 import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, confirm, number, sees } from './steps.ts'
+import { button, choose, confirm, number, press, sees } from './steps.ts'
 
 async function importSheet(page: Page, cells: string[][]): Promise<void> {
   const buffer = await writeXlsxFile(cells.map((row) => row.map((value) => ({ value })))).toBuffer()
@@ -47,11 +47,11 @@ test('invoices are registered, matched, imported, certified and voided', async (
   await sees(page, '已勾稽 ¥0.00')
   await button(page, '返回').click()
   const row = page.getByRole('row', { name: 'IN-1' })
-  await row.getByRole('button', { name: '勾稽' }).click()
+  await press(row, '勾稽')
   await expect(page.getByRole('checkbox', { name: bill.billNo })).toBeChecked()
   await button(page, '勾稽').click()
   await expect(row).toContainText('已勾稽')
-  await row.getByRole('button', { name: '作废' }).click()
+  await press(row, '作废')
   await confirm(page)
   await expect(row).toContainText('已作废')
 
@@ -125,7 +125,7 @@ for (const { kind, tab, register, save, partner, actions } of [
 
     const row = page.getByRole('row', { name: 'N-2' })
     for (const action of actions) {
-      await row.getByRole('button', { name: '处理' }).click()
+      await press(row, '处理')
       await page.getByRole('menuitem', { name: action }).click()
       if (action !== '拒付') await choose(page, '账户', '100201')
       await button(page, '确定').click()
@@ -160,7 +160,7 @@ test('a note is received, discounted, taken back and endorsed', async ({ page, d
   await button(page, '确认收票').click()
 
   const row = page.getByRole('row', { name: 'N-1' })
-  await row.getByRole('button', { name: '处理' }).click()
+  await press(row, '处理')
   await page.getByRole('menuitem', { name: '贴现' }).click()
   await choose(page, '入账账户', '100201')
   await number(page, '年贴现率').fill('10')
@@ -173,7 +173,7 @@ test('a note is received, discounted, taken back and endorsed', async ({ page, d
   await sees(page, '已撤销')
   await button(page, '返回').click()
 
-  await row.getByRole('button', { name: '处理' }).click()
+  await press(row, '处理')
   await page.getByRole('menuitem', { name: '背书' }).click()
   await choose(page, '供应商', db(suppliers).get(1).code)
   await button(page, '按金额自动分配').click()

@@ -42,6 +42,8 @@ export const test = base.extend<{ demo: Demo; demoServer: DemoServer; now: strin
         await page.addInitScript(
           ([token, language]) => {
             if (location.protocol === 'about:' || window !== top) return
+            // Nobody waits for the pages that the client would fetch ahead.
+            Object.defineProperty(navigator, 'connection', { value: { saveData: true } })
             if (sessionStorage.getItem('signed-in')) return
             sessionStorage.setItem('signed-in', '1')
             localStorage.setItem('kesto_erp_token', token!)

@@ -8,6 +8,7 @@ import { punchLogs } from '../demo-server/modules/hr/timeBook.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { configure } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures.ts'
+import { press } from './steps.ts'
 
 const SALESPERSON = 3
 const HR_OFFICER = 21
@@ -213,7 +214,7 @@ test('without a map or a position, an office is typed in, and an access point is
     sites: [{ name: '东仓', latitude: 31.5, longitude: 120.25, radiusMeters: 80 }],
     wifiAccessPoints: [{ name: '收货口', bssid: 'aa:bb:cc:dd:ee:ff' }],
   })
-  await button(row, '删除').click()
+  await press(row, '删除')
   await button(page.getByRole('dialog'), '删除').click()
   await expect(row).toBeHidden()
 })

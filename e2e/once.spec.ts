@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, test } from './fixtures'
+import { press } from './steps'
 
 /** The requests that change a warehouse, as they are sent. */
 function changesSent(page: Page): string[] {
@@ -44,10 +45,10 @@ test('impatient clicks save, disable and delete once, and Back takes a question 
   await clickImpatiently(question.getByRole('button', { name: '确 定' }))
   await expect(question).toHaveCount(0)
 
-  await row.getByRole('button', { name: '库位' }).click()
+  await press(row, '库位')
   await page.waitForURL('**/wms/location?*')
   await page.goBack()
-  await row.getByRole('button', { name: '删除' }).click()
+  await press(row, '删除')
   await expect(question).toBeVisible()
   await page.goForward()
   await expect(question).toHaveCount(0)

@@ -173,7 +173,7 @@ test('limits and promotions are entered, switched off and deleted', async ({ pag
   await number(page, '最低售价').fill('0')
   await button(page, '保存').click()
   const limit = page.getByRole('row', { name: /THA-110.*¥0 -/ })
-  await limit.getByRole('button', { name: '删除' }).click()
+  await press(limit, '删除')
   await page.locator('.ant-modal').getByRole('button', { name: '删 除' }).click()
   await expect(limit).toHaveCount(0)
 
@@ -188,7 +188,7 @@ test('limits and promotions are entered, switched off and deleted', async ({ pag
   const offer = page.getByRole('row', { name: /年终买赠.*每买 5 赠/ })
   await offer.getByRole('button', { name: '停用' }).dblclick()
   await expect(offer).toContainText('已停用')
-  await offer.getByRole('button', { name: '查看' }).click()
+  await press(offer, '查看')
   await button(page, '删除').click()
   await confirm(page)
   await expect(page.getByText('年终买赠')).toHaveCount(0)

@@ -171,7 +171,7 @@ test('a new supplier gets tiered prices, a portal account and an evaluation', as
   await expect(page.getByText('评估完成，总分 89.4')).toBeVisible()
   expect(db(suppliers).rows.at(-1)!.level).toBe('B')
   await page.getByRole('tab', { name: '评估记录' }).click()
-  await row.getByRole('button', { name: '删除' }).click()
+  await press(row, '删除')
   await confirm(page, '删 除')
   await expect(row).toBeHidden()
 })

@@ -103,7 +103,7 @@ export async function takeUp(page: Page, todo: string): Promise<void> {
 /** Approves a document from the inbox. */
 export async function agree(page: Page, documentNo: string): Promise<void> {
   await page.goto('/workflow/todo')
-  await button(row(page, documentNo), '审批').click()
+  await press(row(page, documentNo), '审批')
   await button(page, '同意').click()
   await finish(page, '同意')
   await told(page, '已同意')

@@ -66,7 +66,7 @@ test('a member of a new role gets its page without the delete button, until sign
 
   await test.step('the grant is in the log', async () => {
     await page.goto('/monitor/operlog')
-    await row(page, '授权').first().getByRole('button', { name: '详情' }).click()
+    await press(row(page, '授权').first(), '详情')
     await expect(dialog(page)).toContainText(/\/system\/role\/\d+\/users/)
   })
 

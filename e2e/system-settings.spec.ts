@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { releases } from '../demo-server/appPackage.ts'
 import { nextNo } from '../demo-server/numbers.ts'
 import { expect, test } from './fixtures.ts'
+import { press } from './steps.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 const confirm = (page: Page) =>
@@ -56,7 +57,7 @@ test('a table rule gains a row and is sent as one text', async ({ page }) => {
 test('a code rule numbers the next document, until its default is restored', async ({ page, demo }) => {
   await page.goto('/system/code-rule')
   const row = page.getByRole('row', { name: /^采购订单/ }).first()
-  await row.getByRole('button', { name: '修改' }).click()
+  await press(row, '修改')
   const prefix = page.getByRole('textbox', { name: '前缀' })
   await prefix.fill('-')
   await prefix.press('Home')
@@ -69,7 +70,7 @@ test('a code rule numbers the next document, until its default is restored', asy
   await expect(row).toContainText('已修改')
   expect(nextNo(demo.server.db, 'scm_purchase')).toMatch(/^CG-\d{4}$/)
 
-  await row.getByRole('button', { name: '恢复默认' }).click()
+  await press(row, '恢复默认')
   await confirm(page)
   await expect(row).not.toContainText('已修改')
 })
@@ -179,12 +180,12 @@ test('a published release is what the download page offers, until it is withdraw
   const row = page.getByRole('row', { name: /2\.6\.0/ })
   await expect(row).toContainText('草稿')
   expect(await offered()).toMatchObject({ versionName: '2.5.57' })
-  await row.getByRole('button', { name: '发布' }).click()
+  await press(row, '发布')
   await confirm(page)
   await expect(row).toContainText('已发布')
   expect(await offered()).toMatchObject({ versionName: '2.6.0', downloadUrl: '/downloads/tavora-2.6.0.apk' })
 
-  await row.getByRole('button', { name: '撤回' }).click()
+  await press(row, '撤回')
   await confirm(page)
   await expect(row).toContainText('已撤回')
   expect(await offered()).toMatchObject({ versionName: '2.5.57' })

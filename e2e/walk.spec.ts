@@ -28,22 +28,11 @@ function isThorough({ username, axe }: Tour, { route }: PageEntry): boolean {
   return Boolean(axe) || first?.username === username
 }
 
-/** Enough to be worth starting the client for, and few enough to share a large module among the workers. */
-const PAGES_PER_TEST = 8
-
-/** The administrator's pages go by module; another account has few in each, and they go together. */
-function portions({ username, axe }: Tour): [title: string, pages: PageEntry[]][] {
-  const groups = new Map<string, PageEntry[]>()
-  const counts = new Map<string, number>()
-  for (const entry of pagesOf(username)) {
-    const module = entry.route.startsWith('Menu') ? entry.file.split('/')[0]! : 'outside the menus'
-    const group = axe ? module : 'own pages'
-    const count = counts.get(group) ?? 0
-    counts.set(group, count + 1)
-    const title = `${group} ${Math.floor(count / (axe ? PAGES_PER_TEST : 2 * PAGES_PER_TEST)) + 1}`
-    groups.set(title, [...(groups.get(title) ?? []), entry])
-  }
-  return [...groups]
+/** Enough to be worth starting a server and the client for, and few enough to be shared among the workers. */
+function portions(tour: Tour): PageEntry[][] {
+  const pages = pagesOf(tour.username)
+  const size = tour.axe ? 16 : 32
+  return pages.flatMap((_, first) => (first % size ? [] : [pages.slice(first, first + size)]))
 }
 
 test('every menu has its page, and every page a way to it', () => {
@@ -62,8 +51,8 @@ for (const tour of tours) {
       colorScheme: isPhone ? 'dark' : 'light',
       locale,
     })
-    for (const [title, pages] of portions(tour)) {
-      test(title, async ({ page, demo }) => {
+    for (const pages of portions(tour)) {
+      test(`pages from ${pages[0]!.file}`, async ({ page, demo }) => {
         test.setTimeout(120_000 * pages.length)
         if (username) await demo.signIn(page, username, { locale })
         const walker = new Walker(page, demo.server, tour)

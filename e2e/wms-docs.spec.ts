@@ -114,11 +114,11 @@ test('goods in transit arrive when they are received', async ({ page, demo }) =>
 
   const before = quantityOf(db, id, 3)
   const transfer = row(page, db(stockDocs).rows.at(-1)!.docNo)
-  await transfer.getByRole('button', { name: '更多' }).click()
+  await press(transfer, '更多')
   await page.getByRole('menuitem', { name: '确认调拨' }).click()
   await agree(page, '确认成功')
   expect(quantityOf(db, id, 3)).toBe(before)
-  await transfer.getByRole('button', { name: '收货' }).click()
+  await press(transfer, '收货')
   await agree(page, '收货成功')
   expect(quantityOf(db, id, 3)).toBe(before + 3)
 

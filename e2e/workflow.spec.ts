@@ -4,7 +4,7 @@ import { approve, instances, openTasks, type Instance } from '../demo-server/mod
 import { startRequest } from '../demo-server/modules/workflow/start.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
-import { firstRow } from './steps.ts'
+import { firstRow, press } from './steps.ts'
 
 const userOf = (db: Database, username: string) => db(users).rows.find((user) => user.username === username)!
 
@@ -36,7 +36,7 @@ test('approves a request from the to-do list and finds it among those handled', 
   await demo.signIn(page, 'warehouse')
   await page.goto('/workflow/todo')
   const row = page.getByRole('row', { name: '样品领用 仓库发放 林晓彤' }).first()
-  await row.getByRole('button', { name: '审批' }).click()
+  await press(row, '审批')
   await expect(page).toHaveURL(new RegExp(`taskId=\\d+&instanceId=${id}`))
   await expect(page.getByText('温控面板 P1')).toBeVisible()
   await expect(page.getByText('<b onclick="alert(1)">同意</b>')).toBeVisible()
@@ -105,7 +105,7 @@ test('an administrator ends a request with a reason', async ({ page, demo }) => 
   await page.getByLabel('标题').fill('宋雨')
   await act(page, '查 询').click()
   const row = page.getByRole('row', { name: '宋雨的转正申请' })
-  await row.getByRole('button', { name: '终止' }).click()
+  await press(row, '终止')
   await dialog(page).getByRole('textbox').fill('   ')
   await dialog(page).getByRole('button', { name: '终 止' }).click()
   await expect(dialog(page).getByText('请填写终止原因')).toBeVisible()
@@ -145,7 +145,7 @@ test('a new process is designed, published and followed to its end', async ({ pa
   await act(page, '保 存').click()
   const row = page.getByRole('row', { name: '外协加工' })
   await expect(row).toContainText('未设计')
-  await row.getByRole('button', { name: '设计' }).click()
+  await press(row, '设计')
 
   await page.getByText('表单设计').click()
   await page.getByRole('button', { name: '添加字段' }).click()

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect } from '../fixtures.ts'
-import { button, choose, dialog, field, finish } from '../steps.ts'
+import { button, choose, dialog, field, finish, press } from '../steps.ts'
 
 export const COMPANY = '嘉兴南湖酒店管理有限公司'
 
@@ -14,12 +14,12 @@ export async function winFromCampaign(page: Page, campaign = '智能温控器线
   await finish(page, '保存')
 
   const lead = page.getByRole('row', { name: COMPANY })
-  await button(lead, '跟进').click()
+  await press(lead, '跟进')
   await field(page, '跟进内容').fill('需要 20 间客房的温控器')
   await finish(page, '保存')
   await expect(lead).toContainText('跟进中')
 
-  await button(lead, '转化').click()
+  await press(lead, '转化')
   await field(page, '客户编码').fill('C0900')
   await page.getByRole('spinbutton', { name: '预计金额' }).fill('3000')
   await button(dialog(page), '确定').click()
@@ -31,7 +31,7 @@ export async function winFromCampaign(page: Page, campaign = '智能温控器线
   await page.goto('/crm/opportunity')
   await page.getByText('列表', { exact: true }).click()
   const opportunity = page.getByRole('row', { name: COMPANY })
-  await button(opportunity, '编辑').click()
+  await press(opportunity, '编辑')
   await expect(field(page, '商机名称')).toHaveValue(`${COMPANY} 商机`)
   await button(page, '添加产品').click()
   await choose(page, '产品', 'THB-200')
@@ -40,7 +40,7 @@ export async function winFromCampaign(page: Page, campaign = '智能温控器线
   await button(page, '保存').click()
   await expect(opportunity).toContainText('¥4,000.00')
 
-  await button(opportunity, '详情').click()
+  await press(opportunity, '详情')
   await button(page, '推进阶段').click()
   await dialog(page).getByText('赢单', { exact: true }).click()
   await finish(page, '确定')

@@ -19,17 +19,18 @@ const Detail = defineComponent({
     return () => null
   },
 })
-const Page = defineComponent(() => {
-  page = useDetail({ load: loadList })
-  return () => h(Detail, page.props)
-})
+const pageWith = (options: Parameters<typeof useDetail>[1]) =>
+  defineComponent(() => {
+    page = useDetail({ load: loadList }, options)
+    return () => h(Detail, page.props)
+  })
 
 const shown = () => [router.currentRoute.value.fullPath, record.open.value, record.loader.data.value?.id]
 
 beforeEach(async () => {
   router = testRouter()
   await router.push('/scm/quotation?id=7')
-  mount(Page, { global: { plugins: [router] } })
+  mount(pageWith({}), { global: { plugins: [router] } })
   await flushPromises()
   vi.clearAllMocks()
 })
@@ -57,4 +58,16 @@ test('only the deletion of the open record closes its detail; the list loads eit
   expect(shown()).toEqual(['/scm/quotation', false, undefined])
   expect(loadList).toHaveBeenCalledTimes(2)
   expect(fetch).not.toHaveBeenCalled()
+})
+
+test('without an address the detail opens and closes on the page alone', async () => {
+  mount(pageWith({ address: false }), { global: { plugins: [router] } })
+  await flushPromises()
+  expect(shown()).toEqual(['/scm/quotation?id=7', false, undefined])
+  page.show('9')
+  await flushPromises()
+  expect(shown()).toEqual(['/scm/quotation?id=7', true, 9])
+  record.open.value = false
+  await flushPromises()
+  expect(shown()).toEqual(['/scm/quotation?id=7', false, undefined])
 })

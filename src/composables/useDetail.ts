@@ -1,4 +1,4 @@
-import { computed, ref, watch, type WritableComputedRef } from 'vue'
+import { computed, ref, watch, type Ref, type WritableComputedRef } from 'vue'
 import { useLoader, type Loader } from './useLoader'
 import { useRouteDetail } from './useRouteDetail'
 import type { Table } from './useTable'
@@ -23,21 +23,21 @@ interface Detail<Row> {
   saved: (id?: number) => void
 }
 
-/** The detail of a list's records: the page's address names the open one. */
+/** The detail of a list's records. */
 export function useDetail<Row extends { id: number }>(
   { load }: Partial<Pick<Table<Row>, 'list'>> & { load: () => unknown },
-  queryKey = 'id',
+  /** The key that names the open record in the page's address; false for none. */
+  { address = 'id' }: { address?: string | false } = {},
 ): Detail<Row> {
-  const { detailId, detailOpen, openDetailId } = useRouteDetail(queryKey, (id) => /^[1-9]\d*$/.test(id))
-  const id = computed(() => (detailId.value ? Number(detailId.value) : undefined))
+  const shownId = address ? idInAddress(address) : ref<number>()
   const saves = ref(0)
   const handlers = {
-    'onUpdate:open': (open: boolean) => void (detailOpen.value = open),
+    'onUpdate:open': () => void (shownId.value = undefined),
     onChanged: () => void load(),
   }
 
   function show(record: Row | number | string): void {
-    openDetailId(typeof record === 'object' ? record.id : record)
+    shownId.value = Number(typeof record === 'object' ? record.id : record) || undefined
   }
 
   function reload(): void {
@@ -47,16 +47,25 @@ export function useDetail<Row extends { id: number }>(
 
   return {
     get props() {
-      return { open: detailOpen.value, id: id.value, saves: saves.value, ...handlers }
+      const id = shownId.value
+      return { open: id !== undefined, id, saves: saves.value, ...handlers }
     },
     show,
     reload,
-    saved(savedId) {
-      if (savedId == null || savedId === id.value) return reload()
+    saved(id) {
+      if (id == null || id === shownId.value) return reload()
       void load()
-      show(savedId)
+      show(id)
     },
   }
+}
+
+function idInAddress(key: string): Ref<number | undefined> {
+  const { detailId, detailOpen, openDetailId } = useRouteDetail(key, (id) => /^[1-9]\d*$/.test(id))
+  return computed({
+    get: () => (detailId.value ? Number(detailId.value) : undefined),
+    set: (id) => (id ? openDetailId(id) : (detailOpen.value = false)),
+  })
 }
 
 interface OpenRecord<Data> {

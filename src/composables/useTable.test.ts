@@ -257,6 +257,11 @@ test.each<[string, TableColumn<Row>, unknown[]]>([
   ['a word for a number', { dataIndex: 'id', render: () => h('b', '是') }, ['是']],
   ['a computed text', { key: 'own', customRender: ({ record }) => `第 ${record.id} 号` }, ['第 7 号']],
   ['the dash of an empty cell', { dataIndex: 'status', render: () => '-' }, ['']],
+  [
+    'a column for each value',
+    { key: 'id', exportAs: [{ key: 'id' }, { exportValue: () => '个' }] },
+    [7, '个'],
+  ],
   ['a group', { title: '期初', children: [{ dataIndex: 'id' }, { key: 'id', hidden: true }] }, [7]],
 ])('an export holds what is shown: %s', async (_, column, cells) => {
   const { result: table } = mountComposable(() => useTable(async () => page([7])))

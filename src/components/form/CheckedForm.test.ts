@@ -11,8 +11,10 @@ test('a failed check leads to the first fault, whose message belongs to its fiel
   const model = reactive({ code: 'A', name: '', phone: '' })
   const form = shallowRef<FormInstance | null>(null)
   const item = (name: keyof typeof model) =>
-    h(FormItem, { name, label: name, rules: [{ required: true, message: `${name}?` }] }, () =>
-      h(Input, { value: model[name], 'onUpdate:value': (text: string) => (model[name] = text) }),
+    h(
+      FormItem,
+      { name, label: name === 'phone' ? undefined : name, rules: [{ required: true, message: `${name}?` }] },
+      () => h(Input, { value: model[name], 'onUpdate:value': (text: string) => (model[name] = text) }),
     )
   const page = defineComponent(
     () => () =>
@@ -22,7 +24,9 @@ test('a failed check leads to the first fault, whose message belongs to its fiel
   const scroll = vi.spyOn(Element.prototype, 'scrollIntoView').mockReturnValue()
   const faults = () =>
     [name!, phone!].map(({ element }) => [element.getAttribute('aria-invalid'), message(element)])
-  await vi.waitFor(() => expect(name!.attributes()).toMatchObject({ 'aria-required': 'true' }))
+  // In a table's cell, the column's title takes the label's place.
+  for (const input of [name!, phone!])
+    await vi.waitFor(() => expect(input.attributes()).toMatchObject({ 'aria-required': 'true' }))
 
   await expect(form.value!.validate()).rejects.toMatchObject({ errorFields: [{}, {}] })
   await vi.waitFor(() => expect(document.activeElement).toBe(name!.element))

@@ -71,15 +71,16 @@ async function mountWhole(columnsOf: () => TableColumn<Row>[], props: object = {
   return { page, fetchAll, texts }
 }
 
-test('a row without a value shows a dash, a subtotal nothing', async () => {
+test('a cell shows what its slot draws, else its value or a dash, and a subtotal nothing', async () => {
   const { texts } = await mountWhole(
     () => [
       { title: '名称', dataIndex: 'name' },
       { title: '备注', dataIndex: 'remark' },
     ],
     { rowClass: ({ id }: Row) => id === 30 && 'total-row' },
+    { 'cell.name': ({ record }: { record: Row }) => record.id === 9 && '第九行' },
   )
-  expect(texts('.ant-table-row td')).toEqual(['行10', '-', '行9', '-', '行30', ''])
+  expect(texts('.ant-table-row td')).toEqual(['行10', '-', '第九行', '-', '行30', ''])
 })
 
 test('a whole list is sorted, paged and totalled without asking the server again', async () => {

@@ -229,6 +229,7 @@ test('buttons that would take more than a quarter of the table are pressed throu
   const pressed = vi.fn()
   /** Four buttons as wide as any element here, and the narrower one that opens the menu. */
   function rowSize(this: HTMLElement) {
+    if (this.localName === 'button') return new DOMRect(0, 0, 80, 20)
     const shown = this.querySelectorAll('button:not([hidden], .more-actions)').length
     return new DOMRect(0, 0, 80 * shown + (this.querySelector('.more-actions') ? 32 : 0), 20)
   }

@@ -134,7 +134,7 @@ const ResponsiveTable = defineComponent({
     const areSlotsSteady = useSteadySlots()
     const renderCell: CellRenderer = (cell) => {
       const column = cell.column as ArrangedColumn
-      const given = cells(column)?.(cell)
+      const given = cells(column.slotName!)?.(cell)
       const drawn = hasRenderableContent(given) ? given : undefined
       const text = cell.text as VNodeChild
       const actions = column.holdsActions && (drawn ?? (column.render && text))

@@ -112,7 +112,7 @@ function menuOf(
 function menuItem(button: HTMLElement, index: number): DropMenuItem {
   return {
     key: HIDDEN + index,
-    label: button.textContent!.trim(),
+    label: button.textContent!.trim() || button.title,
     title: button.title || undefined,
     disabled: (button as HTMLButtonElement).disabled,
     danger: button.matches('.text-button-danger, .ant-btn-dangerous'),

@@ -23,8 +23,11 @@ export interface Cell<Row extends object> {
 /** Tables have a slot for each column: `#cell.status` draws the cells of the column `status`. */
 export type CellSlots<Row extends object> = { [name: `cell.${string}`]: (cell: Cell<Row>) => unknown }
 
-/** Finds the slot that draws a column's cells. */
-export type CellsOf = (column: Pick<TableColumn, 'key' | 'dataIndex'>) => Slot | undefined
+export const slotNameOf = (column: Pick<TableColumn, 'key' | 'dataIndex'>): string =>
+  `cell.${columnKey(column)}`
+
+/** Finds the slot of that name. */
+export type CellsOf = (slotName: string) => Slot | undefined
 
 /**
  * Whether the current component's slots are still the ones they were. A template's slots read the page's state
@@ -52,7 +55,7 @@ export function useCellSlots(given?: () => CellsOf | undefined): CellsOf {
     if (instance.vnode.children !== drawn && !areSteady()) triggerRef(shown)
     drawn = instance.vnode.children
   })
-  return (column) => shown.value[`cell.${columnKey(column)}`] ?? given?.()?.(column)
+  return (name) => shown.value[name] ?? given?.()?.(name)
 }
 
 /** Whether a slot has drawn anything: comments stand where a condition hides the content. */

@@ -27,7 +27,7 @@ test.each([
   ['leaves other titles alone', { actionWidth: 152 }, actions(120, '处理'), 1200, 120, 1200],
 ])('the action column %s', (_, space, column, x, width, scrollX) => {
   const { columns, scroll } = arrangeColumns([name, column], { x }, { ...desktop, ...space })
-  expect(columns?.[0]).toBe(name)
+  expect(columns?.[0]).toMatchObject(name)
   expect(columns?.[1]?.width).toBe(width)
   expect(scroll?.x).toBe(scrollX)
 })
@@ -76,6 +76,23 @@ test('room to spare is for all columns but the one of the buttons', () => {
   expect(widths(sized, { x: 800, y: '100%' })).toEqual(['80%', '20%', 100, 768])
   const flexible = [name, { key: 'values' }, actions(100)]
   expect(widths(flexible, { x: 800, y: '100%' })).toEqual([200, undefined, 100, 800])
+})
+
+test('buttons give way to one more whole column, and the first view ends with one', () => {
+  const columns = [...['a', 'b', 'c', 'd'].map((key) => ({ key, width: 200 })), actions(300)]
+  const arranged = (tableWidth: number) => {
+    const { actionRoom, scroll } = arrangeColumns(
+      columns,
+      { x: 1100, y: '100%' },
+      { ...desktop, tableWidth, actionWidth: 60 },
+    )
+    return [actionRoom, scroll?.x]
+  }
+  // All four need 696 px beside a menu of 48.
+  expect(arranged(1200)).toEqual([300, 996])
+  expect(arranged(800)).toEqual([104, 756])
+  expect(arranged(744)).toEqual([48, 756])
+  expect(arranged(650)).toEqual([128, 847])
 })
 
 test('a text keeps away from the number before it', () => {

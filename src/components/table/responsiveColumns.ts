@@ -2,6 +2,7 @@ import type { VNodeChild } from 'vue'
 import type { TableColumn } from '@/composables/useTable'
 import { columnValue } from '@/composables/useTableColumns'
 import { translate } from '@/utils/i18n'
+import { slotNameOf } from './cellSlot'
 
 /** The fields that hold a person's name, each with the field that holds the person's user id. */
 export const COLLEAGUE_NAME_COLUMNS: Readonly<Record<string, string>> = {
@@ -27,6 +28,8 @@ export interface TableScroll {
 
 /** A column of the kit, which hands on what `arrangeColumns` has noted. */
 export type ArrangedColumn = TableColumn & {
+  /** Noted, since the kit gives a column without a key one of its own. */
+  slotName?: string
   holdsActions?: boolean
   neededWidth?: number
   /** The title where the kit adds a sorter to it. */
@@ -59,11 +62,12 @@ export function arrangeColumns(
   let place = 0
   const scrolls = space.tableWidth > 0 && Number(scroll?.x) > space.tableWidth
 
-  const arrange = (column: TableColumn): ArrangedColumn => {
-    if (column.children?.length) {
-      const children = column.children.filter(({ hidden }) => !hidden).map(arrange)
-      return { ...column, children }
+  const arrange = (given: TableColumn): ArrangedColumn => {
+    if (given.children?.length) {
+      const children = given.children.filter(({ hidden }) => !hidden).map(arrange)
+      return { ...given, children }
     }
+    const column = { ...given, slotName: slotNameOf(given) }
     const needed = space.columnWidths?.get(place++) ?? 0
     if (isActionColumn(column)) return { ...column, neededWidth: needed, holdsActions: true }
     return withKitRender(withSorter(withLeastWidth(column, needed)))

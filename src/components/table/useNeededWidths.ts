@@ -62,7 +62,7 @@ export function useNeededWidths(
     const shares = shareRoom()
     for (const { row, hidden } of shares) showButtons(row, hidden)
     const kept = needed.value.actions <= actionRoom() ? needed.value.actions : 0
-    const actions = Math.ceil(Math.max(kept, ...shares.map(({ width }) => width)))
+    const actions = Math.max(kept, ...shares.map(({ width }) => Math.round(width)))
     if (actions !== needed.value.actions) needed.value = { ...needed.value, actions }
   }
 
@@ -80,12 +80,13 @@ export function useNeededWidths(
   function share(row: HTMLElement, room: number): { width: number; hidden: HTMLElement[] } {
     const more = isMobile.value ? MORE_WIDTH.phone : MORE_WIDTH.desktop
     const buttons = [...row.querySelectorAll<HTMLElement>(':scope > :is(button, a):not([aria-haspopup])')]
-    for (const button of buttons) if (!button.hidden) buttonWidths.set(button, button.offsetWidth)
+    for (const button of buttons)
+      if (!button.hidden) buttonWidths.set(button, button.getBoundingClientRect().width)
     const widthOf = (button: HTMLElement) => buttonWidths.get(button) ?? 0
     const gone = buttons.filter((button) => button.hidden)
     let width = row.getBoundingClientRect().width + gone.reduce((sum, button) => sum + widthOf(button), 0)
     if (row.querySelector(':scope > .more-actions')) width -= more
-    if (width <= room || !buttons.length) return { width, hidden: [] }
+    if (width <= Math.max(room, more) || !buttons.length) return { width, hidden: [] }
     const hidden: HTMLElement[] = []
     // A row with a menu of its own puts them there.
     const hasMenu = row.querySelector(':scope > .row-menu')

@@ -4,7 +4,7 @@ import { h, type VNodeChild } from 'vue'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
 import { formatMoney, formatPrice } from '@/utils/number'
-import { formatLocation, formatQty, getExpiryTag, getQtyClass } from '@/utils/wms/helpers'
+import { formatLocation, formatQty, getExpiryTag, getQtyClass, materialText } from '@/utils/wms/helpers'
 
 export const COST_PERM = 'wms:stock:cost'
 
