@@ -6,6 +6,7 @@ import { purchaseContracts } from '../demo-server/modules/scm/contracts.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { expect, test } from './fixtures.ts'
+import { press } from './steps.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name }).last()
 const number = (page: Page, name: string) => page.getByRole('spinbutton', { name, exact: true })
@@ -44,7 +45,7 @@ test('a discounted draft with a gift is the same after another save', async ({ p
   expect(saved()).toMatchObject(expected)
 
   await page.goto('/scm/sales')
-  await page.getByRole('row', { name: saved().orderNo }).getByRole('button', { name: '编辑' }).click()
+  await press(page.getByRole('row', { name: saved().orderNo }), '编辑')
   await expect(number(page, '含税单价')).toHaveValue('2400')
   await button(page, '保存草稿').click()
   await expect(page).toHaveURL(/id=\d+/)

@@ -105,8 +105,7 @@ test("a new customer's prices can't be saved before they are read", async ({ pag
   await page.getByRole('textbox', { name: '客户编码' }).fill('A-01')
   await page.getByRole('textbox', { name: '客户名称' }).fill('安澜楼宇')
   await button(page, '保存').click()
-  const openPrices = () =>
-    page.getByRole('row', { name: '安澜楼宇' }).getByRole('button', { name: '执行价' }).click()
+  const openPrices = () => press(page.getByRole('row', { name: '安澜楼宇' }), '执行价')
   await openPrices()
   await button(page, '添加物料').click()
   await choose(page, '物料', 'THA-100')
@@ -212,8 +211,7 @@ test('a double click opens one portal account for a dealer and leaves a clean fo
 test("one customer's exported prices are imported for another", async ({ page, demo }, { outputDir }) => {
   const pricesOf = (id: number) =>
     demo.server.db(customerPrices).rows.flatMap(({ customerId, price }) => (customerId === id ? price : []))
-  const openPrices = (code: string) =>
-    page.getByRole('row', { name: code }).getByRole('button', { name: '执行价' }).click()
+  const openPrices = (code: string) => press(page.getByRole('row', { name: code }), '执行价')
   await demo.signIn(page, 'sales')
   await page.goto('/scm/customer')
   await openPrices('C0001')

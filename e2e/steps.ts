@@ -31,12 +31,13 @@ export const firstRow = (page: Page) =>
 /** Presses a row's button, which stands in the row's menu where the table has no room for it. */
 export async function press(within: Locator, name: string): Promise<void> {
   const more = within.getByRole('button', { name: '更多', exact: true })
-  await button(within, name).or(more).first().waitFor()
-  // A new row's buttons find their place right before they are drawn.
-  await within.page().evaluate(() => new Promise(requestAnimationFrame))
-  if (await button(within, name).count()) return button(within, name).click()
-  await more.click()
-  await within.getByRole('menuitem', { name }).click()
+  // It may leave for the menu meanwhile, when a column turns out to need the room.
+  await expect(async () => {
+    await button(within, name).or(more).first().waitFor()
+    if (await button(within, name).count()) return button(within, name).click({ timeout: 5000 })
+    await more.click({ timeout: 5000 })
+    await within.getByRole('menuitem', { name }).click({ timeout: 5000 })
+  }).toPass()
 }
 
 /** Types into a select and takes what it finds. */

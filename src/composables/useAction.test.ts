@@ -48,13 +48,14 @@ test('a failed call toasts nothing, reloads nothing and rejects', async () => {
   expect([toast.mock.calls.length, reload.mock.calls.length, loading.value]).toEqual([0, 0, false])
 })
 
-test('confirming runs the call; after a failure the user can try again', async () => {
+test('confirming runs the call; after a failure the user can try again; an answer closes the question', async () => {
   const loading = ref(false)
+  const reloaded = deferred<void>()
   const answer = deferred<string>()
   const call = vi
     .fn<(id: number) => Promise<string>>(() => answer.promise)
     .mockRejectedValueOnce(new Error('refused'))
-  const remove = useAction(call, { confirm: (id) => `删除 ${id}？`, loading })
+  const remove = useAction(call, { confirm: (id) => `删除 ${id}？`, loading, reload: () => reloaded.promise })
   const done = vi.fn()
   void remove(5).then(done)
   const { title, onOk } = dialog.mock.lastCall![0]!
@@ -68,6 +69,8 @@ test('confirming runs the call; after a failure the user can try again', async (
   expect(loading.value).toBe(true)
   answer.resolve('好')
   await secondTry
+  expect([toast.mock.calls.length, done.mock.calls.length]).toEqual([1, 0])
+  reloaded.resolve()
   await flushPromises()
   expect(done).toHaveBeenCalledWith('好')
 })

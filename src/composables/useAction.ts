@@ -43,7 +43,7 @@ export function useAction<Args extends unknown[], Result>(
   let unanswered: Args[] = []
   let attempts: { args: Args; outcome: Promise<Result | undefined>; until: number }[] = []
 
-  async function run(args: Args): Promise<Result> {
+  async function run(args: Args, onAnswer?: () => void): Promise<Result> {
     const lost = unanswered.find((sent) => isSame(sent, args))
     if (lost) {
       if (!(await maySendAgain())) return markHandled(new Error('Not sent again'))
@@ -53,6 +53,7 @@ export function useAction<Args extends unknown[], Result>(
     if (loading) loading.value = true
     try {
       const result = await call(...args)
+      onAnswer?.()
       await finish(result, args)
       return result
     } catch (error) {
@@ -84,8 +85,12 @@ export function useAction<Args extends unknown[], Result>(
       let sent: Promise<Result> | undefined
       modal.confirm({
         ...(typeof question === 'string' ? { title: question } : question),
-        // The dialog stays open, and busy, until the promise settles; a failure lets the user try again.
-        onOk: async () => resolve(await (sent = run(args))),
+        // The dialog stays open, and busy, until the server has answered; a failure lets the user try again.
+        onOk: () =>
+          new Promise<void>((close, stayOpen) => {
+            sent = run(args, close)
+            sent.then(resolve, stayOpen)
+          }),
         // Leaving the page closes the dialog even while the call runs.
         onCancel: () => resolve(sent?.catch(() => undefined)),
       })

@@ -62,25 +62,33 @@ it.each([
   expect(settle(item, earlier, rules)).toMatchObject({ incomeTax, netPay: 15_900 - incomeTax })
 })
 
-it('shows payslips and accrues only once an approval has confirmed the payroll', async () => {
-  const { server, call, signIn } = await startServer()
-  const { db } = server
-  const process = db(processes).rows.find(({ modelKey }) => modelKey === 'hr_payroll')!
-  await signIn('admin')
-  expect((await call(`POST /workflow/model/${process.id}/deploy`)).status).toBe(200)
-  await signIn('hr')
-  const { data: id } = await call<number>('POST /hr/payroll/generate', { period: period() })
-  const shown = async () => (await call<PayrollRun>(`GET /hr/payroll/${id}`)).data
+it.each([true, false])(
+  'shows payslips once an approval has confirmed the payroll, accrued before: %s',
+  async (isAccrued) => {
+    const { server, call, signIn } = await startServer()
+    const { db } = server
+    const process = db(processes).rows.find(({ modelKey }) => modelKey === 'hr_payroll')!
+    await signIn('admin')
+    expect((await call(`POST /workflow/model/${process.id}/deploy`)).status).toBe(200)
+    await signIn('hr')
+    const { data: id } = await call<number>('POST /hr/payroll/generate', { period: period() })
+    const shown = async () => (await call<PayrollRun>(`GET /hr/payroll/${id}`)).data
 
-  expect((await call(`POST /hr/payroll/${id}/confirm`)).data).toBe(true)
-  expect(await shown()).toMatchObject({ status: 'APPROVING', accrueVoucherId: null })
-  expect(payslipsOf(db, 3)[0]!.period).toBe(period(-1))
-  approveFully(db, db(payrolls).get(id))
-  expect(await shown()).toMatchObject({ status: 'CONFIRMED', accrueVoucherId: expect.any(Number) })
-  expect(payslipsOf(db, 3)[0]!.period).toBe(period())
-  expect((await call('POST /hr/payroll/generate', { period: period() })).code).toBe(400)
-  expect(auditBooks(db)).toEqual([])
-})
+    expect((await call(`POST /hr/payroll/${id}/confirm`)).data).toBe(true)
+    expect(await shown()).toMatchObject({ status: 'APPROVING', accrueVoucherId: null })
+    expect(payslipsOf(db, 3)[0]!.period).toBe(period(-1))
+    if (isAccrued) expect((await call(`POST /hr/payroll/${id}/accrual`)).status).toBe(200)
+    const { accrueVoucherId } = await shown()
+    approveFully(db, db(payrolls).get(id))
+    expect(await shown()).toMatchObject({
+      status: 'CONFIRMED',
+      accrueVoucherId: accrueVoucherId ?? expect.any(Number),
+    })
+    expect(payslipsOf(db, 3)[0]!.period).toBe(period())
+    expect((await call('POST /hr/payroll/generate', { period: period() })).code).toBe(400)
+    expect(auditBooks(db)).toEqual([])
+  },
+)
 
 it("keeps an employee from other people's appraisals and from scoring their own", async () => {
   const { server, call, signIn } = await startServer()

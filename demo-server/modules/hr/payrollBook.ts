@@ -216,14 +216,18 @@ export function confirmPayroll(by: Actor, run: StoredPayroll): boolean {
   const { headcount, grossTotal, netTotal } = showPayroll(by.db, run)
   const confirm = (approver: Actor) => {
     Object.assign(run, { status: 'CONFIRMED', confirmByName: approver.user.nickname, confirmTime: now() })
-    accruePayroll(approver, run)
+    if (!voucherOf(by.db, run.accrual).voucherId) accruePayroll(approver, run)
+  }
+  const returned = (approver: Actor) => {
+    detachVoucher(approver, run.accrual)
+    run.status = 'DRAFT'
   }
   const flow = startApproval(by.db, {
     kind: 'hr_payroll',
     record: Object.assign(run, { headcount, grossTotal, netTotal }),
     documentNo: run.payrollNo,
     userId: by.user.id,
-    ended: ({ status }, approver) => (status === 'APPROVED' ? confirm(approver) : (run.status = 'DRAFT')),
+    ended: ({ status }, approver) => (status === 'APPROVED' ? confirm : returned)(approver),
   })
   if (!flow) confirm(by)
   return run.status === 'APPROVING'
@@ -237,7 +241,7 @@ export function unconfirmPayroll(by: Actor, run: StoredPayroll): void {
 
 /** In the run's own month, once that has come and as long as it is open. */
 export function accruePayroll(by: Actor, run: StoredPayroll): void {
-  expectStatus(run, 'CONFIRMED', 'PAID')
+  expectStatus(run, 'APPROVING', 'CONFIRMED', 'PAID')
   const items = itemsOf(by.db, run)
   const costOf = (category: string | null) =>
     sumOf(items, (item) =>

@@ -122,6 +122,7 @@ const ResponsiveTable = defineComponent({
       arrangeColumns(folded.value ?? props.columns, scroll(), {
         isMobile: isMobile.value,
         actionWidth: needed.value.actions,
+        leastActionWidth: needed.value.leastActions,
         columnWidths: needed.value.columns,
         kitColumns: needed.value.kitColumns,
         tableWidth: (tableWidth.value || innerWidth) - needed.value.scrollbar,

@@ -84,7 +84,7 @@ test('buttons give way to one more whole column, and the first view ends with on
     const { actionRoom, scroll } = arrangeColumns(
       columns,
       { x: 1100, y: '100%' },
-      { ...desktop, tableWidth, actionWidth: 60 },
+      { ...desktop, tableWidth, actionWidth: 60, leastActionWidth: 48 },
     )
     return [actionRoom, scroll?.x]
   }

@@ -40,6 +40,8 @@ export interface TableSpace {
   isMobile: boolean
   /** The width that the widest row's buttons need. */
   actionWidth: number
+  /** The same with all that can be hidden in a menu. */
+  leastActionWidth?: number
   /** What columns need for what can't be broken, by their place; see `useNeededWidths`. */
   columnWidths?: ReadonlyMap<number, number>
   tableWidth: number
@@ -192,19 +194,18 @@ function isActionColumn({ key, title }: TableColumn): boolean {
 /** A row's buttons leave three quarters of the table to its data; a narrow one still shows two short ones. */
 const ACTIONS_SHARE = 0.25
 const LEAST_ACTIONS = 116
-/** A column with nothing but the menu that takes the buttons in. */
-const MENU_COLUMN = 48
 
 /** On desktops, buttons move into their menu when that lets one more column show whole. */
 function roomForActions(
   { columns, scroll }: Arranged,
-  { tableWidth, kitColumns = 0, isMobile }: TableSpace,
+  { tableWidth, kitColumns = 0, isMobile, leastActionWidth = 0 }: TableSpace,
 ): number {
   if (!tableWidth) return Infinity
   const most = Math.floor(Math.max(ACTIONS_SHARE * tableWidth, isMobile ? 0 : LEAST_ACTIONS))
   if (isMobile || typeof scroll?.x !== 'number') return most
   const others = columns.filter(({ holdsActions }) => !holdsActions)
-  const least = columns.find(({ holdsActions }) => holdsActions)?.neededWidth || MENU_COLUMN
+  const heading = columns.find(({ holdsActions }) => holdsActions)?.neededWidth ?? 0
+  const least = Math.max(leastActionWidth, heading)
   const room = tableWidth - kitColumns
   return Math.min(most, Math.floor(room - widthOfWhole(others, room - least)))
 }

@@ -10,12 +10,23 @@ const LONGEST_WORD = 240
 export interface NeededWidths {
   /** What the widest row's buttons have needed, 0 when no row has had any. */
   actions: number
+  /** The same with all that can be hidden in a menu. */
+  leastActions: number
   /** What columns need that were too narrow for something that can't be broken, by their place among the page's columns. */
   columns: ReadonlyMap<number, number>
   /** What the kit's own columns take, for selecting and opening rows. */
   kitColumns: number
   /** What the scrollbar beside the rows takes. */
   scrollbar: number
+}
+
+interface RowSize {
+  row: HTMLElement
+  buttons: HTMLElement[]
+  width: number
+  /** What the menu adds that takes buttons in. */
+  menu: number
+  least: number
 }
 
 interface Space {
@@ -34,7 +45,13 @@ export function useNeededWidths(
   element: Readonly<Ref<HTMLElement | null | undefined>>,
   { isMobile, tableWidth, isFolded, actionRoom }: Space,
 ) {
-  const needed = shallowRef<NeededWidths>({ actions: 0, columns: new Map(), kitColumns: 0, scrollbar: 0 })
+  const needed = shallowRef<NeededWidths>({
+    actions: 0,
+    leastActions: 0,
+    columns: new Map(),
+    kitColumns: 0,
+    scrollbar: 0,
+  })
   const rows: RowButtons = new Map()
   provide(ROW_BUTTONS, rows)
   /** Hidden buttons have no width of their own. */
@@ -58,42 +75,41 @@ export function useNeededWidths(
       for (const row of rows.keys()) showButtons(row, [])
       return
     }
-    noteColumns(root, [...headingNeeds(root), ...cellNeeds(root)])
-    const shares = shareRoom()
-    for (const { row, hidden } of shares) showButtons(row, hidden)
-    const kept = needed.value.actions <= actionRoom() ? needed.value.actions : 0
-    const actions = Math.max(kept, ...shares.map(({ width }) => Math.round(width)))
+    const sizes = [...rows.keys()].filter((row) => row.offsetWidth).map(sizeOf)
+    const padding = sizes[0] ? paddingOf(sizes[0].row.parentElement!) + 1 : 0
+    const columnFor = (widths: number[]) => Math.max(0, ...widths.map((width) => Math.round(width + padding)))
+    noteColumns(root, [...headingNeeds(root), ...cellNeeds(root)], columnFor(sizes.map(({ least }) => least)))
+    const room = actionRoom()
+    const kept = needed.value.actions <= room ? needed.value.actions : 0
+    const shares = sizes.map((size) => share(size, room - padding))
+    for (const [at, { hidden }] of shares.entries()) showButtons(sizes[at]!.row, hidden)
+    const actions = Math.max(kept, columnFor(shares.map(({ width }) => width)))
     if (actions !== needed.value.actions) needed.value = { ...needed.value, actions }
   }
 
-  function shareRoom() {
-    const shown = [...rows.keys()].filter((row) => row.offsetWidth)
-    const padding = shown[0] ? paddingOf(shown[0].parentElement!) : 0
-    const room = actionRoom() - padding - 1
-    return shown.map((row) => {
-      const { width, hidden } = share(row, room)
-      return { row, hidden, width: width + padding + 1 }
-    })
-  }
-
-  /** The last buttons give way to a menu until the others fit. */
-  function share(row: HTMLElement, room: number): { width: number; hidden: HTMLElement[] } {
-    const more = isMobile.value ? MORE_WIDTH.phone : MORE_WIDTH.desktop
+  function sizeOf(row: HTMLElement): RowSize {
     const buttons = [...row.querySelectorAll<HTMLElement>(':scope > :is(button, a):not([aria-haspopup])')]
     for (const button of buttons)
       if (!button.hidden) buttonWidths.set(button, button.getBoundingClientRect().width)
-    const widthOf = (button: HTMLElement) => buttonWidths.get(button) ?? 0
-    const gone = buttons.filter((button) => button.hidden)
-    let width = row.getBoundingClientRect().width + gone.reduce((sum, button) => sum + widthOf(button), 0)
-    if (row.querySelector(':scope > .more-actions')) width -= more
-    if (width <= Math.max(room, more) || !buttons.length) return { width, hidden: [] }
-    const hidden: HTMLElement[] = []
+    const more = isMobile.value ? MORE_WIDTH.phone : MORE_WIDTH.desktop
+    const gone = widthOf(buttons.filter((button) => button.hidden))
+    const shownMenu = row.querySelector(':scope > .more-actions') ? more : 0
+    const width = row.getBoundingClientRect().width + gone - shownMenu
     // A row with a menu of its own puts them there.
-    const hasMenu = row.querySelector(':scope > .row-menu')
-    for (width += hasMenu ? 0 : more; width > room && buttons.length;) {
-      hidden.unshift(buttons.pop()!)
-      width -= widthOf(hidden[0]!)
-    }
+    const menu = row.querySelector(':scope > .row-menu') ? 0 : more
+    return { row, buttons, width, menu, least: Math.min(width, width - widthOf(buttons) + menu) }
+  }
+
+  const widthOf = (buttons: HTMLElement[]) =>
+    buttons.reduce((sum, button) => sum + (buttonWidths.get(button) ?? 0), 0)
+
+  /** The last buttons give way to a menu until the others fit. */
+  function share({ buttons, width, menu, least }: RowSize, room: number) {
+    const hidden: HTMLElement[] = []
+    if (width <= Math.max(room, least)) return { width, hidden }
+    const left = [...buttons]
+    for (width += menu; width > room && left.length; width -= widthOf([hidden[0]!]))
+      hidden.unshift(left.pop()!)
     return { width, hidden }
   }
 
@@ -107,7 +123,7 @@ export function useNeededWidths(
   }
 
   /** Columns stay as wide as they had to be, so that they don't move from page to page. */
-  function noteColumns(root: HTMLElement, found: Need[]): void {
+  function noteColumns(root: HTMLElement, found: Need[], leastActions: number): void {
     const before = needed.value
     const columns = new Map(before.columns)
     const kitHeadings = [...root.querySelectorAll<HTMLElement>(KIT_HEADINGS)]
@@ -118,9 +134,11 @@ export function useNeededWidths(
     const kitColumns = kitHeadings.reduce((sum, { offsetWidth }) => sum + offsetWidth, 0)
     const rows = root.querySelector<HTMLElement>('.ant-table-body')
     const scrollbar = Math.max(before.scrollbar, rows ? rows.offsetWidth - rows.clientWidth : 0)
+    const least = Math.max(before.leastActions, leastActions)
     const isWider = [...columns].some(([column, width]) => width !== before.columns.get(column))
-    if (scrollbar !== before.scrollbar || kitColumns !== before.kitColumns || isWider)
-      needed.value = { ...before, columns, kitColumns, scrollbar }
+    const isOther =
+      least !== before.leastActions || scrollbar !== before.scrollbar || kitColumns !== before.kitColumns
+    if (isOther || isWider) needed.value = { ...before, columns, kitColumns, scrollbar, leastActions: least }
   }
 
   return {
