@@ -103,7 +103,7 @@ test('a listed price is quoted, ordered, picked in a wave, packed, shipped and s
 
     await lookForBackorder()
     await expect(page.getByText('共 1 条')).toBeVisible()
-    await click('预计可交付数量')
+    await press(page.getByRole('main'), '预计可交付数量')
     await expect(dialog).toContainText(name)
   })
 
@@ -161,7 +161,7 @@ test('a listed price is quoted, ordered, picked in a wave, packed, shipped and s
 
   await test.step('the shipment is followed until the customer signs', async () => {
     await page.goto('/scm/sales-out')
-    await row(notices()[0]!.tradeDocNo!).getByRole('button').last().click()
+    await press(row(notices()[0]!.tradeDocNo!), '发运')
     await expect(dialog.getByLabel('收货人')).not.toHaveValue('')
     await choose('承运商', '顺丰')
     await answer('保存')

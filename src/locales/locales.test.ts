@@ -13,7 +13,7 @@ const flatModules = new Set([...zh.keys()].filter((key) => key.split('.').length
 const SERVER_NAMED = ['dict', 'menu']
 
 /** English writes the month with two digits and Chinese doesn't, so their placeholders differ. */
-const PERIOD_TEXT = 'fin.finUtil.periodText'
+const PERIOD_TEXTS = ['fin.finUtil.periodText', 'hr.common.periodText']
 
 /** English names the part taken off (15% off), Chinese the part that is paid (8.5 折). */
 const DISCOUNT_TEXT = 'scm.promotion.ruleDiscount'
@@ -23,7 +23,7 @@ describe('message tables', () => {
     const describeKeys = (texts: Map<string, string>) =>
       [...texts]
         .filter(
-          ([key]) => !SERVER_NAMED.includes(moduleOf(key)) && ![PERIOD_TEXT, DISCOUNT_TEXT].includes(key),
+          ([key]) => !SERVER_NAMED.includes(moduleOf(key)) && ![...PERIOD_TEXTS, DISCOUNT_TEXT].includes(key),
         )
         .map(([key, text]) => [key, ...new Set(text.match(/\{\w+\}/g)?.sort())].join(' '))
     const [inZh, inEn] = [describeKeys(zh), describeKeys(en)]

@@ -17,6 +17,7 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
   const supported = window.isSecureContext && 'Notification' in window
   const browserPermission = ref<BrowserPermission>(supported ? Notification.permission : 'unsupported')
   let audio: AudioContext | undefined
+  let maySound = false
   const starting = useTimeoutFn(startAudio, 1500, { immediate: false })
   let lastSound = -Infinity
 
@@ -26,21 +27,33 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
    */
   function unlockAudio(): void {
     if (!audio && !starting.isPending.value) starting.start()
-    else if (audio && audio.state !== 'running') audio.resume().catch(() => undefined)
+    else if (audio && !maySound) tryAudio(audio)
   }
 
   function startAudio(): void {
     try {
       audio = new AudioContext()
+      tryAudio(audio)
     } catch {
       // Without sound the client works all the same.
     }
   }
 
+  /** What has run once may run again without a click. Until then it rests: a running device keeps the processor busy. */
+  function tryAudio(device: AudioContext): void {
+    device
+      .resume()
+      .then(() => {
+        maySound = true
+        return device.suspend()
+      })
+      .catch(() => undefined)
+  }
+
   function ring(): boolean {
     const now = performance.now()
     if (now - lastSound < PAUSE) return false
-    const played = playOnShell?.() || playTones(audio)
+    const played = playOnShell?.() || (maySound && playTones(audio!))
     if (played) lastSound = now
     return played
   }
@@ -80,8 +93,8 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
   return { browserPermission, enableBrowserNotifications, ring, showBanner, notify }
 }
 
-function playTones(audio: AudioContext | undefined): boolean {
-  if (audio?.state !== 'running') return false
+function playTones(audio: AudioContext): boolean {
+  audio.resume().catch(() => undefined)
   for (const [frequency, delay] of [
     [784, 0],
     [1047, 0.11],
@@ -97,6 +110,7 @@ function playTones(audio: AudioContext | undefined): boolean {
     gain.exponentialRampToValueAtTime(0.001, start + 0.16)
     tone.start(start)
     tone.stop(start + 0.17)
+    tone.onended = () => audio.suspend().catch(() => undefined)
   }
   return true
 }

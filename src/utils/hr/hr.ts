@@ -55,6 +55,6 @@ export function formatHourMinute(dateTime: string | null | undefined): string {
 /** A month written as the number YYYYMM. */
 export function formatHrPeriod(period: number | string | null | undefined): string {
   if (!period) return '-'
-  const text = String(period)
-  return translate('hr.common.periodText', { year: text.slice(0, 4), month: Number(text.slice(4)) })
+  const [year, mm] = [String(period).slice(0, 4), String(period).slice(4)]
+  return translate('hr.common.periodText', { year, mm, month: Number(mm) })
 }

@@ -147,7 +147,7 @@ it.each(['conversations.hide', 'conversations.delete'])(
   },
 )
 
-it('counts as read what this user wrote elsewhere before hiding the conversation there', async () => {
+it('fetches at once what this user wrote elsewhere before hiding the conversation there, and counts it as read', async () => {
   await service.connect()
   await refresh()
   await service.client.conversations.markRead(CHAT, '250')
@@ -159,8 +159,7 @@ it('counts as read what this user wrote elsewhere before hiding the conversation
     return pages
   }
   conversations[CHAT] = 252
-  await refresh()
-  expect(await refresh()).toMatchObject([{ readSeq: '252', maxSeq: '252' }])
+  expect(await refresh()).toMatchObject([{ readSeq: '252', maxSeq: '252', lastMessageTime: '252' }])
 })
 
 it('is tried again after a failure, though nothing else happens', async () => {
@@ -195,15 +194,15 @@ it.each([
   service.script[LIST] = () => new Promise((resolve) => (answer = () => resolve(listed)))
   const running = refresh()
   await settled()
-  conversations[CHAT] = 251
+  conversations.si_5_9 = 1
   await happen()
   await settled()
   service.script[LIST] = list
   answer()
   await running
-  expect(await count(CHAT)).toBe(250)
+  expect(await count('si_5_9')).toBe(0)
   await service.pass(250)
-  await expect.poll(() => count(CHAT)).toBe(251)
+  await expect.poll(() => count('si_5_9')).toBe(1)
 })
 
 describe('the conversation list', () => {

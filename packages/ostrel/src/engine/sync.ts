@@ -201,7 +201,10 @@ export class Synchroniser extends Job<Surroundings> {
         const page = plainObject(pages[range.conversationId])
         const hasMore = page.hasMore === true || plainObject(page.mutationPage).hasMore === true
         const outcome = await this.apply(range, page, hasMore)
-        if (outcome === 'stale' || (outcome === 'applied' && hasMore)) waiting.push(range.conversationId)
+        // The list leaves out what was put away on another device, so only its page tells how far it has come.
+        const isLonger = round === 0 && compare(toInt64Text(page.serverMaxSeq, '0'), range.to) > 0
+        if (outcome === 'stale' || (outcome === 'applied' && (hasMore || isLonger)))
+          waiting.push(range.conversationId)
       }
       if (!waiting.length) return
     }

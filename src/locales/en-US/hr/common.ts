@@ -11,7 +11,7 @@ export default {
   periodType: { MONTH: 'Monthly', QUARTER: 'Quarterly', YEAR: 'Annual' },
   daysHours: '{days} d ({hours} h)',
   hours: '{hours} h',
-  periodText: '{month}/{year}',
+  periodText: '{year}-{mm}',
   deductionHint: {
     CHILD_EDU: 'CNY 2,000 a month per child; one parent deducts all of it, or each deducts 50%',
     CONTINUING_EDU:

@@ -42,6 +42,7 @@ export default {
 
   你: 'You',
   '、': ', ',
+  和: 'and',
   该成员: 'this member',
   系统消息: 'System message',
   群通话已开始: 'The group call has started',

@@ -102,15 +102,21 @@ export function groupNoticeSegments(
   if (!notice || !template) return undefined
 
   const quote = { text: notice.type in MEMBER_NOTICES ? '"' : '' }
-  const named = ({ userId, name }: Member, nameless: string): NoticeSegment => {
+  const named = ({ userId, name }: Member, nameless: string, you = t('你')): NoticeSegment => {
     if (!userId) return { text: name || nameless }
-    return userId === notice.me ? { text: t('你') } : { text: name || userId, userId, name: name || userId }
+    return userId === notice.me ? { text: you } : { text: name || userId, userId, name: name || userId }
   }
-  const targets = notice.targets.length
-    ? notice.targets.flatMap((target, index) => [
-        { text: index ? t('、') : '' },
+  // Chinese keeps the order; English begins with the reader, and has "and" before the last name.
+  const comma = t('、')
+  const isChinese = comma === '、'
+  const isReader = ({ userId }: Member) => Number(userId === notice.me)
+  const members = isChinese ? notice.targets : [...notice.targets].sort((a, b) => isReader(b) - isReader(a))
+  const jointBefore = (index: number) => (isChinese || index < members.length - 1 ? comma : ` ${t('和')} `)
+  const targets = members.length
+    ? members.flatMap((member, index) => [
+        { text: index ? jointBefore(index) : '' },
         quote,
-        named(target, t('该成员')),
+        named(member, t('该成员'), t('你').toLowerCase()),
         quote,
       ])
     : [quote, { text: quote.text ? t('该成员') : namelessMember(t) }, quote]

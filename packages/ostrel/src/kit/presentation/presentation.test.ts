@@ -66,7 +66,11 @@ describe('group notices', () => {
   it('link people and leave their names untranslated', () => {
     const linked = groupNoticeSegments(notice, '9')!.flatMap(({ userId }) => userId ?? [])
     expect(linked).toEqual(['2', '3', '1'])
-    expect(systemNoticeText(notice, '9', english)).toBe('A removed "图片", "C" from the group')
+    expect(systemNoticeText(notice, '9', english)).toBe('A removed "图片" and "C" from the group')
+  })
+
+  it('name the reader first in English', () => {
+    expect(systemNoticeText({ ...notice, type: 0 }, '3', english)).toBe('A invited you and 图片 to the group')
   })
 
   it('recognise the reader by an id of 19 digits', () => {
