@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { aiSettings } from '../demo-server/modules/ai/config.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { expect, test } from './fixtures.ts'
-import { button } from './steps.ts'
+import { button, press } from './steps.ts'
 
 test('AI is switched on, reads a material, finds its duplicate, answers and reports', async ({
   page,
@@ -44,7 +44,7 @@ test('AI is switched on, reads a material, finds its duplicate, answers and repo
   await page.goto('/ai/cleanse')
   await button(page, '开始清洗').click()
   await expect(page.getByRole('button', { name: /^物料 已完成/ })).toBeVisible()
-  await button(page.getByRole('row', { name: /MOT-900/ }), '停用').click()
+  await press(page.getByRole('row', { name: /MOT-900/ }), '停用')
   await button(page.getByRole('dialog'), '确定').click()
   await expect(page.getByText('已应用 1 条')).toBeVisible()
   expect(db(materials).rows.at(-1)).toMatchObject({ code: 'MOT-900', status: 0 })

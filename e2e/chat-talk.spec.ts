@@ -145,6 +145,21 @@ test('two colleagues talk, through a lost connection and in a new group', async 
     await act(she, '改到周六', '撤回')
     await expect(row(he, '改到周六')).toHaveCount(0)
 
+    const toolbar = she.getByRole('toolbar', { name: /^多选/ })
+    await act(she, '周五布展', '多选')
+    await expect(toolbar).toBeVisible()
+    await she.keyboard.press('Escape')
+    await expect(toolbar).toBeHidden()
+
+    await button(she, '群详情').click()
+    await she.getByRole('button', { name: /^群资料/ }).click()
+    await she.getByLabel('群简介').fill('布展')
+    await she.getByRole('navigation').getByRole('link').first().click()
+    await button(she, '继续编辑').click()
+    await she.getByLabel('群简介').fill('')
+    await she.keyboard.press('Escape')
+    await expect(she.getByLabel('群简介')).toBeHidden()
+
     await act(she, '周五布展', '转发')
     await forwardTo(she, HE.name)
     await expect(conversation(he, SHE.name)).toContainText('周五布展')

@@ -6,7 +6,7 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { customers } from '../demo-server/modules/scm/partners.ts'
 import { winFromCampaign } from './crm/funnelSteps.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, dialog, field, finish } from './steps.ts'
+import { button, choose, dialog, field, finish, press } from './steps.ts'
 
 /** As a link in the chat does it, without loading the page anew. */
 const followLink = (page: Page, address: string) =>
@@ -85,7 +85,7 @@ test('who claims a customer second is told; customers are made, handed on and gi
   expect(table.rows.at(-1)).toMatchObject({ code: 'C0901', ownerId: 5 })
 
   await page.goto('/crm/followup')
-  await button(page.getByRole('row', { name: '初次拜访' }), '删除').click()
+  await press(page.getByRole('row', { name: '初次拜访' }), '删除')
   await finish(page, '删除')
   expect(demo.server.db(followups).rows.at(-1)!.content).not.toBe('初次拜访')
 })
@@ -146,12 +146,12 @@ test('an opportunity is entered and deleted, and a lead given up', async ({ page
   await button(page, '保存').click()
   await expect(page.getByRole('button', { name: /二期扩建.*南京安居.*50%/ })).toBeVisible()
   await page.getByText('列表', { exact: true }).click()
-  await button(page.getByRole('row', { name: '二期扩建' }), '删除').click()
+  await press(page.getByRole('row', { name: '二期扩建' }), '删除')
   await finish(page, '删除')
   await expect(page.getByRole('row', { name: '二期扩建' })).toBeHidden()
 
   await page.goto('/crm/lead?chatKeyword=绍兴')
-  await button(page.getByRole('row', { name: '绍兴越州' }), '跟进').click()
+  await press(page.getByRole('row', { name: '绍兴越州' }), '跟进')
   await field(page, '跟进内容').fill('电话未接通')
   await field(page, '下次跟进时间').fill(await page.getByLabel('跟进时间', { exact: true }).inputValue())
   await page.keyboard.press('Enter')
@@ -166,7 +166,7 @@ test('an opportunity is entered and deleted, and a lead given up', async ({ page
   await more(page, '鲁明', '标记无效')
   await field(page, '原因').fill('没有需求')
   await finish(page, '确定')
-  await button(page.getByRole('row', { name: /绍兴越州.*没有需求/ }), '删除').click()
+  await press(page.getByRole('row', { name: /绍兴越州.*没有需求/ }), '删除')
   await finish(page, '删除')
   await expect(page.getByRole('row', { name: '绍兴越州' })).toBeHidden()
 })

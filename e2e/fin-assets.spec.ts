@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { period } from '../demo-server/clock.ts'
-import { button, choose, confirm, field, number, press, row, sees } from './steps.ts'
+import { button, choose, confirm, field, number, press, row, rowButtons, sees } from './steps.ts'
 import { expect, test } from './fixtures.ts'
 
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
@@ -50,7 +50,7 @@ test('an asset is bought, returned, depreciated and disposed of', async ({ page,
   await expect(page.locator('.ant-table-row')).toHaveCount(10)
   await openTab(page, '资产卡片')
   await expect(scope.getByRole('progressbar')).not.toHaveAttribute('aria-label', before!)
-  await expect(scope.getByRole('button', { name: '删除' })).toHaveCount(0)
+  await expect(rowButtons(scope, '删除')).toHaveCount(0)
   await press(scope, '编辑')
   await expect(page.getByRole('spinbutton', { name: '原值' })).toBeDisabled()
   await field(page, '存放地点').fill('二号实验室')
@@ -62,7 +62,7 @@ test('an asset is bought, returned, depreciated and disposed of', async ({ page,
   await choose(page, '收付款账户', '100201')
   await sees(page, '处置净收益')
   await button(page, '确定').click()
-  await expect(scope.getByRole('button')).toHaveText(['履历'])
+  await expect(rowButtons(scope)).toHaveText(['履历'])
 })
 
 test('a count moves, loses and finds assets', async ({ page, demo }) => {

@@ -5,7 +5,7 @@ import { vouchers } from '../demo-server/books/vouchers.ts'
 import { expenseClaims } from '../demo-server/modules/fin/expenses/claimBook.ts'
 import { loans } from '../demo-server/modules/fin/expenses/loanBook.ts'
 import { instances, openTasks } from '../demo-server/modules/workflow/engine.ts'
-import { button, choose, confirm, field, number, press, row, sees } from './steps.ts'
+import { button, choose, confirm, field, number, press, row, rowButtons, sees } from './steps.ts'
 import { expect, test } from './fixtures.ts'
 
 async function pay(page: Page, document: Locator): Promise<void> {
@@ -66,7 +66,7 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   const loan = db(loans).rows.at(-1)!
   await approve(loan.loanNo)
   await employee.reload()
-  await expect(row(employee, '待付款').getByRole('button', { name: '付款' })).toHaveCount(0)
+  await expect(rowButtons(row(employee, '待付款'), '付款')).toHaveCount(0)
   await page.goto('/fin/loan')
   await pay(page, row(page, loan.loanNo))
   await expect(row(page, loan.loanNo)).toContainText('未还 1,000.00')

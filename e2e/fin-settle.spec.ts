@@ -10,7 +10,7 @@ import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, dialog, number, pick, press, row, sees } from './steps.ts'
+import { button, choose, dialog, number, pick, press, row, rowButtons, sees } from './steps.ts'
 
 const NAME = '临海泵业'
 
@@ -229,7 +229,7 @@ test('a large payment is sent once and settles only after its approval; deleting
   await page.getByRole('button', { name: '确认付款' }).dblclick()
   await expect(page.getByText('付款单已提交审批')).toBeVisible()
   await expect(row(page, NAME).getByRole('checkbox')).toBeDisabled()
-  await expect(row(page, NAME).getByRole('button', { name: '删除' })).toBeHidden()
+  await expect(rowButtons(row(page, NAME), '删除')).toHaveCount(0)
   expect([payments().length, openAmount(db(bills).get(id))]).toEqual([1, 80_000])
 
   approveFully(db, payments()[0]!)

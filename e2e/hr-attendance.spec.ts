@@ -8,7 +8,7 @@ import { writeEntry } from '../demo-server/modules/hr/timeBook.ts'
 import { processes } from '../demo-server/modules/workflow/models.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
-import { button, dialog, exported, field, press, told } from './steps.ts'
+import { button, dialog, exported, field, press, rowButtons, told } from './steps.ts'
 
 const RENXUE = 27
 
@@ -58,7 +58,7 @@ test('HR keeps shifts, holidays and records, and the summary follows', async ({ 
   await press(row('周末班'), '删除')
   await button(dialog, '删除').click()
   await expect(row('周末班')).toBeHidden()
-  await expect(button(row('标准班'), '删除')).toHaveCount(0)
+  await expect(rowButtons(row('标准班'), '删除')).toHaveCount(0)
   await button(page, '新增').click()
   await type(dialog.getByLabel('日期'), `${day().slice(0, 4)}-01-02`)
   await dialog.getByLabel('名称').fill('厂庆')

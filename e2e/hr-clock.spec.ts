@@ -98,7 +98,7 @@ test('a late punch at the office is corrected, and its log still says late', asy
 
     await page.reload()
     await page.getByRole('tab', { name: '打卡规则' }).click()
-    await button(page.getByRole('row', { name: /上海办事处.*已指定 1 人/ }), '编辑').click()
+    await press(page.getByRole('row', { name: /上海办事处.*已指定 1 人/ }), '编辑')
     const editor = page.getByRole('dialog', { name: '编辑规则' })
     await expect(editor.getByText('林晓彤').first()).toBeVisible()
     await button(editor, '使用当前位置').click()

@@ -18,6 +18,7 @@ import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { sumOf } from '../demo-server/money.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
+import { press } from './steps.ts'
 
 const top = (page: Page) => page.locator('.sub-page:not([inert])')
 const loosely = (name: string) => new RegExp(`^${[...name].join('\\s?')}$`)
@@ -110,7 +111,7 @@ test('a work order is released, printed, supplied, reported, received and closed
     ['包装', '18', '0'],
   ] as const) {
     const row = top(page).getByRole('row', { name })
-    await row.getByRole('button', { name: '报工' }).click()
+    await press(row, '报工')
     await page.getByRole('spinbutton', { name: '合格数量' }).fill(goodQty)
     await page.getByRole('spinbutton', { name: '报废数量' }).fill(scrapQty)
     await agree(page, '报工成功')
@@ -219,7 +220,7 @@ test('an order is scheduled, changed, split and reworked, and a supplement withd
   await choose(page, '物料', 'BOX-THA-100')
   await quantities(page).fill('2')
   await press(page, '提交申请')
-  await page.getByRole('row', { name: order.woNo }).getByRole('button', { name: '撤回' }).click()
+  await press(page.getByRole('row', { name: order.woNo }), '撤回')
   await agree(page, '已撤回')
 })
 

@@ -27,7 +27,7 @@ async function awardTenderToContract(page: Page, title: string) {
   await choose(page, 'MCU-001')
   await top.getByLabel('数量').fill('1000')
   await top.getByRole('button', { name: '保 存' }).click()
-  await page.getByRole('row', { name: title }).getByRole('button', { name: '查看' }).click()
+  await press(page.getByRole('row', { name: title }), '查看')
   await top.getByRole('button', { name: '编 辑' }).click()
   await top.getByLabel('招标要求').fill('原厂包装')
   await top.getByRole('button', { name: '保 存' }).click()
@@ -65,7 +65,7 @@ test('a contract is written by hand', async ({ page, demo }) => {
   await choose(page, 'MCU-001')
   await top.getByLabel('合同单价（含税）').fill('18.5')
   await top.getByRole('button', { name: '保存草稿' }).click()
-  await page.getByRole('row', { name: '芯片供货合同' }).getByRole('button', { name: '查看' }).click()
+  await press(page.getByRole('row', { name: '芯片供货合同' }), '查看')
   await expect(top.getByText('<b>按期交货</b>')).toBeVisible()
 })
 
@@ -77,7 +77,7 @@ test('a tender is awarded to a contract, which both sides sign', async ({ page, 
   await awardTenderToContract(page, '芯片供货招标')
 
   await page.goto('/scm/contract')
-  await page.getByRole('row', { name: '芯片供货招标' }).getByRole('button', { name: '查看' }).click()
+  await press(page.getByRole('row', { name: '芯片供货招标' }), '查看')
   await expect(top.getByText('¥18,500.00').first()).toBeVisible()
   await top.getByRole('button', { name: '提交采购合同' }).click()
   await dialog.getByRole('button', { name: '确 定' }).click()

@@ -62,7 +62,7 @@ test('a price-list entry is quoted, and the quotation becomes an order', async (
   })
 
   await page.goto('/scm/quotation')
-  await page.getByRole('row', { name: '草稿' }).first().getByRole('button', { name: '查看' }).click()
+  await press(page.getByRole('row', { name: '草稿' }).first(), '查看')
   await button(page, '标记丢单').click()
   await dialog(page).getByRole('textbox').fill('客户取消项目')
   await confirm(page)

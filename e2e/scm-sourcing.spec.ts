@@ -8,7 +8,7 @@ import { requisitions } from '../demo-server/modules/scm/sourcing/requisitions.t
 import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { expect, test } from './fixtures.ts'
-import { choose, dialog, press, top } from './steps.ts'
+import { choose, dialog, firstRow, press, top } from './steps.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last()
 
@@ -183,7 +183,7 @@ test('a shipping notice is received with a date and without locations of another
   const options = page.locator('.ant-select-item-option:visible')
   await demo.signIn(page, 'warehouse')
   await page.goto('/scm/asn')
-  await page.getByRole('row', { name: '待收货' }).first().getByRole('button', { name: '查看' }).click()
+  await press(page.getByRole('row', { name: '待收货' }).first(), '查看')
   await button(page, '收 货').click()
   await dialog(page).getByLabel('库位').first().click()
   await options.first().click()
@@ -216,7 +216,7 @@ test('what is no longer wanted is closed, cancelled or deleted', async ({ page, 
     ['tender', '包装改版配套电机', '删 除', '已删除'],
   ] as const) {
     await page.goto(`/scm/${path}`)
-    await page.getByRole('row', { name }).getByRole('button', { name: '查看' }).click()
+    await press(page.getByRole('row', { name }), '查看')
     await top(page).getByRole('button', { name: action }).click()
     await confirm(page)
     await expect(page.locator('.ant-message').getByText(outcome)).toBeVisible()
@@ -267,18 +267,20 @@ test('suppliers are imported or read from a text, and deleted while nothing refe
 
 test('a price agreement, a draft requisition and an open inquiry are deleted', async ({ page, demo }) => {
   const { db } = demo.server
-  async function deleteFirst(table: { rows: readonly unknown[] }, scope: Page | Locator = page) {
+  async function removes(table: { rows: readonly unknown[] }, row: Locator) {
     const before = table.rows.length
-    await scope.getByRole('button', { name: '删除', exact: true }).first().click()
+    await press(row, '删除')
     await confirm(page, '删 除')
     await expect.poll(() => table.rows.length).toBe(before - 1)
   }
   await demo.signIn(page, 'buyer')
   await page.goto('/scm/requisition')
-  await deleteFirst(db(requisitions))
+  const draft = db(requisitions).rows.find(({ status }) => status === 'DRAFT')!
+  await removes(db(requisitions), page.getByRole('row', { name: draft.reqNo }))
   await page.goto('/scm/inquiry')
-  await deleteFirst(db(inquiries))
+  const open = db(inquiries).rows.find(({ status }) => status === 'QUOTING')!
+  await removes(db(inquiries), page.getByRole('row', { name: open.inquiryNo }))
   await page.goto('/scm/supplier')
   await press(page.getByRole('row', { name: '无锡恒芯电子' }), '供货价格')
-  await deleteFirst(db(supplierPrices), top(page))
+  await removes(db(supplierPrices), firstRow(top(page)))
 })

@@ -22,8 +22,8 @@ export const input = (page: Page, name: string) => dialog(page).getByLabel(name,
 export const row = (page: Page, name: string | RegExp) => page.getByRole('row', { name }).first()
 
 /** The first row with cells: a table's headings, and their names for screen readers, stand in rows before it. */
-export const firstRow = (page: Page) =>
-  page
+export const firstRow = (within: Page | Locator) =>
+  within
     .getByRole('row')
     .filter({ has: page.getByRole('cell') })
     .first()
@@ -39,6 +39,10 @@ export async function press(within: Locator, name: string): Promise<void> {
     await within.getByRole('menuitem', { name }).click({ timeout: 5000 })
   }).toPass()
 }
+
+/** A row's buttons, also those that its menu has taken in: only so can it be told that one is missing. */
+export const rowButtons = (within: Locator, hasText?: string) =>
+  within.locator('.row-actions button:not(.more-actions)', { hasText })
 
 /** Types into a select and takes what it finds. */
 export async function chooseIn(select: Locator, text: string): Promise<void> {

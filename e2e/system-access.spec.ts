@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { roles } from '../demo-server/access.ts'
 import { demoPassword } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures'
-import { dialog, input, press } from './steps'
+import { dialog, input, press, rowButtons } from './steps'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
@@ -60,7 +60,7 @@ test('a member of a new role gets its page without the delete button, until sign
   await test.step('who sees just that', async () => {
     await signIn(member, 'guochen', demoPassword)
     await member.goto('/system/tenant-package')
-    await expect(row(member, '项目服务版').getByRole('button')).toHaveText(['编辑'])
+    await expect(rowButtons(row(member, '项目服务版'))).toHaveText(['编辑'])
     await expect(member.locator('a[href="/system/tenant"], a[href="/system/role"]')).toHaveCount(0)
   })
 

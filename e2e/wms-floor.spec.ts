@@ -98,7 +98,7 @@ test('goods are received, put away, transferred and counted, and every report ag
   await test.step('release the hold', async () => {
     await page.setViewportSize(DESKTOP)
     await page.goto('/wms/hold')
-    await row(page, 'GLUE-1').getByRole('button', { name: '放行' }).click()
+    await press(row(page, 'GLUE-1'), '放行')
     await agree(page, '已放行，库存可以出库')
   })
 
@@ -169,7 +169,7 @@ test('goods are received, put away, transferred and counted, and every report ag
 
     await page.setViewportSize(DESKTOP)
     await page.goto('/wms/check')
-    await row(page, '新料抽盘').getByRole('button', { name: '查看' }).click()
+    await press(row(page, '新料抽盘'), '查看')
     await button(page, '确认盘点').click()
     await agree(page, '盘点已确认，库存已调整')
   })

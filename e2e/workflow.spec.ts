@@ -4,7 +4,7 @@ import { approve, instances, openTasks, type Instance } from '../demo-server/mod
 import { startRequest } from '../demo-server/modules/workflow/start.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
-import { firstRow, press } from './steps.ts'
+import { firstRow, press, rowButtons } from './steps.ts'
 
 const userOf = (db: Database, username: string) => db(users).rows.find((user) => user.username === username)!
 
@@ -111,7 +111,7 @@ test('an administrator ends a request with a reason', async ({ page, demo }) => 
   await expect(dialog(page).getByText('请填写终止原因')).toBeVisible()
   await dialog(page).getByRole('textbox').fill(' 重复提交 ')
   await dialog(page).getByRole('button', { name: '终 止' }).click()
-  await expect(row.getByRole('button', { name: '终止' })).toHaveCount(0)
+  await expect(rowButtons(row, '终止')).toHaveCount(0)
   expect(db(instances).get(request.id).records.at(-1)).toMatchObject({
     action: 'TERMINATE',
     comment: '重复提交',
@@ -196,7 +196,7 @@ test('a new process is designed, published and followed to its end', async ({ pa
 
   const refused = await submit()
   const head = await openAs('chenyue', '/workflow/todo')
-  await head.getByRole('row', { name: '外协加工' }).getByRole('button', { name: '审批' }).click()
+  await press(head.getByRole('row', { name: '外协加工' }), '审批')
   await act(head, '拒 绝').click()
   await dialog(head).getByRole('textbox').fill('请附报价单')
   await dialog(head).getByRole('button', { name: '拒 绝' }).click()

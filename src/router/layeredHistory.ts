@@ -7,32 +7,32 @@ import { topmostClose } from '@/utils/layout/androidBack'
  * gone back by then; it is sent forward again before the router hears of it, so that the history stays as it was.
  */
 export function createLayeredHistory(): RouterHistory {
-  /** A step of the client itself, such as that of a detail which closes by leaving its address. */
-  let isOwn = false
-  let isReturning = false
+  /** Where the client itself has sent the browser. Until it is there, further presses of Back have no effect. */
+  let goal: number | undefined
 
   // The router's own listener comes later, and so hears only what this one lets pass.
   addEventListener('popstate', (event) => {
-    const steps = Number(routes.state.position) - Number(event.state?.position)
-    const isBack = steps === 1 && !isOwn && matchMedia(PHONE_WIDTH).matches
-    isOwn = false
-    if (isReturning) {
+    const { position } = event.state ?? {}
+    const shown = Number(routes.state.position)
+    const isBack = position === shown - 1 && matchMedia(PHONE_WIDTH).matches
+    if (goal === undefined && isBack && topmostClose()) goal = shown
+    if (goal === undefined || position === undefined) return
+    if (position !== goal) {
       event.stopImmediatePropagation()
-      if (steps) return history.go(steps)
-      isReturning = false
-      topmostClose()?.()
-    } else if (isBack && topmostClose()) {
-      event.stopImmediatePropagation()
-      isReturning = true
-      history.go(1)
+      return history.go(goal - position)
     }
+    goal = undefined
+    if (position !== shown) return
+    event.stopImmediatePropagation()
+    topmostClose()?.()
   })
 
   const routes = createWebHistory()
   const { go } = routes
-  routes.go = (...step) => {
-    isOwn = true
-    go(...step)
+  routes.go = (delta, ...options) => {
+    // The first page has none before it to arrive at.
+    if (delta > 0 || routes.state.back) goal = Number(routes.state.position) + delta
+    go(delta, ...options)
   }
   return routes
 }

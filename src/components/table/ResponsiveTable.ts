@@ -109,10 +109,11 @@ const ResponsiveTable = defineComponent({
       table.value?.nativeElement.querySelector('.ant-spin')?.removeAttribute('aria-live')
     })
     const folded = useFolding(() => (props.folds && props.columns) || [])
+    const isFolded = computed(() => Boolean(folded.value))
     const { needed, forget } = useNeededWidths(element, {
       isMobile,
       tableWidth,
-      isFolded: () => Boolean(folded.value),
+      isFolded: () => isFolded.value,
       actionRoom: () => arranged.value.actionRoom,
     })
     watch(() => props.columns?.map(columnKey).join(), forget)
@@ -142,10 +143,10 @@ const ResponsiveTable = defineComponent({
       if (hasRenderableContent(actions)) return h(RowActions, { buttons: actions })
       const isBlank = !column.render && !column.holdsActions && (text == null || text === '')
       // A phone has no room for what isn't there.
-      if (folded.value && isDash(drawn ?? text)) return ''
+      if (isFolded.value && isDash(drawn ?? text)) return ''
       const content =
         drawn ??
-        (isBlank && !folded.value && props.marksEmpty?.(cell.record) ? '-' : undefined) ??
+        (isBlank && !isFolded.value && props.marksEmpty?.(cell.record) ? '-' : undefined) ??
         (column.open && !isBlank ? opener(column, cell) : undefined) ??
         (column.render ? text : (dictTag(column, text) ?? colleagueLink(column, cell.record)))
       const below = column.below?.(cell.record)

@@ -40,7 +40,6 @@ export function statusColumn<Row extends SwitchedRow>(settings: {
   const { update, perm, name } = settings
   return {
     title: translate('common.field.status'),
-    key: 'status',
     dataIndex: 'status',
     width: 100,
     render: (_, row) =>
@@ -81,6 +80,10 @@ export function actionColumn<Row extends object>(actions: RowAction<Row>[]): Tab
 
 type Run<Row> = RowAction<Row>['run']
 type When<Row> = RowAction<Row>['when']
+
+export function viewAction<Row>(run: Run<Row>, when?: When<Row>): RowAction<Row> {
+  return { text: translate('common.action.view'), run, when }
+}
 
 export function editAction<Row>(perm: Permission, run: Run<Row>, when?: When<Row>): RowAction<Row> {
   return { text: translate('common.action.edit'), perm, run, when }

@@ -24,6 +24,7 @@ import {
 import { translate } from '@/utils/i18n'
 import { MeasureRow } from './MeasureRow'
 import { RowWindow, type WindowSettings } from './RowWindow'
+import type { Folded } from './useFolding'
 
 type KitTable = ReturnType<typeof useInjectTableContext>
 type KitColumn = KitTable['flattenColumns'][number]
@@ -300,6 +301,7 @@ function columnCells(
   index: number,
 ): ColumnCells {
   const { prefixCls } = table
+  const { foldedTitle, isWide } = column as Folded
   const pinned = columns.every(({ fixed }) => fixed === 'start') ? undefined : column.fixed
   const startEdge = pinned === 'start' && columns[index + 1]?.fixed !== 'start'
   const endEdge = pinned === 'end' && columns[index - 1]?.fixed !== 'end'
@@ -319,6 +321,8 @@ function columnCells(
     attributes: {
       class: [...classes, column.className].filter(Boolean).join(' '),
       scope: column.rowScope,
+      'data-title': foldedTitle,
+      'data-wide': isWide || undefined,
       style: {
         ...(column.align && { textAlign: column.align }),
         ...(pinned && pinnedStyle(pinned === 'start', index, columns.length)),

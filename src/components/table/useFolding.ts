@@ -27,14 +27,27 @@ export function useFolding<Row extends object>(
   })
 }
 
-function foldedColumn<Row extends object>(column: TableColumn<Row>): TableColumn<Row> {
-  const isTitled = column.key !== 'action' && column.title !== '#'
-  const onCell = (row: Row, index?: number) => ({
-    ...column.onCell?.(row, index),
-    rowSpan: undefined,
-    colSpan: undefined,
-    'data-title': isTitled ? column.title : undefined,
-    'data-wide': Number(column.width) >= WIDE_COLUMN || undefined,
-  })
-  return { ...column, fixed: undefined, ellipsis: false, width: undefined, onCell } as TableColumn<Row>
+/** What a folded column's cells show of it: plain values, so that a column made anew draws no cell again. */
+export interface Folded {
+  foldedTitle?: TableColumn['title']
+  isWide?: boolean
+}
+
+function foldedColumn<Row extends object>(column: TableColumn<Row>): TableColumn<Row> & Folded {
+  const { key, title, width, onCell } = column
+  return {
+    ...column,
+    fixed: undefined,
+    ellipsis: false,
+    width: undefined,
+    foldedTitle: key !== 'action' && title !== '#' ? title : undefined,
+    isWide: Number(width) >= WIDE_COLUMN,
+    ...(onCell && {
+      onCell: (row: Row, index?: number) => ({
+        ...onCell(row, index),
+        rowSpan: undefined,
+        colSpan: undefined,
+      }),
+    }),
+  }
 }

@@ -33,7 +33,6 @@ export function orderColumns(kind: OrderKind): TableColumn<OrderRow>[] {
   return [
     {
       title: translate('scm.order.orderNo'),
-      key: 'orderNo',
       dataIndex: 'orderNo',
       width: 220,
       below: ({ externalNo: no }) => no && translate('scm.order.externalNoValue', { no }),
@@ -55,7 +54,6 @@ export function orderColumns(kind: OrderKind): TableColumn<OrderRow>[] {
     { title: translate('scm.order.totalAmount'), key: 'totalAmount', width: 160, align: 'right' },
     {
       title: translate('common.field.status'),
-      key: 'status',
       dataIndex: 'status',
       width: 110,
       dict: 'scm_order_status',

@@ -13,7 +13,6 @@ const ROW_RIGHTS = ['hr:employee:edit', 'hr:employee:change', 'hr:employee:remov
 export const employeeColumns = (isMobile: boolean): TableColumn<Employee>[] => [
   {
     title: translate('hr.employee.employee'),
-    key: 'name',
     dataIndex: 'name',
     width: 130,
     fixed: !isMobile && 'left',

@@ -35,7 +35,7 @@ export function buildBackorderColumns(
   showAtp: (row: BackorderLine) => void,
 ): TableColumn<BackorderLine>[] {
   return [
-    { title: text('orderNo'), key: 'orderNo', dataIndex: 'orderNo', width: 180 },
+    { title: text('orderNo'), dataIndex: 'orderNo', width: 180 },
     { title: text('orderDate'), dataIndex: 'orderDate', width: 120 },
     { title: text(isSales ? 'customer' : 'supplier'), dataIndex: 'partnerName', width: 180, ellipsis: true },
     {
