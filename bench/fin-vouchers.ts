@@ -53,8 +53,12 @@ export default [
       const entries = Array.from({ length: 100 }, () => pair).flat()
       createVoucher(actor(db, 'accountant'), { sourceType: 'MANUAL', summary: '提取备用金', entries })
       await visit.open('/fin/voucher')
-      const edit = page.getByRole('row', { name: '提取备用金' }).getByRole('button', { name: '编辑' })
-      await visit.untilShown('click until it can be edited', () => edit.click(), `${ENTRIES}:nth-child(8)`)
+      const edit = page.getByRole('row', { name: '提取备用金' }).getByText('编辑', { exact: true })
+      await visit.untilShown(
+        'click until it can be edited',
+        () => edit.dispatchEvent('click'),
+        `${ENTRIES}:nth-child(8)`,
+      )
       await visit.keystroke(page.getByRole('spinbutton', { name: '借方金额' }).first())
       await visit.keystroke(page.getByRole('textbox', { name: '摘要', exact: true }).first())
       await visit.scroll(page.locator(ENTRIES))

@@ -16,8 +16,12 @@ export default [
       plan.items = repeat([plan.items[0]!], 50, (index) => ({ id: 1000 + index, name: `尺寸 ${index + 1}` }))
       draft.items = plan.items.map((item) => ({ ...draft.items[0]!, planItemId: item.id, measured }))
       await visit.open('/qms/inspection')
-      const edit = page.locator(ROWS).filter({ hasText: draft.inspNo }).getByRole('button', { name: '编辑' })
-      await visit.untilShown('form can be edited', () => edit.click(), '.line-items .ant-table-row input')
+      const edit = page.locator(ROWS).filter({ hasText: draft.inspNo }).getByText('编辑', { exact: true })
+      await visit.untilShown(
+        'form can be edited',
+        () => edit.dispatchEvent('click'),
+        '.line-items .ant-table-row input',
+      )
       await page.getByLabel('尺寸 1', { exact: true }).press('End')
       await visit.input('keystroke', (round) => page.keyboard.press(',1.5,30'[round]!))
     },

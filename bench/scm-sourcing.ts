@@ -19,8 +19,8 @@ export default [
       quoteAll(server.db, startInquiry(actor(server.db, 'buyer'), { items }), supplierIds)
 
       await visit.open('/scm/inquiry')
-      const view = page.getByRole('button', { name: '查看', exact: true }).first()
-      await visit.untilShown('click until winners can be chosen', () => view.click(), LINES)
+      const view = page.getByText('查看', { exact: true }).first()
+      await visit.untilShown('click until winners can be chosen', () => view.dispatchEvent('click'), LINES)
       const quotes = page.locator(LINES).first().getByRole('radio')
       await visit.input('choosing a winner', (round) => quotes.nth(1 + (round % 2)).click())
       await visit.scroll(page.locator(LINES))

@@ -22,7 +22,7 @@ import { press } from './steps.ts'
 
 const top = (page: Page) => page.locator('.sub-page:not([inert])')
 const loosely = (name: string) => new RegExp(`^${[...name].join('\\s?')}$`)
-const press = (page: Page, name: string) =>
+const act = (page: Page, name: string) =>
   top(page)
     .getByRole('button', { name: loosely(name) })
     .first()
@@ -49,7 +49,7 @@ async function keepOnly(page: Page, code: string) {
 }
 
 async function post(page: Page, kind: string, outcome = `${kind}成功`) {
-  await press(page, `确认${kind}`)
+  await act(page, `确认${kind}`)
   await expect(page.getByText(outcome).last()).toBeVisible()
 }
 
@@ -81,9 +81,9 @@ test('a work order is released, printed, supplied, reported, received and closed
   await agree(page, '保存成功')
   const order = db(workOrders).rows.at(-1)!
   await page.getByRole('button', { name: order.woNo }).click()
-  await press(page, '下达')
+  await act(page, '下达')
   await agree(page, '工单已下达')
-  await press(page, '打印')
+  await act(page, '打印')
   await expect(page.getByRole('dialog').last()).toContainText(`生产任务单 ${order.woNo}`)
   await page
     .getByRole('dialog')
@@ -92,12 +92,12 @@ test('a work order is released, printed, supplied, reported, received and closed
     .first()
     .click()
 
-  await press(page, '领料')
+  await act(page, '领料')
   await choose(page, '仓库', '车间线边仓')
   await keepOnly(page, 'PCBA-THA-100')
   await choose(page, '库位 / 批次', 'LOT-A')
   await quantities(page).fill('12')
-  await press(page, '拆行')
+  await act(page, '拆行')
   await choose(page, '库位 / 批次', 'LOT-B')
   await quantities(page).last().fill('8')
   await post(page, '领料')
@@ -117,23 +117,23 @@ test('a work order is released, printed, supplied, reported, received and closed
     await agree(page, '报工成功')
     await expect(row).toContainText(`合格 18，报废 ${scrapQty}`)
   }
-  await press(page, '报废入库')
+  await act(page, '报废入库')
   await choose(page, '仓库', '不良')
   await top(page).getByRole('spinbutton', { name: '成本价' }).fill('1')
   await post(page, '报废入库')
   expect(productsIn()).toEqual([good, faulty + 2])
 
-  await press(page, '申请补料')
+  await act(page, '申请补料')
   await choose(page, '补料原因', '报废')
   await choose(page, '物料', 'PCBA-THA-100')
   await quantities(page).fill('2')
-  await press(page, '提交申请')
+  await act(page, '提交申请')
   await expect(page.getByText('补料申请已提交')).toBeVisible()
   const request = db(supplements).rows.at(-1)!
   approveFully(db, request)
   await page.goto('/mes/supplement')
   await page.getByRole('button', { name: request.suppNo }).click()
-  await press(page, '发料')
+  await act(page, '发料')
   await choose(page, '仓库', '车间线边仓')
   await choose(page, '库位 / 批次', 'LOT-B')
   await post(page, '补料发料', '已发料')
@@ -143,13 +143,13 @@ test('a work order is released, printed, supplied, reported, received and closed
 
   await page.goto(`/mes/wo?id=${order.id}`)
   await expect(page).toHaveURL(/\/mes\/wo$/)
-  await press(page, '退料')
+  await act(page, '退料')
   await choose(page, '仓库', '车间线边仓')
   await top(page).getByRole('textbox', { name: '批次号' }).fill('LOT-B')
   await quantities(page).fill('1')
   await post(page, '退料')
   expect(lotsLeft()).toEqual([0, 3])
-  await press(page, '完工入库')
+  await act(page, '完工入库')
   await quantities(page).fill('18')
   await post(page, '完工入库')
   expect(productsIn()).toEqual([good + 18, faulty + 2])
@@ -159,10 +159,10 @@ test('a work order is released, printed, supplied, reported, received and closed
     (route) => route.fulfill({ json: { code: 500, msg: '成本服务不可用' } }),
     { times: 1 },
   )
-  await press(page, '关闭')
+  await act(page, '关闭')
   await expect(page.getByText('成本服务不可用')).toBeVisible()
   await expect(page.getByRole('dialog')).toHaveCount(0)
-  await press(page, '关闭')
+  await act(page, '关闭')
   await expect(page.getByRole('dialog')).toContainText('已归集成本')
   await agree(page, '关闭结转')
   expect(order.status).toBe('CLOSED')
@@ -186,26 +186,26 @@ test('an order is scheduled, changed, split and reworked, and a supplement withd
   await demo.signIn(page, 'planner')
   await page.goto(`/mes/wo?id=${order.id}`)
 
-  await press(page, '排产')
+  await act(page, '排产')
   await agree(page, '排产完成')
-  await press(page, '修改数量')
+  await act(page, '修改数量')
   await page.getByRole('spinbutton', { name: '计划数量' }).fill('0')
   await agree(page, '请输入大于 0 的数量')
   await page.getByRole('spinbutton', { name: '计划数量' }).fill('30')
   await agree(page, '0 / 30')
 
-  await press(page, '拆分')
+  await act(page, '拆分')
   await page.getByRole('spinbutton', { name: '拆出数量' }).fill('12')
   await agree(page, '拆分成功')
   await agree(page, '0 / 12', /打开新工单/)
-  await press(page, order.woNo)
+  await act(page, order.woNo)
   await expect(top(page).getByText('0 / 18')).toBeVisible()
 
-  await press(page, '新建返工单')
+  await act(page, '新建返工单')
   await page.getByRole('spinbutton', { name: '返工数量' }).fill('2')
   await agree(page, '返工单已创建')
   await agree(page, '返工来源', /打开新工单/)
-  await press(page, '返回')
+  await act(page, '返回')
   await page
     .getByRole('row', { name: db(workOrders).rows.at(-1)!.woNo })
     .getByRole('button', { name: '编辑' })
@@ -219,7 +219,7 @@ test('an order is scheduled, changed, split and reworked, and a supplement withd
   await choose(page, '补料原因', '损耗')
   await choose(page, '物料', 'BOX-THA-100')
   await quantities(page).fill('2')
-  await press(page, '提交申请')
+  await act(page, '提交申请')
   await press(page.getByRole('row', { name: order.woNo }), '撤回')
   await agree(page, '已撤回')
 })
@@ -247,7 +247,7 @@ test('a request that fails to load leaves nothing of the one before', async ({ p
   await page.goto('/mes/supplement')
   await page.getByRole('button', { name: approved.suppNo }).click()
   await expect(top(page).getByRole('button', { name: loosely('发料') })).toBeVisible()
-  await press(page, '返回')
+  await act(page, '返回')
   await page.route(`**/mes/supplement/${other.id}`, (route) => route.abort())
   await page.getByRole('button', { name: other.suppNo }).click()
   await expect(top(page).getByRole('button', { name: /重\s?试/ })).toBeVisible()

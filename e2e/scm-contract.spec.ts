@@ -4,6 +4,7 @@ import { purchaseContracts } from '../demo-server/modules/scm/contracts.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { expect, test } from './fixtures'
 import { scribble } from './signing.ts'
+import { press } from './steps.ts'
 
 const choose = (page: Page, text: string) =>
   page.locator('.ant-select-dropdown:visible .ant-select-item-option', { hasText: text }).first().click()

@@ -119,7 +119,7 @@ test.describe('on a phone', () => {
   })
 
   for (const list of ['/fin/claim', '/scm/sales']) {
-    test(`Back closes a detail before it leaves the list: ${list}`, async ({ page, demo }) => {
+    test(`Back closes what is open before it leaves the list: ${list}`, async ({ page, demo }) => {
       await demo.signIn(page, 'admin')
       await page.goto('/dashboard')
       await page.locator(`main a[href="${list}"]`).last().click()
@@ -131,6 +131,16 @@ test.describe('on a phone', () => {
       await expect(button(page, '返回')).toBeVisible()
       await goBack(page)
       await expect(button(page, '返回')).toBeHidden()
+      await expect(page).toHaveURL(list)
+
+      await page.getByRole('main').getByRole('button', { name: /新增/ }).click()
+      const choice = page.getByRole('combobox').last()
+      await choice.click()
+      await expect(choice).toHaveAttribute('aria-expanded', 'true')
+      await goBack(page)
+      await expect(choice).toHaveAttribute('aria-expanded', 'false')
+      await goBack(page)
+      await expect(choice).toBeHidden()
       await expect(page).toHaveURL(list)
       await goBack(page)
       await expect(page).toHaveURL(/\/dashboard$/)

@@ -25,7 +25,7 @@ export const row = (page: Page, name: string | RegExp) => page.getByRole('row', 
 export const firstRow = (within: Page | Locator) =>
   within
     .getByRole('row')
-    .filter({ has: page.getByRole('cell') })
+    .filter({ has: ('page' in within ? within.page() : within).getByRole('cell') })
     .first()
 
 /** Presses a row's button, which stands in the row's menu where the table has no room for it. */

@@ -12,6 +12,7 @@ import { stockDocs } from '../demo-server/modules/wms/docBook.ts'
 import { locations, warehouseIds } from '../demo-server/modules/wms/places.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
+import { press } from './steps.ts'
 
 const PHONE = { width: 360, height: 740 }
 const DESKTOP = { width: 1440, height: 900 }

@@ -4,8 +4,6 @@ import { bizRuleCache as cache, type RuleValue } from '@/stores/bizRules'
 import { cache as share } from '@/utils/cache'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 
-export { clearBizRuleCache } from '@/stores/bizRules'
-
 export interface BizRules<T extends Record<string, RuleValue>> {
   rules: T
   loaded: Readonly<Ref<boolean>>

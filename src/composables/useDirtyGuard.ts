@@ -2,8 +2,6 @@ import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, ref, type ComputedRef, type Ref } from 'vue'
 import { confirmDiscard, forms, type GuardedForm } from '@/stores/unsavedForms'
 
-export { canLeaveAllForms, confirmDiscard } from '@/stores/unsavedForms'
-
 /** Protects a form's changes; the result asks whether the form may close. */
 export function useDirtyGuard(
   dirty: Readonly<Ref<boolean>>,

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { Checkbox, Input, Select } from 'antdv-next'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import { beforeEach, expect, it, test, vi } from 'vitest'
-import { canLeaveAllForms } from '@/composables/useDirtyGuard'
+import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { modal } from '@/ui'
 import GuardedModal from './GuardedModal'
 

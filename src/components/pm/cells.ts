@@ -57,13 +57,7 @@ export const entryColumns = () =>
   ({
     date: dateColumn('workDate'),
     member: { title: translate('pm.common.member'), dataIndex: 'userName', width: 110 },
-    hours: {
-      title: translate('pm.common.hours'),
-      dataIndex: 'hours',
-      width: 80,
-      align: 'right',
-      render: Number,
-    },
+    hours: moneyColumn(translate('pm.common.hours'), 'hours', 80, Number),
     content: { title: translate('pm.common.workContent'), dataIndex: 'content', width: 220, ellipsis: true },
     status: {
       title: translate('common.field.status'),

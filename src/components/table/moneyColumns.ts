@@ -16,6 +16,13 @@ export const moneyColumn = <Row extends object>(
   render: TableColumn<Row>['render'] = (amount) => formatMoney(amount),
 ): TableColumn<Row> => ({ title, dataIndex, width, align: 'right', render })
 
+export const numberColumn = <Row extends object>(
+  title: string,
+  dataIndex: string,
+  width: number,
+  render: TableColumn<Row>['render'] = (qty) => formatDecimal(qty),
+) => moneyColumn<Row>(title, dataIndex, width, render)
+
 /** A quantity with its row's unit. */
 export const quantityColumn = <Row extends { unit?: string | null }>(
   title: string,

@@ -49,5 +49,5 @@ function foldedColumn<Row extends object>(column: TableColumn<Row>): TableColumn
         colSpan: undefined,
       }),
     }),
-  }
+  } as TableColumn<Row> & Folded
 }

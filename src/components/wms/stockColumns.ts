@@ -69,13 +69,6 @@ export const expiryColumn = (): TableColumn<{ expiryDate: string | null }> => ({
   exportValue: ({ expiryDate }) => expiryDate,
 })
 
-export const numberColumn = <Row extends object>(
-  title: string,
-  dataIndex: string,
-  width: number,
-  render: TableColumn<Row>['render'] = formatQty,
-): TableColumn<Row> => ({ title, dataIndex, width, align: 'right', render })
-
 export const signedQty = (qty: number) => h('span', { class: getQtyClass(qty) }, formatQty(qty))
 
 export const qtyWithUnit = (qty: number, { unit }: { unit?: string }) => [signedQty(qty), ` ${unit ?? ''}`]

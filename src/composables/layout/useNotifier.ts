@@ -95,10 +95,10 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
 
 function playTones(audio: AudioContext): boolean {
   audio.resume().catch(() => undefined)
-  for (const [frequency, delay] of [
-    [784, 0],
-    [1047, 0.11],
-  ] as const) {
+  const tones = [
+    { frequency: 784, delay: 0 },
+    { frequency: 1047, delay: 0.11 },
+  ].map(({ frequency, delay }) => {
     const start = audio.currentTime + delay
     const tone = audio.createOscillator()
     const volume = audio.createGain()
@@ -110,7 +110,8 @@ function playTones(audio: AudioContext): boolean {
     gain.exponentialRampToValueAtTime(0.001, start + 0.16)
     tone.start(start)
     tone.stop(start + 0.17)
-    tone.onended = () => audio.suspend().catch(() => undefined)
-  }
+    return tone
+  })
+  tones.at(-1)!.onended = () => audio.suspend().catch(() => undefined)
   return true
 }

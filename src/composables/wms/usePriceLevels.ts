@@ -4,8 +4,6 @@ import { PRICE_LEVEL_FIELDS, type PriceLevelField } from '@/api/wms/material'
 import { STATUS_ENABLED } from '@/utils/constants'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 
-export { PRICE_LEVEL_FIELDS }
-
 export interface NamedPriceLevel extends PriceLevel {
   /** The material's field that holds the price. */
   field: PriceLevelField

@@ -4,8 +4,10 @@ import { PHONE_TAB_PATHS } from './phoneTabs'
 
 /** What covers the page and goes away with the Escape key. */
 const LAYERS = '.ant-modal-wrap, .ant-drawer-open, #osl-chat-drawer, [class*=osl-][aria-modal=true]'
+/** What lies on top of everything and hears only the keys that reach its field. */
+const POPUPS = '.ant-select-dropdown, .ant-picker-dropdown, .drop-panel'
 /** What a click on itself closes or leaves. */
-const BACK_BUTTONS = 'header [aria-haspopup][aria-expanded=true], #subpage-host .back-btn, .osl-mobile-back'
+const BACK_BUTTONS = '#subpage-host .back-btn, .osl-mobile-back'
 
 const isInLayout = ({ matched }: Pick<RouteLocationNormalizedLoaded, 'matched'>) =>
   matched[0]?.name === 'Layout'
@@ -20,13 +22,13 @@ function topmost(selector: string): HTMLElement | undefined {
 
 /** How to close what lies on top of the page, if anything does. */
 export function topmostClose(): (() => void) | undefined {
-  const layer = topmost(LAYERS)
+  const layer = topmost(POPUPS) ? document.activeElement : topmost(LAYERS)
   if (!layer) {
     const button = topmost(BACK_BUTTONS)
     return button && (() => button.click())
   }
   return () => {
-    // As from a keyboard: an open list of choices hears only what reaches its field, and closes alone.
+    // As from a keyboard: what is open within closes alone.
     const { activeElement } = document
     const target = activeElement && layer.contains(activeElement) ? activeElement : layer
     target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, bubbles: true }))

@@ -1,8 +1,6 @@
 import type { PriceSource } from '../../enums.ts'
 import { formatMoney, round2, round4, toNumber } from '../number.ts'
 
-export { round4 }
-
 type Decimal = number | string | null | undefined
 
 /** A line of a receipt, delivery or return while it is being entered. */

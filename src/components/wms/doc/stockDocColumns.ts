@@ -1,9 +1,10 @@
 import type { StockDocRow } from '@/api/wms/doc'
+import { numberColumn } from '@/components/table/moneyColumns'
 import type { TableColumn } from '@/composables/useTable'
 import { dotted } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { STOCK_DOC_KINDS, type StockDocKind } from '@/utils/wms/helpers'
-import { numberColumn, signedQty } from '../stockColumns'
+import { signedQty } from '../stockColumns'
 
 export function stockDocColumns(kind: StockDocKind): TableColumn<StockDocRow>[] {
   const { typeLabel, typeDict, categoryLabel, categoryDict } = STOCK_DOC_KINDS[kind]

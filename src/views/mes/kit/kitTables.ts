@@ -1,6 +1,6 @@
 import { h, watch } from 'vue'
 import DictTag from '@/components/common/DictTag.vue'
-import { numberColumn } from '@/components/wms/stockColumns'
+import { numberColumn } from '@/components/table/moneyColumns'
 import type { AnsweredTable, TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
 import { formatQty } from '@/utils/wms/helpers'

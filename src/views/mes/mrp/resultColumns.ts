@@ -1,5 +1,5 @@
 import type { MrpResult } from '@/api/mes/plan'
-import { numberColumn } from '@/components/wms/stockColumns'
+import { numberColumn } from '@/components/table/moneyColumns'
 import { priceWithSymbol } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
 import type { SupplyType } from '@/enums'

@@ -1,4 +1,5 @@
 import type { SupplierEval, SupplierKpi } from '@/api/scm/partner'
+import { moneyColumn } from '@/components/table/moneyColumns'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
 import { formatYuan } from '@/utils/number'
@@ -15,13 +16,7 @@ export const kpiColumns = (): TableColumn<SupplierKpi>[] => [
   supplierColumn(),
   { title: translate('scm.eval.level'), dataIndex: 'level', width: 90, dict: 'scm_supplier_level' },
   { title: translate('scm.eval.orderCount'), dataIndex: 'orderCount', width: 90, align: 'right' },
-  {
-    title: translate('scm.eval.purchaseAmount'),
-    dataIndex: 'purchaseAmount',
-    width: 140,
-    align: 'right',
-    render: formatYuan,
-  },
+  moneyColumn(translate('scm.eval.purchaseAmount'), 'purchaseAmount', 140, formatYuan),
   {
     title: translate('scm.eval.onTimeRate'),
     key: 'onTime',

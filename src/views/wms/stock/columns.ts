@@ -1,12 +1,12 @@
 import { h } from 'vue'
 import type { StockRow, StockSummaryRow } from '@/api/wms/stock'
+import { numberColumn } from '@/components/table/moneyColumns'
 import {
   batchColumn,
   expiryColumn,
   locationColumn,
   materialColumn,
   moneyOr,
-  numberColumn,
   priceOr,
   withTip,
 } from '@/components/wms/stockColumns'

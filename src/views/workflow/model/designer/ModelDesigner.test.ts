@@ -7,7 +7,7 @@ import {
   type ProcessModel,
 } from '@/api/workflow/model'
 import { deferred } from '@/composables/testing'
-import { canLeaveAllForms } from '@/composables/useDirtyGuard'
+import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
 import { modal } from '@/ui'
 import { createDefaultFlow, type FlowNode } from '@/utils/workflow/design'
