@@ -26,4 +26,5 @@ export interface EtlRun {
 export const getEtlStatus = () => apiClient.get<EtlStatus>('/bi/etl/status')
 export const listEtlLogs = (params: PageQuery & { status?: string }) =>
   apiClient.get<PageResult<EtlRun>>('/bi/etl/logs', { params })
-export const runEtl = () => apiClient.post<EtlRun>('/bi/etl/run')
+/** The answer comes when the run has ended. */
+export const runEtl = () => apiClient.post<EtlRun>('/bi/etl/run', undefined, { timeout: 180_000 })
