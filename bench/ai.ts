@@ -42,9 +42,7 @@ export default [
         }), { headers: { 'content-type': 'text/event-stream' } })`
       await page.evaluate(`{${script}}; 0`)
       await page.keyboard.press('Enter')
-      await page.waitForFunction(`document.querySelector('.chat-turn:last-child small')`, null, {
-        polling: 500,
-      })
+      await page.locator('.chat-turn:last-child small').waitFor()
       visit.record('longest task', await page.evaluate<number>('longest'), 'ms', 50)
     },
   },

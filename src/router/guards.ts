@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import type { RouteLocationNormalized, Router } from 'vue-router'
 import { getToken, isHandled, stayWhile, tokenToSend } from '@/api/client'
 import type { CurrentUser } from '@/api/system/auth'
@@ -24,7 +25,8 @@ const spelledPath = (router: Router, { name, params, path }: RouteLocationNormal
 /** Turns the signed-in user's menus into pages. */
 function addPages(router: Router): void {
   const user = useUserStore()
-  for (const route of [...buildMenuRoutes(user.menus), notFoundRoute()]) router.addRoute('Layout', route)
+  for (const route of [...buildMenuRoutes(toRaw(user.menus)), notFoundRoute()])
+    router.addRoute('Layout', route)
   user.routesLoaded = true
   const app = useAppStore()
   // Stored tabs may be another user's.

@@ -14,9 +14,6 @@ for (const plugin of [utc, customParseFormat, advancedFormat, weekday, localeDat
 }
 dayjs.locale(isZhLocale() ? 'zh-cn' : 'en')
 
-/** For the browser's own locale formatting; everything else goes through `zonedDate`. */
-export const TIME_ZONE = 'Asia/Shanghai'
-
 const OFFSET_MINUTES = 480
 const OFFSET_MS = OFFSET_MINUTES * 60_000
 

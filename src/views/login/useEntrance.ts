@@ -11,7 +11,8 @@ export function useEntrance(): (passwordExpired: boolean, wanted: unknown) => Pr
       message.warning({ content: translate('login.mustChange'), duration: 4 })
       await router.replace({ path: '/profile', query: { tab: 'password' } })
     } else {
-      message.success(translate('login.success'))
+      // The page's requests go first.
+      setTimeout(() => message.success(translate('login.success')))
       await router.replace(inAppPath(wanted))
     }
   }
