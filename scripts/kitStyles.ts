@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { Plugin } from 'vite'
-import { themeVariables } from './themeVariables.ts'
+import { componentVariables, themeVariables } from './themeVariables.ts'
 
 /**
  * The UI kit makes its styles in the browser, component by component, which costs time on every first use. It also
@@ -71,12 +71,15 @@ function componentOf(rule: string): string | undefined {
 /** In a layer, whatever our own styles say holds, however specific the kit's rules are and whenever they arrive. */
 const inKitLayer = (rules: string[]) => `@layer kit { ${rules.join('')} }`
 
-function unusedComponents(): string[] {
-  const code = ['src', 'packages/ostrel/src'].flatMap((folder) =>
+const ownCode = (types: RegExp) =>
+  ['src', 'packages/ostrel/src'].flatMap((folder) =>
     readdirSync(resolve(root, folder), { recursive: true, encoding: 'utf8' })
-      .filter((file) => /(?<!\.test|\.d)\.(ts|vue)$/.test(file))
+      .filter((file) => types.test(file))
       .map((file) => readFileSync(resolve(root, folder, file), 'utf8')),
   )
+
+function unusedComponents(): string[] {
+  const code = ownCode(/(?<!\.test|\.d)\.(ts|vue)$/)
   const mentions = /<a-[\w-]+|<A[A-Z]\w+|(?<![\w-])ant-[a-z-]+|\{[^{}]*\} from 'antdv-next'/g
   const named = code
     .flatMap((file) => file.match(mentions) ?? [])
@@ -97,11 +100,17 @@ function splitStyles(unused: string[]): Record<string, string> {
     const component = componentOf(rule)
     return component === undefined || FIRST_SCREEN.test(component)
   }
+  const first = rules.filter(isFirst)
+  const rest = rules.filter((rule) => !isFirst(rule))
+  const neededFirst = variablesIn(first)
+  const needed = variablesIn([...rest, ...ownCode(/\.(css|vue)$/)])
   return {
-    'virtual:kit-first.css': `@layer base, kit; ${themeVariables()} ${inKitLayer([...ICON_RULES, ...rules.filter(isFirst)])}`,
-    'virtual:kit-rest.css': inKitLayer(rules.filter((rule) => !isFirst(rule))),
+    'virtual:kit-first.css': `@layer base, kit; ${themeVariables()} ${componentVariables((name) => neededFirst.has(name))} ${inKitLayer([...ICON_RULES, ...first])}`,
+    'virtual:kit-rest.css': `${componentVariables((name) => needed.has(name) && !neededFirst.has(name))} ${inKitLayer(rest)}`,
   }
 }
+
+const variablesIn = (code: string[]) => new Set(code.join(' ').match(/--ant-[\w-]+(?=\s*[,)])/g))
 
 interface Node {
   type: string
@@ -114,13 +123,13 @@ interface Node {
 
 const STYLE_MAKERS = new Set(['genStyleHooks', 'genSubStyleComponent', 'genComponentStyleHook'])
 
-/** The second argument of every call that registers styles. */
-function styleFunctions(node: unknown, found: Node[] = []): Node[] {
-  if (Array.isArray(node)) for (const child of node) styleFunctions(child, found)
+/** What every call that registers styles takes after the component's name. */
+function styleArguments(node: unknown, found: Node[][] = []): Node[][] {
+  if (Array.isArray(node)) for (const child of node) styleArguments(child, found)
   else if (typeof node === 'object' && node !== null) {
     const { type, callee, arguments: args } = node as Node
-    if (type === 'CallExpression' && STYLE_MAKERS.has(callee?.name ?? '') && args?.[1]) found.push(args[1])
-    else for (const child of Object.values(node)) styleFunctions(child, found)
+    if (type === 'CallExpression' && STYLE_MAKERS.has(callee?.name ?? '') && args?.[1]) found.push(args.slice(1))
+    else for (const child of Object.values(node)) styleArguments(child, found)
   }
   return found
 }
@@ -138,8 +147,8 @@ export function kitStyles(): Plugin {
     transform(code, id) {
       if (!/antdv-next\/dist\/.*\/style/.test(id) || !code.includes('gen')) return undefined
       let result = code
-      for (const { start, end } of styleFunctions(this.parse(code)).reverse()) {
-        result = `${result.slice(0, start)}() => []${result.slice(end)}`
+      for (const made of styleArguments(this.parse(code)).reverse()) {
+        result = `${result.slice(0, made[0]!.start)}${result.slice(made.at(-1)!.end)}`
       }
       return result === code ? undefined : { code: result, map: null }
     },

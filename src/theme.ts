@@ -72,8 +72,6 @@ export function kitTheme(dark: boolean, isStill = false): ConfigProviderProps['t
   return {
     algorithm: ALGORITHMS[dark ? 'dark' : 'light'],
     hashed: false,
-    // The styles come ready-made from the build; only the variables are worked out here.
-    zeroRuntime: true,
     cssVar: { key: THEME_CLASS },
     token: {
       colorPrimary: dark ? '#4c8dff' : '#2563eb',

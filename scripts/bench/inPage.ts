@@ -12,20 +12,14 @@ export interface Marks {
 
 declare global {
   var marks: Marks
+  var scheduler: { postTask: (task: () => void, options: { priority: 'user-blocking' }) => Promise<void> }
 }
 
 export function installMarks(firstScreen: string): void {
   performance.setResourceTimingBufferSize(10_000)
-  /** Called in a frame's callback: a message is handled right after that frame. */
-  const afterPaint = (resolve: (time: number) => void) => {
-    const { port1, port2 } = new MessageChannel()
-    port1.addEventListener('message', () => {
-      port1.close()
-      resolve(performance.now())
-    })
-    port1.start()
-    port2.postMessage(null)
-  }
+  /** Called in a frame's callback: this task comes right after that frame, before answers that wait to be handled. */
+  const afterPaint = (resolve: (time: number) => void) =>
+    void scheduler.postTask(() => resolve(performance.now()), { priority: 'user-blocking' })
   globalThis.marks = {
     inputAt: 0,
     drawnAt: Promise.resolve(0),

@@ -201,11 +201,16 @@ function reportFailure(error: AxiosError<Partial<ApiEnvelope> | undefined>): Pro
 // Without a cookie to look for, requests leave at once.
 const http = axios.create({ baseURL: '/api', timeout: 15_000, xsrfCookieName: '' })
 
-http.interceptors.request.use((config) => {
-  if (config.token) config.headers.set('Authorization', `Bearer ${config.token}`)
-  config.headers.set('Accept-Language', currentLocale())
-  return config
-})
+/** Set at once, so that a page's request is on its way while the page is drawn. */
+http.interceptors.request.use(
+  (config) => {
+    if (config.token) config.headers.set('Authorization', `Bearer ${config.token}`)
+    config.headers.set('Accept-Language', currentLocale())
+    return config
+  },
+  undefined,
+  { synchronous: true },
+)
 
 /** For a request that doesn't go through the client. */
 export async function tokenToSend(): Promise<string | null> {

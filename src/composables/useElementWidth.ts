@@ -1,9 +1,12 @@
 import { useResizeObserver } from '@vueuse/core'
 import { ref, watch, type Ref } from 'vue'
 
-/** The width that an element has for its content, 0 until it is measured. */
-export function useElementWidth(element: Readonly<Ref<Element | null | undefined>>): Readonly<Ref<number>> {
-  const width = ref(0)
+/** The width that an element has for its content, and what is expected until it is measured. */
+export function useElementWidth(
+  element: Readonly<Ref<Element | null | undefined>>,
+  expected = 0,
+): Readonly<Ref<number>> {
+  const width = ref(expected)
   useResizeObserver(element as Ref<HTMLElement | undefined>, (entries) => {
     width.value = entries.at(-1)!.contentRect.width
   })

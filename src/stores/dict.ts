@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { shallowReactive } from 'vue'
+import { markRaw, shallowReactive } from 'vue'
 import { getDictData, type DictItem } from '@/api/system/dict'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translateOr } from '@/utils/i18n'
@@ -7,7 +7,7 @@ import { translateOr } from '@/utils/i18n'
 export const useDictStore = defineStore('dict', () => {
   const cache = shallowReactive<Record<string, DictItem[]>>({})
   /** Open pages keep showing these until the next use has fetched them again. */
-  const forgotten = new Set<string>()
+  const forgotten = markRaw(new Set<string>())
   const inFlight = new Map<string, Promise<DictItem[]>>()
 
   async function fetchItems(type: string): Promise<DictItem[]> {
@@ -67,5 +67,5 @@ export const useDictStore = defineStore('dict', () => {
     for (const type of Object.keys(cache)) delete cache[type]
   }
 
-  return { cache, load, clear, renew, reset }
+  return { cache, forgotten, load, clear, renew, reset }
 })

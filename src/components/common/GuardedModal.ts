@@ -73,7 +73,10 @@ const GuardedModal = defineComponent({
       onKeydownCapture: fields.note,
       onInputCapture: fields.note,
     }
+    /** A page has several dialogs, and most are never opened. */
+    let isNeeded = false
     return () =>
+      (isNeeded ||= props.open) &&
       h(
         Modal,
         {

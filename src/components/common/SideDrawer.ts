@@ -9,7 +9,8 @@ const SideDrawer = defineComponent({
   props: { open: Boolean },
   setup(props, { attrs, slots }) {
     useFocusReturn(() => props.open)
-    return () => h(Drawer, { ...attrs, open: props.open }, slots)
+    let isNeeded = false
+    return () => (isNeeded ||= props.open) && h(Drawer, { ...attrs, open: props.open }, slots)
   },
 })
 

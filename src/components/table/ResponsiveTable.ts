@@ -73,6 +73,9 @@ const FILLING = { emptyText: () => h('div', { class: 'table-filling' }) }
 
 const COMPONENTS = { body: { wrapper: TableBody } }
 
+/** What tables had when they were last shown. */
+const knownWidths = new Map<string, number>()
+
 /** A table with more rows draws only those near the screen. */
 export const LONG_TABLE = 100
 
@@ -100,7 +103,10 @@ const ResponsiveTable = defineComponent({
     const table = shallowRef<KitHandle | null>(null)
     const isMobile = useIsMobile()
     const element = computed(() => table.value?.nativeElement)
-    const tableWidth = useElementWidth(element)
+    const place = `${location.pathname} ${isMobile.value ? 'phone' : 'desktop'}`
+    const key = () => `${place} ${String(props.columns?.map(columnKey).join())}`
+    const tableWidth = useElementWidth(element, knownWidths.get(key()))
+    watch([key, tableWidth], ([name, width]) => knownWidths.set(name, width))
     useEventListener(element, 'mouseover', nameCutText)
     const isInCard = ref(false)
     onMounted(() => {
@@ -110,13 +116,13 @@ const ResponsiveTable = defineComponent({
     })
     const folded = useFolding(() => (props.folds && props.columns) || [])
     const isFolded = computed(() => Boolean(folded.value))
-    const { needed, forget } = useNeededWidths(element, {
+    const needed = useNeededWidths(element, {
+      key,
       isMobile,
       tableWidth,
       isFolded: () => isFolded.value,
       actionRoom: () => arranged.value.actionRoom,
     })
-    watch(() => props.columns?.map(columnKey).join(), forget)
     const isLong = () => (props.dataSource?.length ?? 0) > props.drawnAtOnce
     const scroll = () => (folded.value && props.scroll ? { ...props.scroll, x: undefined } : props.scroll)
     const arranged = computed(() =>

@@ -29,7 +29,14 @@ interface RowSize {
   least: number
 }
 
+const NOTHING: NeededWidths = { actions: 0, leastActions: 0, columns: new Map(), kitColumns: 0, scrollbar: 0 }
+
+/** By page and columns, so that a table that is shown again has its widths from the start. */
+const remembered = new Map<string, NeededWidths>()
+
 interface Space {
+  /** Tells its columns from others. */
+  key: () => string
   isMobile: Readonly<Ref<boolean>>
   tableWidth: Readonly<Ref<number>>
   isFolded: () => boolean
@@ -43,15 +50,11 @@ interface Space {
  */
 export function useNeededWidths(
   element: Readonly<Ref<HTMLElement | null | undefined>>,
-  { isMobile, tableWidth, isFolded, actionRoom }: Space,
-) {
-  const needed = shallowRef<NeededWidths>({
-    actions: 0,
-    leastActions: 0,
-    columns: new Map(),
-    kitColumns: 0,
-    scrollbar: 0,
-  })
+  { key, isMobile, tableWidth, isFolded, actionRoom }: Space,
+): Readonly<Ref<NeededWidths>> {
+  const needed = shallowRef(remembered.get(key()) ?? NOTHING)
+  watch(key, (other) => (needed.value = remembered.get(other) ?? { ...needed.value, columns: new Map() }))
+  watch(needed, (widths) => remembered.set(key(), widths), { flush: 'sync' })
   const rows: RowButtons = new Map()
   provide(ROW_BUTTONS, rows)
   /** Hidden buttons have no width of their own. */
@@ -141,11 +144,7 @@ export function useNeededWidths(
     if (isOther || isWider) needed.value = { ...before, columns, kitColumns, scrollbar, leastActions: least }
   }
 
-  return {
-    needed: needed as Readonly<Ref<NeededWidths>>,
-    /** Other columns need other widths. */
-    forget: () => (needed.value = { ...needed.value, columns: new Map() }),
-  }
+  return needed
 }
 
 /** The columns for selecting and opening rows stand before the page's own. */

@@ -6,7 +6,7 @@ import { currentLocale } from '@/utils/i18n'
 const BASE = '/api/public/cloud/shares'
 
 /** Visitors have no session: this client sends no token, shows no message and never leads to the sign-in page. */
-const publicShareClient = axios.create({ baseURL: BASE, timeout: 15_000 })
+const publicShareClient = axios.create({ baseURL: BASE, timeout: 15_000, xsrfCookieName: '' })
 
 publicShareClient.interceptors.request.use((config) => {
   config.headers.set('Accept-Language', currentLocale())
