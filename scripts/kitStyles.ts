@@ -128,7 +128,8 @@ function styleArguments(node: unknown, found: Node[][] = []): Node[][] {
   if (Array.isArray(node)) for (const child of node) styleArguments(child, found)
   else if (typeof node === 'object' && node !== null) {
     const { type, callee, arguments: args } = node as Node
-    if (type === 'CallExpression' && STYLE_MAKERS.has(callee?.name ?? '') && args?.[1]) found.push(args.slice(1))
+    if (type === 'CallExpression' && STYLE_MAKERS.has(callee?.name ?? '') && args?.[1])
+      found.push(args.slice(1))
     else for (const child of Object.values(node)) styleArguments(child, found)
   }
   return found

@@ -77,7 +77,10 @@ function componentRules(mode: Mode): Rules {
     const changed = Object.entries(chosen).filter(([token]) => !(token in defaults))
     const name = `ant-${token2CSSVar(component).slice(2)}`
     if (changed.length) {
-      rules.set(`.${THEME_CLASS}:is(.${name}, .${name}-css-var)`, new Set(declare(Object.fromEntries(changed))))
+      rules.set(
+        `.${THEME_CLASS}:is(.${name}, .${name}-css-var)`,
+        new Set(declare(Object.fromEntries(changed))),
+      )
     }
   }
   return rules
@@ -91,7 +94,8 @@ function styleSheet(rulesOf: (mode: Mode) => Rules, isWanted: (variable: string)
         const wanted = [...lines].filter(
           (line) => isWanted(line.slice(0, line.indexOf(':'))) && !known?.get(selector)?.has(line),
         )
-        const within = selector === ':root' || !condition ? selector + condition : `:root${condition} ${selector}`
+        const within =
+          selector === ':root' || !condition ? selector + condition : `:root${condition} ${selector}`
         return wanted.length ? `${within}{${wanted.join(';')}}` : ''
       })
       .join('')

@@ -12,7 +12,6 @@ export interface Marks {
 
 declare global {
   var marks: Marks
-  var scheduler: { postTask: (task: () => void, options: { priority: 'user-blocking' }) => Promise<void> }
 }
 
 export function installMarks(firstScreen: string): void {

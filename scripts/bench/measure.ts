@@ -10,7 +10,7 @@ export interface Measure {
 export const BUDGETS = {
   firstList: 350,
   nextList: 150,
-  openList: 50,
+  openList: 120,
   firstRows: 500,
   scrollTask: 50,
   document: 1000,

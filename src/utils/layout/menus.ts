@@ -52,6 +52,13 @@ export function translateMenus(menus: MenuRecord[] | null | undefined): MenuReco
 /** Menus may lead to other sites. */
 export const isExternalLink = (path: string): boolean => /^https?:/.test(path)
 
+/** Other clicks on a link open it in a new tab or window. */
+export function onPlainClick(event: MouseEvent, go: () => unknown): void {
+  if (event.ctrlKey || event.metaKey || event.shiftKey) return
+  event.preventDefault()
+  go()
+}
+
 export function joinMenuPath(base: string, path: string): string {
   if (!path) return base || '/'
   return path.startsWith('/') || isExternalLink(path) ? path : `${base.replace(/\/$/, '')}/${path}`
