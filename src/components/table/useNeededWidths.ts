@@ -1,5 +1,5 @@
 import { useMutationObserver } from '@vueuse/core'
-import { onScopeDispose, provide, shallowRef, watch, type Ref } from 'vue'
+import { provide, shallowRef, watch, type Ref } from 'vue'
 import { ROW_BUTTONS, type RowButtons } from './RowActions'
 
 /** As in table.css. */
@@ -59,19 +59,26 @@ export function useNeededWidths(
   provide(ROW_BUTTONS, rows)
   /** Hidden buttons have no width of their own. */
   const buttonWidths = new WeakMap<HTMLElement, number>()
-  let frame = 0
+  let isAwaited = false
 
-  const schedule = () => (frame ||= requestAnimationFrame(measure))
+  function schedule(): void {
+    if (isAwaited) return
+    isAwaited = true
+    const { activeElement } = document
+    const isTyping = activeElement?.matches('input, textarea') && element.value?.contains(activeElement)
+    // What somebody types must show first.
+    if (isTyping) requestIdleCallback(measure)
+    else requestAnimationFrame(measure)
+  }
   useMutationObserver(element as Ref<HTMLElement>, schedule, {
     childList: true,
     characterData: true,
     subtree: true,
   })
   watch([element, tableWidth], schedule)
-  onScopeDispose(() => cancelAnimationFrame(frame))
 
   function measure(): void {
-    frame = 0
+    isAwaited = false
     const root = element.value
     if (!root?.offsetWidth) return
     if (isFolded()) {
