@@ -2,6 +2,7 @@ import { config, disableAutoUnmount, enableAutoUnmount } from '@vue/test-utils'
 import { message } from 'antdv-next'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach } from 'vitest'
+import './builtIns'
 
 // The environment is that of the test file before.
 localStorage.clear()

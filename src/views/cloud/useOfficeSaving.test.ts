@@ -83,7 +83,9 @@ it('stops saving when somebody else has saved, but not for a poll from before it
   expect(panel).toMatchObject({ saving: true, errorText: '' })
   await hear({ requestId: 'other' })
   await type()
-  expect([ids.length, panel.saving, panel.dirty]).toEqual([1, false, true])
+  expect(ids).toHaveLength(1)
+  // Later polls keep the reason: the user may have been away.
+  expect(panel).toMatchObject({ saving: false, dirty: true, errorText: expect.stringContaining('其他') })
 })
 
 it.each(['javascript:alert(1)', 'https://me@example.com', '/office?', '/office#a'])(

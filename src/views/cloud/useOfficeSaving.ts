@@ -65,7 +65,8 @@ export function useOfficeSaving({ sessionId, editable, baseVersion, onSaved }: O
   let editorPending = false
   let inFlight = false
   let manualSave = false
-  let autoSaveBlocked = false
+  /** Why nothing is saved by itself any more. It stands until the next save, for a user who was away when it happened. */
+  let stoppedBy = ''
   let alive = true
   onScopeDispose(() => (alive = false))
 
@@ -81,7 +82,6 @@ export function useOfficeSaving({ sessionId, editable, baseVersion, onSaved }: O
 
   function save(): Promise<void> {
     manualSave = true
-    autoSaveBlocked = false
     return send()
   }
 
@@ -89,6 +89,7 @@ export function useOfficeSaving({ sessionId, editable, baseVersion, onSaved }: O
   function forgetChanges(): void {
     pendingRequest = undefined
     manualSave = panel.dirty = panel.saving = false
+    stoppedBy = ''
   }
 
   async function checkStatus(): Promise<CloudOfficeStatus | undefined> {
@@ -104,7 +105,6 @@ export function useOfficeSaving({ sessionId, editable, baseVersion, onSaved }: O
   function apply(status: CloudOfficeStatus): void {
     panel.state = (status.state || 'OPEN').toUpperCase()
     panel.hasRecovery = status.hasRecovery === true
-    panel.errorText = status.errorMessage ?? ''
     receiptSeen = Math.max(receiptSeen, status.receiptNo ?? 0)
     if (Number(status.savedVersion) > panel.savedVersion)
       onSaved((panel.savedVersion = Number(status.savedVersion)))
@@ -119,26 +119,32 @@ export function useOfficeSaving({ sessionId, editable, baseVersion, onSaved }: O
       pendingRequest = undefined
       panel.saving = false
     }
-    if (clean) panel.dirty = panel.locked = manualSave = autoSaveBlocked = false
+    if (clean) {
+      panel.dirty = panel.locked = manualSave = false
+      stoppedBy = ''
+    }
+    const isTerminal = TERMINAL.includes(panel.state)
+    panel.errorText = status.errorMessage || (isTerminal ? '' : stoppedBy)
     if (superseded) stopSaving(translate('cloud.officeSaveSuperseded'))
-    if (TERMINAL.includes(panel.state) || (panel.state === 'SAVED' && !panel.dirty)) panel.saving = false
+    if (isTerminal || (panel.state === 'SAVED' && !panel.dirty)) panel.saving = false
     saveIfDue()
   }
 
   function stopSaving(errorText: string): void {
-    autoSaveBlocked = true
+    stoppedBy = errorText
     Object.assign(panel, { errorText, saving: false })
   }
 
   function saveIfDue(): void {
     const isBusy = editorPending || pendingRequest || inFlight
-    const isBlocked = autoSaveBlocked || panel.errorText || TERMINAL.includes(panel.state)
+    const isBlocked = panel.errorText || TERMINAL.includes(panel.state)
     if (panel.dirty && !isBusy && !isBlocked && (manualSave || receiptSeen > receiptAtDirty)) void send()
   }
 
   async function send(): Promise<void> {
     if (!alive || !editable || inFlight) return
     if (pendingRequest && !panel.saving) pendingRequest.stalled = true
+    stoppedBy = ''
     Object.assign(panel, { saving: true, errorText: '' })
     if (editorPending) return
     if (pendingRequest && !pendingRequest.stalled) return void (await checkStatus())
