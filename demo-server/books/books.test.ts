@@ -204,6 +204,7 @@ describe('bills', () => {
     unsettleBills(by, receipt)
     expect(bill).toMatchObject({ status: 'PARTIAL', settledFc: 33.34 })
     expect(() => cancelBill(by, bill.id)).toThrow('已有核销')
+    settleBills(by, { ...receipt, type: 'BAD_DEBT', docNo: 'T3' }, [third])
     expect(auditBooks(db)).toEqual([])
   })
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { jxcRangePresets } from './jxc'
+import { jxcRangePresets, last12MonthsRange, monthToDateRange, yearToDateRange } from './jxc'
 
 test.each([
   ['2027-03-31', '2027-03-01', '2027-02-01 2027-02-28', '2027-01-01', '2026-04-01'],
@@ -11,4 +11,6 @@ test.each([
   onTestFinished(() => void vi.useRealTimers())
   const ranges = jxcRangePresets().map(({ value }) => value.map((end) => end.format('YYYY-MM-DD')).join(' '))
   expect(ranges).toEqual([`${month} ${today}`, lastMonth, `${year} ${today}`, `${twelveMonths} ${today}`])
+  const usual = [monthToDateRange(), yearToDateRange(), last12MonthsRange()].map((range) => range.join(' '))
+  expect(usual).toEqual([ranges[0], ranges[2], ranges[3]])
 })

@@ -103,8 +103,10 @@ const ResponsiveTable = defineComponent({
     const table = shallowRef<KitHandle | null>(null)
     const isMobile = useIsMobile()
     const element = computed(() => table.value?.nativeElement)
-    const place = `${location.pathname} ${isMobile.value ? 'phone' : 'desktop'}`
-    const key = () => `${place} ${String(props.columns?.map(columnKey).join())}`
+    const page = location.pathname
+    const density = () => attrs.size ?? 'large'
+    const key = () =>
+      [page, isMobile.value ? 'phone' : 'desktop', density(), shownKeys(props.columns)].join(' ')
     const tableWidth = useElementWidth(element, knownWidths.get(key()))
     watch([key, tableWidth], ([name, width]) => knownWidths.set(name, width))
     useEventListener(element, 'mouseover', nameCutText)
@@ -227,6 +229,14 @@ const ResponsiveTable = defineComponent({
 function kitSettings(attrs: Record<string, unknown>): TableProps {
   const camelCase = (name: string) => name.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase())
   return Object.fromEntries(Object.entries(attrs).map(([name, value]) => [camelCase(name), value]))
+}
+
+/** Widths are noted by place, and a hidden column has none. */
+function shownKeys(columns: readonly TableColumn[] = []): string {
+  const shown = columns.filter(({ hidden }) => !hidden)
+  return shown
+    .map((column) => columnKey(column) + (column.children ? `(${shownKeys(column.children)})` : ''))
+    .join()
 }
 
 /** The kit puts a select's name on its frame, where no screen reader finds it. */

@@ -20,6 +20,9 @@ export interface NeededWidths {
   scrollbar: number
 }
 
+/** Not the pager's inputs and the rows' ticks: the rows that these bring must have their widths from the start. */
+const TYPED_INTO = 'td :is(textarea, input:not([type=checkbox], [type=radio]))'
+
 interface RowSize {
   row: HTMLElement
   buttons: HTMLElement[]
@@ -65,7 +68,7 @@ export function useNeededWidths(
     if (isAwaited) return
     isAwaited = true
     const { activeElement } = document
-    const isTyping = activeElement?.matches('input, textarea') && element.value?.contains(activeElement)
+    const isTyping = activeElement?.matches(TYPED_INTO) && element.value?.contains(activeElement)
     // What somebody types must show first.
     if (isTyping) requestIdleCallback(measure)
     else requestAnimationFrame(measure)
@@ -75,7 +78,7 @@ export function useNeededWidths(
     characterData: true,
     subtree: true,
   })
-  watch([element, tableWidth], schedule)
+  watch([element, tableWidth, key], schedule)
 
   function measure(): void {
     isAwaited = false

@@ -52,9 +52,9 @@ export function translateMenus(menus: MenuRecord[] | null | undefined): MenuReco
 /** Menus may lead to other sites. */
 export const isExternalLink = (path: string): boolean => /^https?:/.test(path)
 
-/** Other clicks on a link open it in a new tab or window. */
+/** Other clicks on a link open it in a new tab or window, or save it. */
 export function onPlainClick(event: MouseEvent, go: () => unknown): void {
-  if (event.ctrlKey || event.metaKey || event.shiftKey) return
+  if (event.ctrlKey || event.metaKey || event.shiftKey || event.altKey) return
   event.preventDefault()
   go()
 }

@@ -299,6 +299,7 @@ describe('frames that arrive together', () => {
     [['signal', 'message', 'acknowledgement', 'receipt']],
     [['acknowledgement', 'message', 'receipt', 'signal']],
     [['acknowledgement', 'message', 'signal', 'receipt']],
+    [['acknowledgement', 'signal', 'message', 'receipt']],
   ])('are all handled: %j', async (order) => {
     ignoreMessages()
     const signals = vi.fn()
