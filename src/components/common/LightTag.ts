@@ -2,6 +2,7 @@ import { Tag } from 'antdv-next'
 import { isPresetColor, isPresetStatusColor } from 'antdv-next/dist/_util/colors'
 import { h, type FunctionalComponent } from 'vue'
 import { THEME_CLASS } from '@/theme'
+import './lightTag.css'
 
 const PLAIN_ATTRIBUTES = new Set(['color', 'variant', 'class', 'style', 'title'])
 
