@@ -1,8 +1,16 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { nextTick, watch } from 'vue'
 
 /** Gives the focus back to where it was before something opened over the page. */
 export function useFocusReturn(isOpen: () => boolean | undefined): void {
   let opener: Element | null = null
+  const focusOpener = () => opener instanceof HTMLElement && opener.focus({ preventScroll: true })
+  // The question whether to discard input closes later, and gives the focus to a field that is gone by then.
+  const { start: lookAgain } = useTimeoutFn(
+    () => document.activeElement === document.body && focusOpener(),
+    500,
+    { immediate: false },
+  )
 
   async function giveBack() {
     const before = document.activeElement
@@ -10,8 +18,8 @@ export function useFocusReturn(isOpen: () => boolean | undefined): void {
     await nextTick()
     const now = document.activeElement
     if (now !== before && now !== document.body) return
-    if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
-    opener = null
+    focusOpener()
+    lookAgain()
   }
 
   watch(
