@@ -3,7 +3,7 @@ import { draftSalesContract } from '../demo-server/modules/crm/contractBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import type { Case } from '../scripts/bench/visit.ts'
 
-const LINES = '.contract-lines .ant-table-row'
+const LINES = '.line-items .ant-table-row'
 
 export default [
   {

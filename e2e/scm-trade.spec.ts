@@ -220,7 +220,11 @@ test('a gateway is sold by its serial number, and only that one can come back', 
   await serials.pressSequentially('OTHER-1\n')
   await click('确认退货')
   await told('OTHER-1 不是本订单发出的')
-  await serials.press('Backspace')
+  // For a quarter of a second after typing, Backspace only takes back letters.
+  await expect(async () => {
+    await serials.press('Backspace')
+    await expect(top.getByText('OTHER-1', { exact: true })).toBeHidden({ timeout: 200 })
+  }).toPass()
   await serials.pressSequentially(`${items[0]!.serialNos}\n`)
   await click('确认退货')
   await told('销售退货成功')

@@ -81,9 +81,14 @@ export const RowWindow = defineComponent({
       const [first, last] = rowsBetween(from - MARGIN, to + MARGIN)
       const [firstSeen, lastSeen] = rowsBetween(from, to)
       stopGrowing()
-      if (start.value <= firstSeen && lastSeen <= end.value && body.querySelector(TEXT_INPUT))
-        growTo(first, last)
-      else [start.value, end.value] = [first, last]
+      if (!body.querySelector(TEXT_INPUT)) {
+        ;[start.value, end.value] = [first, last]
+        return
+      }
+      const isNear = start.value < lastSeen && firstSeen < end.value
+      start.value = isNear ? Math.min(start.value, firstSeen) : firstSeen
+      end.value = isNear ? Math.max(end.value, lastSeen) : lastSeen
+      growTo(first, last)
     }
 
     function rowsBetween(from: number, to: number): [first: number, end: number] {
