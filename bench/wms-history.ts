@@ -26,8 +26,8 @@ export default [
         })),
       }))
       await visit.open('/wms/stock')
-      const action = visit.page.getByRole('button', { name: '经营历史' }).first()
-      await visit.untilShown('click to rows', () => action.click(), ROWS, 500)
+      const action = visit.page.getByText('经营历史', { exact: true }).first()
+      await visit.untilShown('click to rows', () => action.dispatchEvent('click'), ROWS, 500)
       await visit.scroll(visit.page.locator(ROWS))
     },
   },
