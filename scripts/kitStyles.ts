@@ -91,7 +91,7 @@ function unusedComponents(): string[] {
   )
 }
 
-function splitStyles(unused: string[]): Record<string, string> {
+async function splitStyles(unused: string[]): Promise<Record<string, string>> {
   const css = readFileSync(resolve(root, 'node_modules/antdv-next/dist/antd.css'), 'utf8')
   const rules = rulesOf(css).filter(
     (rule) => !BOX_MODEL.test(rule.trim()) && !unused.includes(componentOf(rule) ?? ''),
@@ -105,8 +105,8 @@ function splitStyles(unused: string[]): Record<string, string> {
   const neededFirst = variablesIn(first)
   const needed = variablesIn([...rest, ...ownCode(/\.(css|vue)$/)])
   return {
-    'virtual:kit-first.css': `@layer base, kit; ${themeVariables()} ${componentVariables((name) => neededFirst.has(name))} ${inKitLayer([...ICON_RULES, ...first])}`,
-    'virtual:kit-rest.css': `${componentVariables((name) => needed.has(name) && !neededFirst.has(name))} ${inKitLayer(rest)}`,
+    'virtual:kit-first.css': `@layer base, kit; ${themeVariables()} ${await componentVariables((name) => neededFirst.has(name))} ${inKitLayer([...ICON_RULES, ...first])}`,
+    'virtual:kit-rest.css': `${await componentVariables((name) => needed.has(name) && !neededFirst.has(name))} ${inKitLayer(rest)}`,
   }
 }
 
@@ -136,15 +136,20 @@ function styleArguments(node: unknown, found: Node[][] = []): Node[][] {
 }
 
 export function kitStyles(): Plugin {
-  let styles: Record<string, string> = {}
+  /** Made when they are asked for: tests start without them. */
+  let styles: Promise<Record<string, string>> | undefined
   return {
     name: 'kit-styles',
     enforce: 'pre',
     buildStart() {
-      styles = splitStyles(this.environment.mode === 'build' ? unusedComponents() : [])
+      styles = undefined
     },
     resolveId: (id) => (id.startsWith('virtual:kit-') ? `\0${id}` : undefined),
-    load: (id) => (id.startsWith('\0virtual:kit-') ? styles[id.slice(1)] : undefined),
+    async load(id) {
+      if (!id.startsWith('\0virtual:kit-')) return undefined
+      styles ??= splitStyles(this.environment.mode === 'build' ? unusedComponents() : [])
+      return (await styles)[id.slice(1)]
+    },
     transform(code, id) {
       if (!/antdv-next\/dist\/.*\/style/.test(id) || !code.includes('gen')) return undefined
       let result = code

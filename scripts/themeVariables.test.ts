@@ -12,9 +12,9 @@ const OWN = [
   /^--ant-timeline-dot-(bg|size)$/,
 ]
 
-test('every variable in the styles of the kit has a value', () => {
+test('every variable in the styles of the kit has a value', async () => {
   const styles = readFileSync(createRequire(import.meta.url).resolve('antdv-next/dist/antd.css'), 'utf8')
-  const sheets = [themeVariables(), componentVariables(() => true), styles].join(' ')
+  const sheets = [themeVariables(), await componentVariables(() => true), styles].join(' ')
   const given = new Set(sheets.match(/--ant-[\w-]+(?=\s*:)/g))
   const used = [...styles.matchAll(/var\(\s*(--ant-[\w-]+)\s*\)/g)].map(([, name]) => name!)
   expect(used.length).toBeGreaterThan(1000)

@@ -19,8 +19,10 @@ const kit = resolve(import.meta.dirname, '../node_modules/antdv-next/dist')
 /** Their styles depend on how they are used, so nothing is noted before. */
 const NOTED_ON_USE = ['menu', 'tooltip', 'tree-select']
 
+type VariableMakers = ReadonlyMap<string, VariableMaker>
+
 /** The kit's style files note by themselves how the variables of their components are made; see the patch of `antdv-next`. */
-async function noteMakers(): Promise<ReadonlyMap<string, VariableMaker>> {
+async function noteMakers(): Promise<VariableMakers> {
   const files = readdirSync(kit, { recursive: true, encoding: 'utf8' })
     .map((file) => file.replaceAll('\\', '/'))
     .filter((file) => /\/style\/.*\.js$/.test(file))
@@ -28,10 +30,8 @@ async function noteMakers(): Promise<ReadonlyMap<string, VariableMaker>> {
     const { default: use } = await import(pathToFileURL(resolve(kit, file)).href)
     if (NOTED_ON_USE.some((component) => file === `${component}/style/index.js`)) use()
   }
-  return (genStyleUtils as unknown as { variableMakers: ReadonlyMap<string, VariableMaker> }).variableMakers
+  return (genStyleUtils as unknown as { variableMakers: VariableMakers }).variableMakers
 }
-
-const makers = await noteMakers()
 
 const inCapitals = (token: string) => token.charAt(0).toUpperCase() + token.slice(1)
 
@@ -57,7 +57,7 @@ const generalTokens = (mode: Mode) => theme.getDesignToken(kitTheme(...mode)) as
 const generalRules = (mode: Mode): Rules => new Map([[':root', new Set(declare(generalTokens(mode)))]])
 
 /** What is a component's own stands on the root, too; where it changes a general token, that is its own affair. */
-function componentRules(mode: Mode): Rules {
+function componentRules(makers: VariableMakers, mode: Mode): Rules {
   const general = generalTokens(mode)
   const root = new Set<string>()
   const rules = new Map([[':root', root]])
@@ -113,5 +113,7 @@ function styleSheet(rulesOf: (mode: Mode) => Rules, isWanted: (variable: string)
 export const themeVariables = () => styleSheet(generalRules, () => true)
 
 /** Those of the kit's components, which have no others: the patched kit makes none in the browser. */
-export const componentVariables = (isWanted: (variable: string) => boolean) =>
-  styleSheet(componentRules, isWanted)
+export async function componentVariables(isWanted: (variable: string) => boolean): Promise<string> {
+  const makers = await noteMakers()
+  return styleSheet((mode) => componentRules(makers, mode), isWanted)
+}
