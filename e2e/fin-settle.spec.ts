@@ -147,6 +147,7 @@ test('a red foreign bill is refunded once although reading it back fails, and th
   await page.goto('/fin/ar')
   await press(row(page, red.billNo), '客户退款')
   await choose(page, '出款账户', '100201')
+  await expect(number(page, '实际退款金额')).toHaveValue('500.00')
   await number(page, '实际退款金额').fill('200')
   await page.route(/settlement\/receipt\/\d+$/, (route) => route.abort(), { times: 1 })
   await button(page, '确认客户退款').click()

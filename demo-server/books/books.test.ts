@@ -97,9 +97,9 @@ describe('stock', () => {
     const { db, by, id, move } = await company()
     move(purchase, { qty: 2, price: 10 })
     move(purchase, { qty: 1, price: 11 })
-    expect(move({ docNo: 'T1' }, { qty: -1 })[0]!.costAmount).toBe(-10.33)
+    expect(move({ docNo: 'T1', bizDate: day(-1) }, { qty: -1 })[0]!.costAmount).toBe(-10.33)
     move(purchase, { qty: 2, price: 20 })
-    expect(reverseStock(by, 'T1')[0]).toMatchObject({ qty: 1, costAmount: 10.33 })
+    expect(reverseStock(by, 'T1')[0]).toMatchObject({ qty: 1, costAmount: 10.33, bizDate: day() })
     expect(() => reverseStock(by, 'T1')).toThrow('没有可冲销')
     move({ bizType: 'TRANSFER' }, { qty: -5 })
     expect(unitCostOf(db, id)).toBe(14.2)
@@ -195,8 +195,8 @@ describe('bills', () => {
 
   it('closes a foreign bill in both currencies, and opens it again', async () => {
     const { db, by } = await company()
-    const bill = raiseBill(by, { ...sale, currency: 'USD', exchangeRate: 7.1234 })
-    expect(bill).toMatchObject({ amount: 712.34, dueDate: addDays(day(), 60) })
+    const bill = raiseBill(by, { ...sale, taxAmount: 11.5, currency: 'USD', exchangeRate: 7.1234 })
+    expect(bill).toMatchObject({ amount: 712.34, taxAmount: 81.92, dueDate: addDays(day(), 60) })
     const third = { billId: bill.id, amount: 33.33 }
     settleBills(by, receipt, [third, third])
     settleBills(by, { ...receipt, docNo: 'T2' }, [{ ...third, discount: 0.01 }])

@@ -1,6 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { ref } from 'vue'
 import { createRouter, createWebHistory, type Router } from 'vue-router'
+import { forms } from '@/stores/unsavedForms'
 import { mountComposable } from './testing'
 import { useRouteDetail } from './useRouteDetail'
 
@@ -64,4 +66,18 @@ test('a page kept alive behind another one neither shows nor opens details', asy
   await flushPromises()
   expect(detail.detailId.value).toBeUndefined()
   expect(router.currentRoute.value.fullPath).toBe('/fin/voucher?id=3')
+})
+
+test('a page that was closed before discards nothing any more', async () => {
+  const { router, detail } = await openPage('/scm/order')
+  mountComposable(() => useRouteDetail('id', isId, ['tab']), router).wrapper.unmount()
+  const form = { dirty: ref(true), saving: ref(false), discard: vi.fn() }
+  forms.add(form)
+  onTestFinished(() => void forms.delete(form))
+  detail.openDetailId(7)
+  await flushPromises()
+  expect(detail.detailOpen.value).toBe(true)
+  void router.push('/scm/order')
+  await flushPromises()
+  expect(detail.detailOpen.value).toBe(false)
 })

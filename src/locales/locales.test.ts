@@ -64,6 +64,20 @@ describe('message tables', () => {
     expect([...new Set(missing)].filter((line) => isChosenFile(line.split(':')[0]!))).toEqual([])
   })
 
+  it('get each value that they name', () => {
+    const lacking = sourceFiles(join(import.meta.dirname, '..')).flatMap((file) =>
+      [...readFileSync(file, 'utf8').matchAll(CALL_WITH_VALUES)].flatMap(({ groups }) => {
+        const { key = '', values = '' } = groups!
+        const given = values.split(/,(?![^([]*[)\]])/).map((value) => /^\s*(\w+|\.{3})/.exec(value)?.[1])
+        const wanted = zh.get(key)?.match(/(?<=\{)\w+(?=\})/g) ?? []
+        const missing = given.includes('...') ? [] : wanted.filter((name) => !given.includes(name))
+        return missing.map((name) => `${relative(process.cwd(), file)}: ${key} {${name}}`)
+      }),
+    )
+
+    expect(lacking.filter((line) => isChosenFile(line.split(':')[0]!))).toEqual([])
+  })
+
   it('hold no key that nothing names, not even by the beginning of a composed one', () => {
     const whole = new Set(named.map(({ key }) => key))
     const beginnings = [...new Set(named.map(({ key, open }) => (open ? key : `${key}.`)))]
@@ -95,6 +109,10 @@ const module = `(?:${modules.join('|')})`
 /** t('scm.order.title'), translate(`dict.${type}`) */
 const CALL =
   /(?<![\w$])(?:\$?te?|translate|translateOr|hasMessage)\(\s*(?<quote>['"`])(?<key>.*?)\k<quote>(?<more>\s*\+)?/g
+
+/** t('scm.order.title', { code }), with values that hold no braces of their own */
+const CALL_WITH_VALUES =
+  /(?<![\w$])(?:\$?t|translate)\(\s*'(?<key>[\w.]+)'(?:,\s*\{(?<values>[^{}]*)\})?,?\s*\)/g
 
 const MENTIONS = [
   // titleKey: 'scm.order.title', but neither the rule 'scm.order.limit': 5 nor rules['scm.order.limit']
