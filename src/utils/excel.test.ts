@@ -14,15 +14,18 @@ vi.mock('./workbook', { spy: true })
 
 const columns: ExcelColumn[] = [
   { key: 'code', title: '编码', required: true },
-  { key: 'qty', title: '数量', required: true, width: 14 },
-  { key: 'due', title: '交期' },
+  { key: 'qty', title: '数量', required: true, width: 14, type: 'number' },
+  { key: 'due', title: '交期', type: 'date' },
 ]
 
 /** A workbook as spreadsheet programs write it; `sheetData` holds the rows below the first. */
 function workbook(header: string[], sheetData: string) {
-  const dated = { value: new Date(0), format: 'yyyy-mm-dd' } // makes style 1 a date
+  const styled = [
+    { value: new Date(0), format: 'yyyy-mm-dd' }, // makes style 1 a date
+    { value: 0, format: '0%' }, // and style 2 a percentage
+  ]
   const transform = (xml: string) => xml.replace(/<row r="2".*<\/row>/s, sheetData)
-  return writeExcelFile([header, [dated]], undefined, {
+  return writeExcelFile([header, styled], undefined, {
     features: [{ files: { transform: { 'xl/worksheets/sheet{id}.xml': { transform } } } }],
   }).toBlob()
 }
@@ -44,6 +47,20 @@ describe('reading', () => {
       { rowNum: 2, code: 'M-001', qty: '3', due: '2024-05-01' },
       { rowNum: 3, code: 'M-002', qty: '12.5' },
       { rowNum: 6, qty: 'false', due: '2024-05-01' },
+    ])
+  })
+
+  it('tells texts that a spreadsheet program has changed, and takes 13% as it shows', async () => {
+    const file = await workbook(
+      ['编码', '数量', '交期'],
+      `<row r="2"><c r="A2"><v>12345678901234500000</v></c><c r="B2" s="2"><v>0.13</v></c></row>
+       <row r="3"><c r="A3" s="1"><v>46085</v></c><c r="B3"><v>999999999999999</v></c></row>
+       <row r="4"><c r="A4"><v>999999999999999</v></c></row>`,
+    )
+    expect(await readExcelRows(file, columns)).toEqual([
+      { rowNum: 2, code: { text: '12345678901234500000', typedAs: 'longNumber' }, qty: '13%' },
+      { rowNum: 3, code: { text: '2026-03-04', typedAs: 'date' }, qty: '999999999999999' },
+      { rowNum: 4, code: '999999999999999' },
     ])
   })
 
@@ -120,7 +137,7 @@ describe('writing', () => {
       ],
     )
     expect(saved.name).toBe('入库/出库_202503010905.xlsx')
-    const [header, ...rows] = (await workbookJobs.readCellTexts(saved.file))!
+    const [header, ...rows] = (await workbookJobs.readCells(saved.file))!.texts
     expect(header).toEqual(['编码', '数量'])
     expect(rows.slice(0, 2)).toEqual([
       ['=1+1 & <b>', '12.5'],
@@ -145,7 +162,8 @@ describe('writing', () => {
   it('makes templates that can be read back', async () => {
     await downloadExcelTemplate('物料', columns, { code: 'M-001', qty: 5 })
     expect(saved.name).toBe('物料导入模板.xlsx')
-    expect((await workbookJobs.readCellTexts(saved.file))![0]).toEqual(['*编码', '*数量', '交期'])
+    expect((await workbookJobs.readCells(saved.file))!.texts[0]).toEqual(['*编码', '*数量', '交期'])
     expect(await readExcelRows(saved.file, columns)).toEqual([{ rowNum: 2, code: 'M-001', qty: '5' }])
+    expect(vi.mocked(workbookJobs.writeSheet).mock.lastCall![0].textColumns).toEqual([true, false, false])
   })
 })

@@ -1,8 +1,8 @@
 import { zonedDate } from './date'
 import { translate } from './i18n'
-import type { CellValue } from './workbook'
+import type { CellValue, SheetCells, TypedAs } from './workbook'
 
-export type { CellValue } from './workbook'
+export type { CellValue, TypedAs } from './workbook'
 
 export interface ExportColumn {
   title: string
@@ -17,16 +17,29 @@ export interface ExcelColumn {
   required?: boolean
   width?: number
   type?: 'text' | 'number' | 'int' | 'date' | 'bool'
+  /** The bounds of the field in the record's form. */
+  min?: number
+  max?: number
+  /** 13% counts as 13. */
+  percent?: boolean
+  /** No two rows have the same in all columns of this kind. */
+  identifies?: boolean
   /** Dictionary type whose labels and values the cell may hold. */
   dict?: string
   /** Cell texts and what they stand for, such as department names and ids. */
   lookup?: () => ReadonlyMap<string, unknown> | Promise<ReadonlyMap<string, unknown>>
 }
 
+/** A text that isn't what was typed. */
+export interface RetypedCell {
+  text: string
+  typedAs: TypedAs
+}
+
 /** The cells' texts by column key; `rowNum` is the worksheet's own row number. */
 export interface ImportedRow {
   rowNum: number
-  [key: string]: string | number | undefined
+  [key: string]: string | number | RetypedCell | undefined
 }
 
 export function downloadBlob(blob: Blob, fileName: string) {
@@ -41,13 +54,14 @@ export async function exportExcel(
   name: string,
   columns: readonly ExportColumn[],
   rows: readonly (readonly CellValue[])[],
-  { withStamp = true }: { withStamp?: boolean } = {},
+  { withStamp = true, textColumns }: { withStamp?: boolean; textColumns?: boolean[] } = {},
 ) {
   const stamp = withStamp ? `_${zonedDate().format('YYYYMMDDHHmm')}` : ''
   const file = await runJob('writeSheet', {
     name,
     widths: columns.map(({ title, width }) => width ?? Math.max(10, 2 * title.length + 4)),
     rows: [columns.map(({ title }) => title), ...rows.map((row) => row.map(writableCell))],
+    textColumns,
   })
   downloadBlob(file, `${name}${stamp}.xlsx`)
 }
@@ -58,7 +72,8 @@ export async function readExcelRows(
   columns: readonly ExcelColumn[],
   headerMap?: Readonly<Record<string, string | undefined>>,
 ): Promise<ImportedRow[]> {
-  const [header = [], ...rows] = await readSheet(file)
+  const { texts, typedAs } = await readSheet(file)
+  const [header = [], ...rows] = texts
   const positions = new Map(header.map((text, index) => [headerText(text), index]))
   positions.delete('')
   const positionOf = ({ key, title }: ExcelColumn) =>
@@ -72,19 +87,22 @@ export async function readExcelRows(
 
   const found = columns.flatMap((column) => {
     const position = positionOf(column)
-    return position === undefined ? [] : [{ key: column.key, position }]
+    return position === undefined ? [] : [{ key: column.key, position, isText: holdsText(column) }]
   })
   return rows.flatMap((row, index) => {
     const values = found
       .filter(({ position }) => row[position])
-      .map(({ key, position }) => [key, row[position]])
+      .map(({ key, position, isText }) => {
+        const lost = isText && typedAs[index + 1]?.[position]
+        return [key, lost ? { text: row[position], typedAs: lost } : row[position]]
+      })
     return values.length ? [{ ...Object.fromEntries(values), rowNum: index + 2 }] : []
   })
 }
 
 /** The header texts and the first rows that hold anything below them. */
 export async function readExcelHeaders(file: Blob, sampleCount = 3) {
-  const [header = [], ...rows] = await readSheet(file)
+  const [header = [], ...rows] = (await readSheet(file)).texts
   const positions = header.flatMap((text, index) => (text ? [index] : []))
   const samples: string[][] = []
   for (const row of rows) {
@@ -109,9 +127,11 @@ export function downloadExcelTemplate(
     translate('components.excel.templateName', { name: title }),
     columns.map((column) => ({ title: `${column.required ? '*' : ''}${column.title}`, width: column.width })),
     sample ? [columns.map(({ key }) => sample[key])] : [],
-    { withStamp: false },
+    { withStamp: false, textColumns: columns.map(holdsText) },
   )
 }
+
+const holdsText = ({ type }: ExcelColumn) => !type || type === 'text'
 
 /** Templates mark required columns with a star. */
 function headerText(text: string) {
@@ -125,10 +145,10 @@ function writableCell(value: CellValue): CellValue {
   return value
 }
 
-const sheets = new WeakMap<Blob, Promise<string[][]>>()
+const sheets = new WeakMap<Blob, Promise<SheetCells>>()
 
 /** The import dialog reads the headers and the rows of a file one after the other. */
-function readSheet(file: Blob): Promise<string[][]> {
+function readSheet(file: Blob): Promise<SheetCells> {
   let sheet = sheets.get(file)
   if (!sheet) {
     sheet = readAnew(file)
@@ -138,11 +158,11 @@ function readSheet(file: Blob): Promise<string[][]> {
 }
 
 async function readAnew(file: Blob) {
-  const texts = await runJob('readCellTexts', file).catch(() => {
+  const cells = await runJob('readCells', file).catch(() => {
     throw new Error(translate('components.import.parseFailed'))
   })
-  if (!texts) throw new Error(translate('components.excel.noSheet'))
-  return texts
+  if (!cells) throw new Error(translate('components.excel.noSheet'))
+  return cells
 }
 
 type Jobs = typeof import('./workbook').workbookJobs

@@ -60,3 +60,26 @@ it('leaves empty cells out, or asks for them, and joins the faults of a row', ()
     errors: [{ rowNum: 5, message: '编码不能为空；数量「x」不是有效的数字' }],
   })
 })
+
+it('refuses what the form of the record would refuse, what a spreadsheet has changed, and doubles', () => {
+  const columns: ExcelColumn[] = [
+    { key: 'customer', title: '客户', identifies: true },
+    { key: 'material', title: '物料', identifies: true },
+    { key: 'rate', title: '税率', type: 'number', percent: true, min: 0, max: 100 },
+  ]
+  const rows = [
+    { rowNum: 2, customer: 'C1', material: 'M1', rate: '13%' },
+    { rowNum: 3, customer: 'C1', material: 'M2', rate: '-1' },
+    { rowNum: 4, customer: 'C1', material: 'M1', rate: '130' },
+    { rowNum: 5, customer: { text: '12345678901234500000', typedAs: 'longNumber' as const }, material: 'M1' },
+    { rowNum: 6, customer: 'C1', material: { text: '2026-03-04', typedAs: 'date' as const } },
+  ]
+  const converted = convertRows(rows, columns, new Map())
+  expect(converted.rows[0]!.data).toEqual({ customer: 'C1', material: 'M1', rate: 13 })
+  expect(converted.errors).toEqual([
+    { rowNum: 3, message: '税率「-1」不能小于 0' },
+    { rowNum: 4, message: '税率「130」不能大于 100；客户、物料与第 2 行重复' },
+    { rowNum: 5, message: expect.stringContaining('客户「12345678901234500000」是数字') },
+    { rowNum: 6, message: expect.stringContaining('物料被表格程序改成了日期') },
+  ])
+})

@@ -1,5 +1,5 @@
 import type { AxiosRequestConfig } from 'axios'
-import type { ExcelColumn, ImportedRow } from './excel'
+import type { ExcelColumn, ImportedRow, TypedAs } from './excel'
 import { translate } from './i18n'
 
 /** A worksheet row as the server gets it; fields whose cells are empty are left out. */
@@ -43,6 +43,11 @@ const DATE = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?$/
 const YES = ['是', 'y', '1', '启用', 'yes', 'true', 'enabled']
 const NO = ['否', 'n', '0', '停用', 'no', 'false', 'disabled']
 
+const RETYPED: Record<TypedAs, string> = {
+  longNumber: 'components.import.longNumber',
+  date: 'components.import.typedAsDate',
+}
+
 /** Turns cell texts into the values of the columns; a row with cells that don't fit also gives an error. */
 export function convertRows(
   rows: readonly ImportedRow[],
@@ -50,21 +55,39 @@ export function convertRows(
   choices: ColumnChoices,
 ): { rows: ImportRow[]; errors: ImportError[] } {
   const errors: ImportError[] = []
+  const firstRows = new Map<string, number>()
+  const names = columns.filter(({ identifies }) => identifies)
   const converted = rows.map((row) => {
     const data: Record<string, unknown> = {}
     const faults: string[] = []
     for (const column of columns) {
       const { key, title: name, required } = column
-      const text = row[key]
-      if (text === undefined || text === '') {
+      const cell = row[key]
+      if (cell === undefined || cell === '') {
         if (required) faults.push(translate('components.import.required', { name }))
         continue
       }
-      const value = cellValue(column, String(text), choices.get(key))
-      if (value === undefined) faults.push(translate(faultKey(column, choices), { name, value: text }))
+      if (typeof cell === 'object') {
+        faults.push(translate(RETYPED[cell.typedAs], { name, value: cell.text }))
+        continue
+      }
+      const value = cellValue(column, String(cell), choices.get(key))
+      if (value === undefined) faults.push(translate(faultKey(column, choices), { name, value: cell }))
       else if (value === AMBIGUOUS)
-        faults.push(translate('components.import.ambiguous', { name, value: text }))
-      else data[key] = value
+        faults.push(translate('components.import.ambiguous', { name, value: cell }))
+      else {
+        data[key] = value
+        faults.push(...outOfBounds(column, value))
+      }
+    }
+    if (names.length && names.every(({ key }) => key in data)) {
+      const identity = JSON.stringify(names.map(({ key }) => data[key]))
+      const first = firstRows.get(identity)
+      if (first === undefined) firstRows.set(identity, row.rowNum)
+      else {
+        const name = names.map(({ title }) => title).join(translate('components.excel.listSep'))
+        faults.push(translate('components.import.repeated', { name, row: first }))
+      }
     }
     if (faults.length) {
       errors.push({ rowNum: row.rowNum, message: faults.join(translate('components.import.sep')) })
@@ -74,10 +97,23 @@ export function convertRows(
   return { rows: converted, errors }
 }
 
+function outOfBounds(
+  { title: name, min = -Infinity, max = Infinity }: ExcelColumn,
+  value: unknown,
+): string[] {
+  if (typeof value !== 'number') return []
+  if (value < min) return [translate('components.import.tooSmall', { name, value, min })]
+  return value > max ? [translate('components.import.tooLarge', { name, value, max })] : []
+}
+
 /** Nothing for a text that the column can't take. */
-function cellValue({ type }: ExcelColumn, text: string, choices?: ReadonlyMap<string, unknown>): unknown {
+function cellValue(
+  { type, percent }: ExcelColumn,
+  text: string,
+  choices?: ReadonlyMap<string, unknown>,
+): unknown {
   if (choices) return choices.get(text)
-  if (type === 'number') return decimal(text, Number.isFinite)
+  if (type === 'number') return decimal(percent ? text.replace(/\s*%$/, '') : text, Number.isFinite)
   // Larger whole numbers would lose their last digits.
   if (type === 'int') return decimal(text, Number.isSafeInteger)
   if (type === 'date') return isoDate(text)

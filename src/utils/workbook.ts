@@ -8,19 +8,43 @@ export interface Sheet {
   widths: number[]
   /** The header row first. */
   rows: CellValue[][]
+  /** The columns whose cells stay texts, whatever is typed there. */
+  textColumns?: boolean[]
 }
 
-/** The texts of the first worksheet, row by row from row 1, empty where a cell has none; null without a worksheet. */
-async function readCellTexts(file: Blob): Promise<string[][] | null> {
+/** What a spreadsheet program makes of a typed 12345678901234567890 and of 3-4 unless the cell is formatted as text. */
+export type TypedAs = 'longNumber' | 'date'
+
+export interface SheetCells {
+  /** Row by row from row 1, empty where a cell has none. */
+  texts: string[][]
+  /** At the same places, what may have been typed otherwise; rows without such cells are empty. */
+  typedAs: (TypedAs | undefined)[][]
+}
+
+/** Spreadsheet programs keep 15 digits of a number. */
+const FIRST_LONG_NUMBER = 1e15
+
+/** The cells of the first worksheet; null without one. */
+async function readCells(file: Blob): Promise<SheetCells | null> {
   try {
-    return (await readSheet(file)).map((row) => row.map(cellText))
+    const rows = await readSheet(file)
+    return {
+      texts: rows.map((row) => row.map(cellText)),
+      typedAs: rows.map((row) => (row.some(typedAs) ? row.map(typedAs) : [])),
+    }
   } catch (error) {
     if (error instanceof SheetNotFoundError) return null
     throw error
   }
 }
 
-/** The same of every worksheet. */
+function typedAs(cell: unknown): TypedAs | undefined {
+  if (cell instanceof Date) return 'date'
+  return typeof cell === 'number' && Math.abs(cell) >= FIRST_LONG_NUMBER ? 'longNumber' : undefined
+}
+
+/** The texts of every worksheet. */
 async function readSheets(file: Blob): Promise<{ name: string; rows: string[][] }[]> {
   const sheets = await readWorkbook(file)
   return sheets.map(({ sheet, data }) => ({ name: sheet, rows: data.map((row) => row.map(cellText)) }))
@@ -33,8 +57,21 @@ function cellText(cell: string | number | boolean | Date | null): string {
   return String(cell).trim()
 }
 
-function writeSheet({ name, widths, rows: [header = [], ...rows] }: Sheet): Promise<Blob> {
-  return writeExcelFile([header.map((title) => ({ value: title ?? '', fontWeight: 'bold' })), ...rows], {
+/** Below the rows of a sheet with text columns, people go on typing. */
+const ROWS_TO_TYPE_IN = 1000
+
+function writeSheet({ name, widths, rows: [header = [], ...rows], textColumns }: Sheet): Promise<Blob> {
+  const asText = (value: CellValue) => ({
+    value: value == null ? undefined : String(value),
+    type: String,
+    format: '@',
+  })
+  const cells = textColumns
+    ? [...rows, ...Array.from({ length: ROWS_TO_TYPE_IN }, () => header.map(() => null))].map((row) =>
+        row.map((value, column) => (textColumns[column] ? asText(value) : value)),
+      )
+    : rows
+  return writeExcelFile([header.map((title) => ({ value: title ?? '', fontWeight: 'bold' })), ...cells], {
     sheet: sheetName(name),
     columns: widths.map((width) => ({ width })),
     stickyRowsCount: 1,
@@ -47,4 +84,4 @@ function sheetName(name: string): string {
 }
 
 /** What a worker does for the page. */
-export const workbookJobs = { readCellTexts, readSheets, writeSheet }
+export const workbookJobs = { readCells, readSheets, writeSheet }

@@ -89,6 +89,13 @@ export default {
     invalidNumber: '{name} "{value}" is not a valid number',
     invalidDate: '{name} "{value}" is not a valid date',
     invalidBool: '{name} must be Yes or No',
+    longNumber:
+      '{name} "{value}" is a number, of which spreadsheet programs keep 15 digits: the last ones are lost. Format the column as text and enter it again',
+    typedAsDate:
+      'The spreadsheet program has turned {name} into the date "{value}". Format the column as text and enter it again',
+    tooSmall: '{name} "{value}" must be at least {min}',
+    tooLarge: '{name} "{value}" must be at most {max}',
+    repeated: 'Same {name} as in row {row}',
     sep: '; ',
     noData: 'The file contains no data',
     parseFailed: 'Failed to parse the file. Please use the import template',

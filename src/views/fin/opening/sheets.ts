@@ -12,7 +12,7 @@ const column = (key: string, titleKey: string, more?: Partial<ExcelColumn>): Exc
 export const accountSheet = () => ({
   title: translate('fin.opening.accountTab'),
   columns: [
-    column('code', 'fin.opening.accountCode', { required: true }),
+    column('code', 'fin.opening.accountCode', { required: true, identifies: true }),
     column('name', 'fin.opening.accountName'),
     column('debit', 'fin.opening.openingDebit', { type: 'number' }),
     column('credit', 'fin.opening.openingCredit', { type: 'number' }),
@@ -28,8 +28,8 @@ export const stockInSheet = () => ({
     column('materialCode', 'fin.opening.materialCode', { required: true }),
     column('materialName', 'fin.opening.materialName'),
     column('batchNo', 'fin.opening.batchNo'),
-    column('qty', 'common.field.quantity', { type: 'number', required: true }),
-    column('costPrice', 'fin.opening.costPrice', { type: 'number' }),
+    column('qty', 'common.field.quantity', { type: 'number', required: true, min: 0 }),
+    column('costPrice', 'fin.opening.costPrice', { type: 'number', min: 0 }),
     column('serialNos', 'fin.opening.serialNos'),
     column('productionDate', 'fin.opening.productionDate', { type: 'date' }),
     column('expiryDate', 'fin.opening.expiryDate', { type: 'date' }),
@@ -52,7 +52,7 @@ export const billSheet = (kind: ArApKind) => ({
 export const inventorySheet = () => ({
   title: translate('fin.opening.stockTab'),
   columns: [
-    column('code', 'fin.opening.materialCode', { required: true }),
+    column('code', 'fin.opening.materialCode', { required: true, identifies: true }),
     column('name', 'fin.opening.materialName'),
     column('qty', 'fin.opening.openingQty', { type: 'number', required: true }),
     column('amount', 'fin.opening.openingAmount', { type: 'number', required: true }),

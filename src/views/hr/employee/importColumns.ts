@@ -15,7 +15,7 @@ const genders = () =>
   ])
 
 export const importColumns: ExcelColumn[] = [
-  { key: 'empNo', title: translate('hr.employee.empNo'), required: true },
+  { key: 'empNo', title: translate('hr.employee.empNo'), required: true, identifies: true },
   { key: 'name', title: translate('hr.employee.name'), required: true },
   { key: 'gender', title: translate('hr.employee.gender'), lookup: genders },
   { key: 'birthDate', title: translate('hr.employee.birthDate'), type: 'date' },

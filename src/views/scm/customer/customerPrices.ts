@@ -17,10 +17,10 @@ export const customerPriceSample = {
 
 export function customerPriceColumns(withCustomer: boolean): Column[] {
   const columns: Column[] = [
-    { key: 'customerCode', title: text('customerCode'), required: true, width: 16 },
-    { key: 'materialCode', title: text('materialCode'), required: true, width: 16 },
-    { key: 'price', title: text('price'), type: 'number', required: true, width: 14 },
-    { key: 'taxRate', title: text('taxRateCol'), type: 'number', width: 12 },
+    { key: 'customerCode', title: text('customerCode'), required: true, identifies: true, width: 16 },
+    { key: 'materialCode', title: text('materialCode'), required: true, identifies: true, width: 16 },
+    { key: 'price', title: text('price'), type: 'number', required: true, min: 0, width: 14 },
+    { key: 'taxRate', title: text('taxRateCol'), type: 'number', percent: true, min: 0, max: 100, width: 12 },
     { key: 'remark', title: text('remark'), width: 24 },
   ]
   return withCustomer ? columns : columns.slice(1)

@@ -26,7 +26,7 @@ export const toSupplierPayload = (form: SupplierFields) =>
   ) as unknown as SupplierPayload
 
 export const importColumns = (): ExcelColumn[] => [
-  { key: 'code', title: translate('scm.supplier.code'), required: true },
+  { key: 'code', title: translate('scm.supplier.code'), required: true, identifies: true },
   { key: 'name', title: translate('scm.supplier.name'), required: true, width: 30 },
   { key: 'level', title: translate('scm.supplier.level'), dict: 'scm_supplier_level' },
   { key: 'contact', title: translate('scm.supplier.contact') },
@@ -36,7 +36,7 @@ export const importColumns = (): ExcelColumn[] => [
   { key: 'taxNo', title: translate('scm.supplier.taxNo'), width: 22 },
   { key: 'bankName', title: translate('scm.supplier.bankName'), width: 24 },
   { key: 'bankAccount', title: translate('scm.supplier.bankAccount'), width: 24 },
-  { key: 'paymentDays', title: translate('scm.supplier.paymentDaysCol'), type: 'int' },
+  { key: 'paymentDays', title: translate('scm.supplier.paymentDaysCol'), type: 'int', min: 0, max: 365 },
   { key: 'remark', title: translate('common.field.remark'), width: 30 },
 ]
 

@@ -6,7 +6,7 @@ import { translate } from '@/utils/i18n'
 export function importColumns(levels: readonly NamedPriceLevel[]): ExcelColumn[] {
   const text = (key: string) => translate(`wms.${key}`)
   return [
-    { key: 'code', title: text('material.code'), required: true, width: 20 },
+    { key: 'code', title: text('material.code'), required: true, identifies: true, width: 20 },
     { key: 'name', title: text('material.name'), required: true, width: 24 },
     { key: 'spec', title: text('inout.spec'), width: 20 },
     { key: 'unit', title: text('material.unit') },
@@ -15,8 +15,8 @@ export function importColumns(levels: readonly NamedPriceLevel[]): ExcelColumn[]
     { key: 'batchEnabled', title: text('material.batchManaged'), type: 'bool' },
     { key: 'serialEnabled', title: text('material.serialManaged'), type: 'bool' },
     { key: 'iqcRequired', title: text('material.iqc'), type: 'bool' },
-    { key: 'safetyStock', title: text('stock.safetyStock'), type: 'number' },
-    ...levels.map(({ field, name }) => ({ key: field, title: name, type: 'number' as const })),
+    { key: 'safetyStock', title: text('stock.safetyStock'), type: 'number', min: 0 },
+    ...levels.map(({ field, name }) => ({ key: field, title: name, type: 'number' as const, min: 0 })),
     { key: 'remark', title: translate('common.field.remark'), width: 30 },
   ]
 }
