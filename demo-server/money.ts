@@ -1,6 +1,6 @@
-/** Halves go away from zero, as on paper, so that a red amount mirrors its blue one. */
+/** As the client rounds, on the number as it is stored; but a red amount mirrors its blue one. */
 function round(value: number, scale: number): number {
-  const whole = Math.round(Math.abs(value) * scale * (1 + 4 * Number.EPSILON))
+  const whole = Math.round(Math.abs(value) * scale)
   return whole === 0 ? 0 : (Math.sign(value) * whole) / scale
 }
 
