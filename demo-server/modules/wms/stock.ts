@@ -150,7 +150,8 @@ export default defineModule({
             piece.status === 'IN_STOCK' &&
             piece.warehouseId === Number(query.warehouseId) &&
             piece.materialId === Number(query.materialId) &&
-            equals(piece.locationId, query.locationId) &&
+            // A slot without a location is one of its own.
+            (piece.locationId ?? 0) === Number(query.locationId ?? 0) &&
             equals(piece.batchNo, query.batchNo),
         )
         .map(({ serialNo }) => serialNo),

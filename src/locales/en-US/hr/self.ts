@@ -1,4 +1,5 @@
 export default {
+  assess: 'Self-Assess',
   noEmployee: 'This account has no employee record',
   noEmployeeTip:
     'Ask HR to link your account in Employee Records. You can then clock in, request leave, read payslips and take part in appraisals.',
@@ -67,6 +68,8 @@ export default {
   otherBonus: 'Other bonus',
   attendanceDeduct: 'Attendance deduction',
   deductDetail: '(days absent: {absent}, late or early: {late})',
+  deductDetailLeave:
+    '(days absent: {absent}, late or early: {late}, personal leave: {personal} h, sick leave: {sick} h)',
   grossPay: 'Gross pay',
   socialPersonal: 'Social insurance',
   housingPersonal: 'Housing fund',

@@ -1,4 +1,5 @@
 export default {
+  assess: '自评',
   noEmployee: '当前账号没有关联员工档案',
   noEmployeeTip:
     '请联系人事在「员工档案」中为你关联登录账号，关联后可以打卡、请假、查看工资条和参与绩效考核。',
@@ -66,6 +67,7 @@ export default {
   otherBonus: '其他奖金',
   attendanceDeduct: '考勤扣款',
   deductDetail: '（旷工 {absent} 天，迟到早退 {late} 次）',
+  deductDetailLeave: '（旷工 {absent} 天，迟到早退 {late} 次，事假 {personal} 小时，病假 {sick} 小时）',
   grossPay: '应发工资',
   socialPersonal: '个人社保',
   housingPersonal: '个人公积金',

@@ -13,6 +13,8 @@ export function payslipLines(slip: Payslip): PayslipLine[] {
   const plain = (key: keyof Payslip): PayslipLine => ({ key, amount: formatMoney(slip[key]) })
   const deducted = (key: keyof Payslip): PayslipLine => ({ key, amount: `-${formatMoney(slip[key])}` })
   const ifAny = (key: keyof Payslip) => (toNumber(slip[key]) ? [plain(key)] : [])
+  const [personal, sick] = [toNumber(slip.personalHours), toNumber(slip.sickHours)]
+  const reasons = personal || sick ? 'hr.self.deductDetailLeave' : 'hr.self.deductDetail'
   return [
     plain('baseSalary'),
     plain('allowance'),
@@ -23,9 +25,11 @@ export function payslipLines(slip: Payslip): PayslipLine[] {
     plain('otherBonus'),
     {
       ...deducted('attendanceDeduct'),
-      note: translate('hr.self.deductDetail', {
+      note: translate(reasons, {
         absent: toNumber(slip.absentDays),
         late: toNumber(slip.lateCount),
+        personal,
+        sick,
       }),
     },
     { ...plain('grossPay'), isTotal: true },
