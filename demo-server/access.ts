@@ -149,6 +149,15 @@ export function menusOf(db: Database, user: User): MenuRow[] {
   return rows.filter((menu) => ids.has(menu.id))
 }
 
+/** The addresses of the pages that a user has. */
+export function pagesOf(db: Database, user: User): Set<string> {
+  const address = ({ path, parentId }: MenuRow): string => {
+    const parent = path.startsWith('/') ? undefined : db(menus).find(parentId)
+    return parent ? [address(parent), path].filter(Boolean).join('/') : path
+  }
+  return new Set(menusOf(db, user).flatMap((menu) => (menu.type === 'C' ? address(menu) : [])))
+}
+
 export function permsOf(db: Database, user: User): string[] {
   const isAdmin = rolesOf(db, user).some((role) => role.code === ADMIN_ROLE)
   if (isAdmin && user.tenantId === PLATFORM_TENANT) return [PERM_ALL]

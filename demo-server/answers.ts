@@ -15,6 +15,23 @@ export class Refusal extends Error {
   }
 }
 
+const NAME = /(No|^code|^name|^title)$/
+
+/** Does something to each of the rows that a user has ticked; a refusal says which of them it means. */
+export function eachOf<Row extends object>(rows: readonly Row[], run: (row: Row) => unknown): void {
+  for (const row of rows) {
+    try {
+      run(row)
+    } catch (error) {
+      const name = Object.entries(row).find(([key, value]) => NAME.test(key) && value)?.[1] as unknown
+      if (!(error instanceof Refusal) || rows.length < 2 || !name) throw error
+      const [zh, en] = error.text
+      if (zh.includes(String(name))) throw error
+      throw new Refusal(`${name}：${zh}`, `${name}: ${en}`, error.code)
+    }
+  }
+}
+
 export class NotFound extends Refusal {
   constructor() {
     super('记录不存在或已被删除', 'The record does not exist or has been deleted', 404)

@@ -12,12 +12,7 @@ export const topMenus: { id: number; path: string; name: Text; icon: string }[] 
   { id: 12, path: '/qms', name: ['质量管理', 'Quality'], icon: 'SafetyCertificateOutlined' },
   { id: 7, path: '/fin', name: ['财务管理', 'Finance'], icon: 'AccountBookOutlined' },
   { id: 8, path: '/hr', name: ['人事管理', 'HR Management'], icon: 'TeamOutlined' },
-  {
-    id: 9,
-    path: '/crm',
-    name: ['客户跟进与服务', 'Customer Follow-up & Service'],
-    icon: 'CustomerServiceOutlined',
-  },
+  { id: 9, path: '/crm', name: ['客户跟进与服务', 'Customers & Service'], icon: 'CustomerServiceOutlined' },
   { id: 10, path: '/pm', name: ['项目管理', 'Projects'], icon: 'ProjectOutlined' },
   { id: 11, path: '/bi', name: ['经营数据', 'Business Data'], icon: 'BarChartOutlined' },
   { id: 13, path: '/jxc', name: ['进销存分析', 'Trade & Stock Analysis'], icon: 'LineChartOutlined' },

@@ -109,7 +109,8 @@ it('creates, changes and deletes, and says why not in the language of the caller
   expect(db(changeLog).rows).toMatchObject([{ bizId: 26, fieldLabel: '金额', oldValue: '5', newValue: '7' }])
 
   expect(await call('POST', '/26/finish')).toMatchObject({ code: 200 })
-  expect(await call('DELETE', '/1,26')).toMatchObject({ code: 400, msg: '已完成的订单不能删除' })
+  expect(await call('DELETE', '/26')).toMatchObject({ code: 400, msg: '已完成的订单不能删除' })
+  expect(await call('DELETE', '/1,26')).toMatchObject({ code: 400, msg: 'SO100：已完成的订单不能删除' })
   expect(await call('GET', '/1')).toMatchObject({ code: 200 })
   expect(await call('DELETE', '/1,3')).toMatchObject({ code: 200 })
   expect(await call('GET', '/1')).toMatchObject({ code: 404 })

@@ -1,4 +1,4 @@
-import { Refusal, type Text } from './answers.ts'
+import { eachOf, Refusal, type Text } from './answers.ts'
 import { now } from './clock.ts'
 import type { Api, Call, Fields, RouteOptions } from './module.ts'
 import { logChanges } from './records.ts'
@@ -168,7 +168,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
         `${path}/:ids`,
         (call) => {
           const rows = call.ids.map((id) => table.get(id))
-          for (const row of rows) options.removing?.(row, call)
+          eachOf(rows, (row) => options.removing?.(row, call))
           table.remove(call.ids)
           for (const row of rows) options.removed?.(row, call)
         },

@@ -60,6 +60,17 @@ describe('signing in', () => {
     }
   })
 
+  it('offers nothing to do on a page that was taken away, whatever rights are left', async () => {
+    const { server, call, signIn } = await startServer()
+    await signIn('accountant')
+    const todoPages = async () =>
+      (await call<{ link: string }[]>('GET /dashboard/todos')).data.map(({ link }) => link.split('?')[0])
+    expect(await todoPages()).toContain('/fin/ar')
+    const page = server.db(menus).rows.find(({ component }) => component === 'fin/ar/index')!
+    for (const role of server.db(roles).rows) role.menuIds = role.menuIds.filter((id) => id !== page.id)
+    expect(await todoPages()).not.toContain('/fin/ar')
+  })
+
   it('refuses a wrong password, with a captcha from then on', async () => {
     const { server, call } = await startServer()
     configure(server.db, { captchaMode: 'AFTER_FAILURE' })

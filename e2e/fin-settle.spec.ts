@@ -64,7 +64,7 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   await number(page, `折让 / 抹零 ${first.billNo}`).fill('10')
   await number(page, `本次核销 ${first.billNo}`).fill('1000')
   await number(page, '本次收款').fill('2000')
-  await expect(number(page, `本次核销 ${first.billNo}`)).toHaveValue('990')
+  await expect(number(page, `本次核销 ${first.billNo}`)).toHaveAccessibleDescription('不能大于 990')
   await button(page, '自动核销').click()
   await expect(page.getByText('本次金额比核销合计多 ¥710.00')).toBeVisible()
   await expect(page.getByRole('button', { name: '确认收款' })).toBeDisabled()

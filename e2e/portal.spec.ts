@@ -127,7 +127,7 @@ test('a dealer orders at a tier price with its rebate, and reports a month that 
   const rebate = page.getByRole('spinbutton', { name: '使用返利' })
   await rebate.fill('300')
   await line.getByRole('spinbutton').fill('1')
-  expect(Number(await rebate.inputValue())).toBeLessThan(300)
+  await expect(rebate).toHaveAccessibleDescription(/不能大于 \d/)
   await line.getByRole('spinbutton').fill('500')
   await expect(line).toContainText((price * 500).toLocaleString('en', { minimumFractionDigits: 2 }))
   const [request] = await Promise.all([

@@ -63,6 +63,42 @@ test('a discounted draft with a gift is the same after another save', async ({ p
   expect(demo.server.db(orders.sales).find(id)).toBeUndefined()
 })
 
+test('numbers are saved as they were typed, or not at all', async ({ page, demo }) => {
+  await demo.signIn(page, 'sales')
+  await page.goto('/scm/sales')
+  await button(page, '新增销售订单').click()
+  await choose(page, '客户', 'C0009')
+  await button(page, '添加物料').click()
+  await choose(page, '物料', '电动球阀执行器')
+  await number(page, '数量').fill('10')
+  const before = demo.server.db(orders.sales).rows.length
+
+  for (const [name, text, reason, mended] of [
+    ['含税单价', '45,50', '不是有效的数字', '¥1,234.50'],
+    ['税率', '130', '不能大于 100', '13%'],
+    ['整单优惠', '90000', '不能大于 12,345', '345元'],
+  ] as const) {
+    await number(page, name).fill(text)
+    await button(page, '保存草稿').click()
+    await expect(number(page, name)).toBeFocused()
+    await expect(number(page, name)).toHaveValue(text)
+    await expect(number(page, name)).toHaveAccessibleDescription(reason)
+    await expect(page.getByText(/NaN|¥0\.00/)).toHaveCount(0)
+    await number(page, name).fill(mended)
+  }
+  await number(page, '整单优惠').fill('1,5')
+  await page.getByRole('button', { name: '返回' }).click()
+  await button(page, '继续编辑').click()
+  await number(page, '整单优惠').fill('345元')
+  expect(demo.server.db(orders.sales).rows).toHaveLength(before)
+  await page.keyboard.press('Control+Enter')
+  await expect(page).toHaveURL(/id=\d+/)
+  expect(demo.server.db(orders.sales).rows.at(-1)).toMatchObject({
+    totalAmount: 12_000,
+    items: [{ qty: 10, origPrice: 1234.5, taxRate: 13 }],
+  })
+})
+
 test('a foreign contract without a rate on file is not saved at rate 1', async ({ page, demo }) => {
   demo.server.db(purchaseContracts).update(2, { currency: 'USD' })
   demo.server.db(rates).remove(demo.server.db(rates).rows.map(({ id }) => id))

@@ -118,11 +118,17 @@ test.describe('on a phone', () => {
     await expect(page).toHaveURL(/\/dashboard$/)
   })
 
-  for (const list of ['/fin/claim', '/scm/sales']) {
-    test(`Back closes what is open before it leaves the list: ${list}`, async ({ page, demo }) => {
+  for (const [list, before] of [
+    ['/fin/claim', '/dashboard'],
+    ['/scm/sales', 'about:blank'],
+  ] as const) {
+    test(`Back closes what is open before it leaves ${list} for ${before}`, async ({ page, demo }) => {
       await demo.signIn(page, 'admin')
-      await page.goto('/dashboard')
-      await page.locator(`main a[href="${list}"]`).last().click()
+      if (before === 'about:blank') await page.goto(list)
+      else {
+        await page.goto(before)
+        await page.locator(`main a[href="${list}"]`).last().click()
+      }
       await page
         .getByRole('main')
         .getByRole('button', { name: /^[A-Z]+\d{8,}$/ })
@@ -143,7 +149,7 @@ test.describe('on a phone', () => {
       await expect(choice).toBeHidden()
       await expect(page).toHaveURL(list)
       await goBack(page)
-      await expect(page).toHaveURL(/\/dashboard$/)
+      await expect(page).toHaveURL(before)
     })
   }
 })

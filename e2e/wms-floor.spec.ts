@@ -207,6 +207,13 @@ test('a delivery notice is picked shelf by shelf', async ({ page, demo }) => {
   await page.setViewportSize(PHONE)
   await page.goto('/m/pick')
   await scan(page, notice.deliveryNo)
+  await expect(card(page, '已拣').first()).toBeVisible()
+  Object.assign(notice, { status: 'PICKED', pickByName: '赵国强' })
+  await button(page, '确认拣货').click()
+  await expect(page.getByText(`${notice.deliveryNo} 已由 赵国强 拣货`)).toBeVisible()
+  notice.status = 'PENDING'
+
+  await scan(page, notice.deliveryNo)
   await button(page, '确认拣货').click()
   await expect(page.getByText(/已拣 0，应拣/)).toBeVisible()
 

@@ -8,6 +8,7 @@ import { loadFirstScreen, loadPageSupport } from '@/router/pageSupport'
 import { installPrefetch } from '@/router/prefetch'
 import { useUserStore } from '@/stores/user'
 import { installEllipsisTitles } from '@/utils/ellipsisTitles'
+import { installHalfWidth } from '@/utils/halfWidth'
 import { i18n } from '@/utils/i18n'
 import { installSelectKeyboard } from '@/utils/selectKeyboard'
 import App from './App.vue'
@@ -37,6 +38,7 @@ router.onError((error) => {
 })
 installEllipsisTitles()
 installSelectKeyboard()
+installHalfWidth()
 if (import.meta.env.PROD) installPrefetch(router)
 // The loading screen stays until there is a page to show in its place; it also tells of a failure and offers a retry.
 await router.isReady().then(

@@ -1,12 +1,15 @@
-import { Modal } from 'antdv-next'
-import { h } from 'vue'
+import { Button, Modal } from 'antdv-next'
+import { h, type VNode } from 'vue'
 import ReasonField, { type Reason } from '@/components/form/ReasonField.vue'
+import { rememberFocus } from '@/utils/focusReturn'
 import { translate } from '@/utils/i18n'
 
 export type DialogKind = 'confirm' | 'info' | 'success' | 'warning' | 'error'
 export type DialogSettings = Parameters<typeof Modal.confirm>[0] & {
   /** A text field below the content; the dialog writes into this reactive object. */
   reason?: Reason
+  /** A third answer, beside yes and no. */
+  other?: { text: string; onClick: () => void }
 }
 
 const shown = new Set<DialogSettings>()
@@ -24,11 +27,19 @@ export function showDialog(kind: DialogKind, settings: DialogSettings): () => vo
     return () => undefined
   }
   shown.add(settings)
+  const opener = document.activeElement
+  const returnFocus = rememberFocus()
   const dialog = Modal[kind]({
     cancelText: declining(settings),
-    ...withReasonField(settings, () => setBusy(false)),
+    ...withFocusedAnswer(withReasonField(settings, () => setBusy(false))),
+    ...(settings.other && { footer: withOther(settings.other, choose) }),
     onOk: agree,
     onCancel: cancel,
+    afterClose() {
+      settings.afterClose?.()
+      // The dialog leaves the page after this. By then the next one may be open.
+      setTimeout(() => [opener, document.body].includes(document.activeElement) && returnFocus())
+    },
   })
 
   function setBusy(busy: boolean): void {
@@ -52,6 +63,12 @@ export function showDialog(kind: DialogKind, settings: DialogSettings): () => vo
     shown.delete(settings)
   }
 
+  function choose(answer: () => void): void {
+    if (!shown.delete(settings)) return
+    answer()
+    dialog.destroy()
+  }
+
   function cancel(): void {
     if (shown.delete(settings)) settings.onCancel?.()
   }
@@ -63,13 +80,37 @@ export function showDialog(kind: DialogKind, settings: DialogSettings): () => vo
   }
 }
 
+/** Enter agrees, but not to what can't be undone. The kit would focus the first button, which is Cancel. */
+function withFocusedAnswer(settings: DialogSettings): DialogSettings {
+  if (settings.autoFocusButton === null) return settings
+  const { okType, okButtonProps, cancelButtonProps } = settings
+  const focused = {
+    onVnodeMounted: ({ el }: VNode) => requestAnimationFrame(() => (el as HTMLElement).focus()),
+    // The key that has asked the question may still be held down.
+    onKeydown: (event: KeyboardEvent) => event.repeat && event.preventDefault(),
+  }
+  return okType === 'danger' || okButtonProps?.danger
+    ? { ...settings, cancelButtonProps: { ...cancelButtonProps, ...focused } }
+    : { ...settings, okButtonProps: { ...okButtonProps, ...focused } }
+}
+
 /** Beside "Cancel this request?" a button "Cancel" could mean either. */
 function declining({ title }: DialogSettings): string | undefined {
   const asksToCancel = typeof title === 'string' && title.startsWith(translate('common.action.cancel'))
   return asksToCancel ? translate('common.action.dontCancel') : undefined
 }
 
-function withReasonField({ reason, ...settings }: DialogSettings, onTyped: () => void): DialogSettings {
+const withOther =
+  ({ text, onClick }: NonNullable<DialogSettings['other']>, choose: (answer: () => void) => void) =>
+  ({ originNode }: { originNode: unknown }) => [
+    h(Button, { onClick: () => choose(onClick) }, () => text),
+    originNode,
+  ]
+
+function withReasonField(
+  { reason, other: _other, ...settings }: DialogSettings,
+  onTyped: () => void,
+): DialogSettings {
   if (!reason) return settings
   const { content } = settings
   function onInput(text: string) {

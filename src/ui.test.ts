@@ -51,7 +51,7 @@ test.each([1, 0])('a withdrawn question does nothing any more (%i on screen)', a
 
 test('a required reason is asked for, and survives a refusal', async () => {
   vi.spyOn(message, 'success').mockReturnValue(undefined as never)
-  const confirm = vi.spyOn(modal, 'confirm').mockReturnValue()
+  const confirm = vi.spyOn(modal, 'confirm').mockReturnValue(() => undefined)
   const close = vi.fn(async (_reason: string, _id: number) => 1).mockRejectedValueOnce(new Error('refused'))
   const closeOrder = useReasonAction(close, { confirm: '关闭订单', label: '原因', required: true })
   const closed = closeOrder(7)

@@ -1,3 +1,4 @@
+import { pagesOf } from '../access.ts'
 import {
   defineModule,
   loadedModules,
@@ -9,21 +10,27 @@ import {
 /** The figures' places on the home page, whichever module counts them. */
 const PLACES: DashboardFigure['key'][] = ['sales', 'purchase', 'receivable', 'payable', 'toShip', 'wip']
 
+const leadsTo = (pages: ReadonlySet<string>, link: string) => pages.has(link.split('?')[0]!)
+
 export default defineModule({
   name: 'dashboard',
 
   routes({ db, get }) {
     const parts = (call: Call) => db(loadedModules).map((module) => module.dashboard?.(call) ?? {})
 
-    get<DashboardTodo[]>('/dashboard/todos', (call) =>
-      parts(call)
+    get<DashboardTodo[]>('/dashboard/todos', (call) => {
+      // A role may keep the rights of a page that was taken from it.
+      const pages = pagesOf(db, call.user)
+      return parts(call)
         .flatMap((part) => part.todos ?? [])
-        .filter((todo) => todo.count > 0),
-    )
-    get<DashboardFigure[]>('/dashboard/business', (call) =>
-      parts(call)
+        .filter(({ count, link }) => count > 0 && leadsTo(pages, link))
+    })
+    get<DashboardFigure[]>('/dashboard/business', (call) => {
+      const pages = pagesOf(db, call.user)
+      return parts(call)
         .flatMap((part) => part.figures ?? [])
-        .toSorted((one, other) => PLACES.indexOf(one.key) - PLACES.indexOf(other.key)),
-    )
+        .map(({ link, ...figure }) => (link && leadsTo(pages, link) ? { ...figure, link } : figure))
+        .toSorted((one, other) => PLACES.indexOf(one.key) - PLACES.indexOf(other.key))
+    })
   },
 })

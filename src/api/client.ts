@@ -1,6 +1,7 @@
 import axios, { type AxiosError, type AxiosRequestConfig, type AxiosResponse } from 'axios'
 import { h } from 'vue'
 import { message } from '@/ui'
+import { halfWidth } from '@/utils/halfWidth'
 import { currentLocale, translate } from '@/utils/i18n'
 import { readText, removeStorage, writeText } from '@/utils/storage'
 
@@ -51,11 +52,28 @@ export function removeToken(): void {
 
 interface HandledError extends Error {
   handled?: boolean
+  /** Set by requests that don't go through this client. */
+  isOutcomeUnknown?: boolean
+  /** The server's own, where it has refused the request. */
+  code?: number | string
 }
 
 /** True for a failure that the user has already been told of. */
 export function isHandled(error: unknown): boolean {
   return typeof error === 'object' && error !== null && Boolean((error as HandledError).handled)
+}
+
+/** True when the server has answered that it won't do it: often because somebody else has been faster. */
+export function isRefusal(error: unknown): boolean {
+  if (!axios.isAxiosError(error)) return typeof (error as HandledError | null)?.code === 'number'
+  const { status = 0 } = error.response ?? {}
+  return status >= 400 && status <= 500 && status !== 401
+}
+
+/** True when the server says that there is no such record, or none any more. */
+export function isMissing(error: unknown): boolean {
+  if (axios.isAxiosError(error)) return error.response?.status === 404
+  return (error as HandledError | undefined)?.code === 404
 }
 
 export function markHandled(error: HandledError): Promise<never> {
@@ -65,7 +83,8 @@ export function markHandled(error: HandledError): Promise<never> {
 
 /** True when no answer came from the server, which may have stored what it was sent all the same. */
 export function isOutcomeUnknown(error: unknown): boolean {
-  if (!axios.isAxiosError(error) || error.code === 'ERR_CANCELED') return false
+  if (!axios.isAxiosError(error)) return Boolean((error as HandledError | null)?.isOutcomeUnknown)
+  if (error.code === 'ERR_CANCELED') return false
   if (error.config?.method !== 'post') return false
   return !error.response || [502, 504].includes(error.response.status)
 }
@@ -177,7 +196,7 @@ async function unwrap(response: AxiosResponse): Promise<unknown> {
   if (code === 200) return data
   if (code === 401) endSession(response.config)
   else if (!response.config.silent) showRequestError(msg || translate('layout.requestFailed'))
-  return markHandled(new Error(msg ?? ''))
+  return markHandled(Object.assign(new Error(msg ?? ''), code !== 401 && { code: Number(code) || 500 }))
 }
 
 function failureText({ code, response }: AxiosError<Partial<ApiEnvelope> | undefined>): string {
@@ -206,6 +225,8 @@ http.interceptors.request.use(
   (config) => {
     if (config.token) config.headers.set('Authorization', `Bearer ${config.token}`)
     config.headers.set('Accept-Language', currentLocale())
+    const { keyword } = (config.params ?? {}) as QueryFields
+    if (typeof keyword === 'string') config.params = { ...config.params, keyword: halfWidth(keyword).trim() }
     return config
   },
   undefined,

@@ -1,8 +1,9 @@
 import { flushPromises } from '@vue/test-utils'
 import { AxiosError } from 'axios'
-import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi, type MockInstance } from 'vitest'
 import { ref } from 'vue'
 import { message, modal } from '@/ui'
+import { forgetShown, noteShown } from '@/utils/shownData'
 import { deferred } from './testing'
 import { useAction } from './useAction'
 
@@ -124,4 +125,99 @@ test('a call whose answer was lost asks before it is sent again', async () => {
   dialog.mockImplementationOnce((settings) => settings.onOk?.())
   expect(await receive(5)).toBe(1)
   expect(dialog).toHaveBeenCalledTimes(2)
+})
+
+describe('an order that a colleague may change meanwhile', () => {
+  const refusal = Object.assign(new Error('只有草稿可以审核'), { code: 400, handled: true })
+  const withdraw = vi.fn()
+  let stored: { id: number; amount: number } | undefined
+  let shown: typeof stored
+  let reading: ReturnType<typeof deferred<void>>
+
+  beforeEach(() => {
+    stored = { id: 7, amount: 100 }
+    shown = stored
+    reading = deferred()
+    withdraw.mockReset()
+    dialog.mockReturnValue(withdraw)
+    vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+    const detail = {
+      isRecord: true,
+      holds: () => false,
+      about: () => shown,
+      renew: () => reading.promise.then(() => void (shown = stored)),
+    }
+    noteShown(detail)
+    onTestFinished(() => forgetShown(detail))
+  })
+
+  function read() {
+    reading.resolve()
+    return flushPromises()
+  }
+  const notice = () => JSON.stringify((dialog.mock.lastCall![0].content as () => unknown)())
+
+  test('is approved as it was shown, however quick the yes', async () => {
+    const call = vi.fn(async (id: number) => id)
+    const approved = useAction(call, { confirm: '审核？', decides: true })(7)
+    const yes = dialog.mock.lastCall![0].onOk!()
+    await flushPromises()
+    expect(call).not.toHaveBeenCalled()
+    await read()
+    await yes
+    expect(await approved).toBe(7)
+  })
+
+  test('is approved only by who has seen the change', async () => {
+    const call = vi.fn(async (id: number) => id)
+    void useAction(call, { confirm: '审核？', decides: true })(7)
+    const { onOk } = dialog.mock.lastCall![0]
+    const tooEarly = onOk!()
+    stored = { id: 7, amount: 9500 }
+    void read()
+    await expect(tooEarly).rejects.toMatchObject({ handled: true })
+    expect(call).not.toHaveBeenCalled()
+    expect(notice()).toContain('同事刚刚修改过')
+    await onOk!()
+    expect(call).toHaveBeenCalledOnce()
+  })
+
+  test('is not asked about any more when it is gone', async () => {
+    const call = vi.fn(async () => 1)
+    void useAction(call, { confirm: '审核？', decides: true })()
+    stored = undefined
+    await read()
+    expect(withdraw).toHaveBeenCalledOnce()
+    await expect(dialog.mock.lastCall![0].onOk!()).rejects.toMatchObject({ handled: true })
+    expect(call).not.toHaveBeenCalled()
+  })
+
+  test('takes a second click where no question is asked', async () => {
+    const call = vi.fn(async (id: number) => id)
+    const submit = useAction(call, { decides: true })
+    stored = { id: 7, amount: 9500 }
+    void read()
+    const now = vi.spyOn(performance, 'now').mockReturnValue(0)
+    expect([await submit(7), await submit(7)]).toEqual([undefined, undefined])
+    now.mockReturnValue(1000)
+    expect(await submit(7)).toBe(7)
+    now.mockRestore()
+    expect(call).toHaveBeenCalledOnce()
+  })
+
+  test.each([
+    ['closes the question when it was refused because it has changed', { id: 7, amount: 9500 }, true],
+    ['can be tried again when it was refused for another reason', { id: 7, amount: 100 }, false],
+  ])('%s', async (_case, now, closes) => {
+    const approve = useAction(() => Promise.reject(refusal), { confirm: '审核？' })
+    const done = vi.fn()
+    void approve().then(done)
+    stored = now
+    reading.resolve()
+    const answer = Promise.resolve(dialog.mock.lastCall![0].onOk!())
+    if (closes) await answer
+    else await expect(answer).rejects.toBe(refusal)
+    await flushPromises()
+    expect([shown, done.mock.calls.length]).toEqual([now, closes ? 1 : 0])
+  })
 })

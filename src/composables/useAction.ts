@@ -1,17 +1,24 @@
-import { shallowReactive, type Ref } from 'vue'
-import { isHandled, isOutcomeUnknown, markHandled } from '@/api/client'
+import { h, shallowReactive, shallowRef, type Ref, type VNodeChild } from 'vue'
+import { isHandled, isRefusal, markHandled } from '@/api/client'
 import type { DialogSettings } from '@/modalKit'
-import { forms } from '@/stores/unsavedForms'
 import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { shownLists } from '@/utils/shownLists'
-import { maySendAgain, tellOfLostAnswer } from './lostAnswers'
+import { showRefusalNearby } from '@/utils/refusedFields'
+import { isSameContent } from '@/utils/sameContent'
+import { renewShown } from '@/utils/shownData'
+import { sendingSafely } from './lostAnswers'
+import { lookAt, type State } from './lookAt'
 
 export type Confirmation = string | DialogSettings | null | undefined
 
 export interface ActionOptions<Args extends unknown[], Result> {
   /** The question, or the whole dialog; a function that gives nothing runs the call at once. */
   confirm?: Confirmation | ((...args: Args) => Confirmation)
+  /**
+   * For a step that approves, posts or accepts what the screen shows: that is read again meanwhile, and what a colleague has
+   * changed must be seen before anybody can say yes to it.
+   */
+  decides?: boolean
   /** The message key of the toast, or a function that gives its text; null or an empty text shows none. */
   successKey?: string | null | false | ((result: Result, ...args: Args) => string | null | undefined)
   /** Whatever follows a success. Should it fail, the action is done all the same. */
@@ -20,7 +27,7 @@ export interface ActionOptions<Args extends unknown[], Result> {
 }
 
 export interface Action<Args extends unknown[], Result> {
-  /** Gives undefined when the user declines. */
+  /** Gives undefined when the user declines, or when the action turns out to be out of date. */
   (...args: Args): Promise<Result | undefined>
   /** Whether a call that begins with these arguments is under way; without any, whether any is. */
   isRunning: (...args: Partial<Args>) => boolean
@@ -31,37 +38,28 @@ const DOUBLE_CLICK = 400
 
 /**
  * A call that changes something: asks first when it should, says that it worked and reloads. Repeated with the same
- * arguments while it asks or runs, or by a double click, it joins the first call.
+ * arguments while it asks or runs, or by a double click, it joins the first call. After a refusal the page shows what is
+ * true now.
  */
 export function useAction<Args extends unknown[], Result>(
   call: (...args: Args) => Promise<Result>,
   options: ActionOptions<Args, Result> = {},
 ): Action<Args, Result> {
-  const { confirm, successKey = 'common.msg.operationSuccess', reload, loading } = options
+  const { confirm, decides, successKey = 'common.msg.operationSuccess', reload, loading } = options
   const running = shallowReactive(new Set<Args>())
-  /** Calls that may have worked, though no answer came. */
-  let unanswered: Args[] = []
+  const { send } = sendingSafely()
   let attempts: { args: Args; outcome: Promise<Result | undefined>; until: number }[] = []
 
   async function run(args: Args, onAnswer?: () => void): Promise<Result> {
-    const lost = unanswered.find((sent) => isSame(sent, args))
-    if (lost) {
-      if (!(await maySendAgain())) return markHandled(new Error('Not sent again'))
-      unanswered = unanswered.filter((sent) => sent !== lost)
-    }
     running.add(args)
     if (loading) loading.value = true
     try {
-      const result = await call(...args)
+      const result = await send(() => call(...args), withoutEvents(args))
       onAnswer?.()
       await finish(result, args)
       return result
     } catch (error) {
-      if (isOutcomeUnknown(error)) {
-        unanswered.push(args)
-        tellOfLostAnswer()
-        if (![...forms].some(({ dirty }) => dirty.value)) shownLists().reload()
-      }
+      if (isRefusal(error)) await renewShown()
       throw error
     } finally {
       running.delete(args)
@@ -80,21 +78,68 @@ export function useAction<Args extends unknown[], Result>(
     }
   }
 
-  function ask(question: string | DialogSettings, args: Args): Promise<Result | undefined> {
+  const questionFor = (args: Args): Confirmation =>
+    typeof confirm === 'function' ? confirm(...args) : confirm
+
+  function ask(question: string | DialogSettings, asked: Args): Promise<Result | undefined> {
     return new Promise((resolve) => {
+      let args = asked
+      let look = lookAt(args)
       let sent: Promise<Result> | undefined
-      modal.confirm({
-        ...(typeof question === 'string' ? { title: question } : question),
-        // The dialog stays open, and busy, until the server has answered; a failure lets the user try again.
-        onOk: () =>
-          new Promise<void>((close, stayOpen) => {
-            sent = run(args, close)
-            sent.then(resolve, stayOpen)
-          }),
+      const settings = shallowRef(settingsOf(question))
+      const hasChanged = shallowRef(false)
+      let reading = decides ? readAgain() : undefined
+      reading?.catch(() => undefined)
+
+      async function readAgain(): Promise<State> {
+        const state = await look.again()
+        if (state === 'gone') {
+          message.warning(translate('common.msg.recordGone'))
+          withdraw?.()
+        }
+        if (state !== 'changed') return state
+        args = look.latest(args)
+        look = look.anew()
+        settings.value = settingsOf(questionFor(args) ?? question)
+        hasChanged.value = true
+        return state
+      }
+
+      /** Nobody can agree to what has only just come onto the screen. */
+      async function seeFirst(): Promise<void> {
+        const knew = hasChanged.value
+        const state = await reading?.catch(() => (reading = readAgain()))
+        if (state === 'gone' || (hasChanged.value && !knew))
+          await markHandled(new Error('Not as it was shown'))
+      }
+
+      /** The dialog stays open, and busy, until the server has answered; a failure lets the user try again. */
+      const answer = (close: () => void, stayOpen: (error: unknown) => void) => {
+        sent = run(args, close)
+        sent.then(resolve, (error: unknown) => {
+          if (!isRefusal(error) || look.state() === 'same') return stayOpen(error)
+          // What was asked about is no longer so.
+          close()
+          resolve(undefined)
+        })
+      }
+
+      const withdraw = modal.confirm({
+        ...settings.value,
+        ...(decides && { content: () => [hasChanged.value && changeNotice(), contentOf(settings.value)] }),
+        onOk: () => (decides ? seeFirst().then(() => new Promise<void>(answer)) : new Promise<void>(answer)),
         // Leaving the page closes the dialog even while the call runs.
         onCancel: () => resolve(sent?.catch(() => undefined)),
       })
     })
+  }
+
+  /** Without a question, the screen itself shows what has changed, and the next click counts. */
+  async function runIfCurrent(args: Args): Promise<Result | undefined> {
+    const state = await lookAt(args).again()
+    if (state === 'same') return run(args)
+    message.warning(translate(state === 'gone' ? 'common.msg.recordGone' : 'common.msg.changedMeanwhile'))
+    return undefined
   }
 
   function action(...args: Args): Promise<Result | undefined> {
@@ -103,8 +148,12 @@ export function useAction<Args extends unknown[], Result>(
     const first = attempts.find((attempt) => isSame(attempt.args, args))
     if (first) return first.outcome
 
-    const question = typeof confirm === 'function' ? confirm(...args) : confirm
-    const attempt = { args, outcome: question ? ask(question, args) : run(args), until: Infinity }
+    const question = questionFor(args)
+    // What was typed beside the button has no part in deleting or cancelling something.
+    const isRemoval = typeof question === 'object' && question?.okType === 'danger'
+    if (!isRemoval && showRefusalNearby()) return Promise.resolve(undefined)
+    const start = () => (decides ? runIfCurrent(args) : run(args))
+    const attempt = { args, outcome: question ? ask(question, args) : start(), until: Infinity }
     attempts.push(attempt)
     attempt.outcome.then(
       () => (attempt.until = question ? 0 : now + DOUBLE_CLICK),
@@ -119,12 +168,22 @@ export function useAction<Args extends unknown[], Result>(
   return Object.assign(action, { isRunning })
 }
 
-const isPlain = (value: unknown): value is Record<string, unknown> =>
-  Array.isArray(value) || (value != null && Object.getPrototypeOf(value) === Object.prototype)
+/** A button's handler gets a new event with every click. */
+const withoutEvents = (args: readonly unknown[]) => args.filter((arg) => !(arg instanceof Event))
 
-/** By content, since a reloaded row is a new object; a button's handler gets a new event with every click. */
-function isSame(one: unknown, other: unknown): boolean {
-  if (Object.is(one, other) || (one instanceof Event && other instanceof Event)) return true
-  if (!isPlain(one) || !isPlain(other)) return false
-  return Object.keys({ ...one, ...other }).every((name) => isSame(one[name], other[name]))
-}
+/** By content, since a reloaded row is a new object. */
+const isSame = (one: readonly unknown[], other: readonly unknown[]) =>
+  isSameContent(withoutEvents(one), withoutEvents(other))
+
+const settingsOf = (question: string | DialogSettings): DialogSettings =>
+  typeof question === 'string' ? { title: question } : question
+
+const contentOf = ({ content }: DialogSettings) =>
+  (typeof content === 'function' ? (content as () => unknown)() : content) as VNodeChild
+
+const changeNotice = () =>
+  h(
+    'p',
+    { role: 'alert', style: { margin: '0 0 8px', color: 'var(--ant-color-warning-text)' } },
+    translate('common.msg.changedMeanwhile'),
+  )

@@ -85,7 +85,7 @@ export function useRecord<Data>(
   onLoaded?: (record: NonNullable<Data>) => void,
 ): OpenRecord<NonNullable<Data>> {
   const open = computed({ get: () => Boolean(props.open), set: (isOpen) => emit('update:open', isOpen) })
-  const loader = useLoader(fetch, () => props.open && props.id, { onLoaded })
+  const loader = useLoader(fetch, () => props.open && props.id, { onLoaded, shared: true })
   watch(() => props.saves, loader.reload)
 
   function changed(): Promise<void> {

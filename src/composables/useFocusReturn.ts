@@ -1,10 +1,10 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { nextTick, watch } from 'vue'
+import { rememberFocus } from '@/utils/focusReturn'
 
 /** Gives the focus back to where it was before something opened over the page. */
 export function useFocusReturn(isOpen: () => boolean | undefined): void {
-  let opener: Element | null = null
-  const focusOpener = () => opener instanceof HTMLElement && opener.focus({ preventScroll: true })
+  let focusOpener = () => {}
   // The question whether to discard input closes later, and gives the focus to a field that is gone by then.
   const { start: lookAgain } = useTimeoutFn(
     () => document.activeElement === document.body && focusOpener(),
@@ -25,7 +25,7 @@ export function useFocusReturn(isOpen: () => boolean | undefined): void {
   watch(
     isOpen,
     (open, wasOpen) => {
-      if (open) opener = document.activeElement
+      if (open) focusOpener = rememberFocus()
       else if (wasOpen) void giveBack()
     },
     { immediate: true },

@@ -1,8 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
 import { AxiosError } from 'axios'
-import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi, type MockInstance } from 'vitest'
 import { message, modal } from '@/ui'
-import { forgetShownList, noteShownList } from '@/utils/shownLists'
+import { forgetShown, noteShown } from '@/utils/shownData'
 import { deferred, mountComposable } from './testing'
 import { openPrefilled, useFormDrawer } from './useFormDrawer'
 
@@ -21,7 +21,7 @@ let toast: MockInstance<typeof message.success>
 
 beforeEach(() => {
   vi.clearAllMocks()
-  confirm = vi.spyOn(modal, 'confirm').mockImplementation((settings) => settings?.onCancel?.())
+  confirm = vi.spyOn(modal, 'confirm').mockImplementation((settings) => answered(settings.onCancel))
   toast = vi.spyOn(message, 'success').mockReturnValue(undefined as never)
 })
 
@@ -31,6 +31,14 @@ function mountDrawer(
   return mountComposable(() =>
     useFormDrawer<Form, { id: number }, object>({ emptyForm, create, update, onSuccess, ...options }),
   )
+}
+
+type Drawer = ReturnType<typeof mountDrawer>['result']
+
+/** What `modal.confirm` gives. */
+function answered(answer?: (...args: never[]) => unknown) {
+  answer?.()
+  return () => undefined
 }
 
 function press(key: string, modifiers: KeyboardEventInit): KeyboardEvent {
@@ -55,7 +63,7 @@ test('only a form with changes asks before it closes', async () => {
   expect(drawer.dirty.value).toBe(false)
 
   drawer.form.value.name = '变'
-  confirm.mockImplementation((settings) => settings?.onOk?.())
+  confirm.mockImplementation((settings) => answered(settings.onOk))
   await drawer.close()
   expect(drawer.open.value).toBe(false)
 })
@@ -210,26 +218,122 @@ test('a failure after the record itself was saved leaves the form on that record
   expect(toast).toHaveBeenCalledOnce()
 })
 
-test('a new record whose answer was lost may be stored: the list shows it, and sending it again takes a yes', async () => {
-  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
-  const load = vi.fn(async () => undefined)
-  noteShownList(load)
+/** A list behind the form. */
+function noteList() {
+  const renew = vi.fn(async () => undefined)
+  const list = { renew, about: () => undefined, holds: () => false, isRecord: false }
+  noteShown(list)
+  onTestFinished(() => forgetShown(list))
+  return renew
+}
+
+test.each([
+  ['a new record', create, (drawer: Drawer) => drawer.openCreate()],
+  ['a step that is sent as an update', update, (drawer: Drawer) => drawer.openEdit({ id: 3 })],
+])(
+  '%s whose answer was lost may be stored: the list shows it, and sending it again takes a yes',
+  async (_case, request, open) => {
+    const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+    const renew = noteList()
+    const { result: drawer } = mountDrawer()
+    await open(drawer)
+    request.mockRejectedValueOnce(new AxiosError('gone', 'ECONNABORTED', { method: 'post' } as never))
+    await expect(drawer.submit()).rejects.toThrow('gone')
+    expect([warning.mock.calls.length, renew.mock.calls.length]).toEqual([1, 1])
+
+    await expect(drawer.submit()).rejects.toMatchObject({ handled: true })
+    expect([request.mock.calls.length, confirm.mock.calls.length, drawer.open.value]).toEqual([1, 1, true])
+    confirm.mockImplementation((settings) => answered(settings.onOk))
+    await drawer.submit()
+    expect([request.mock.calls.length, drawer.open.value]).toEqual([2, false])
+
+    await open(drawer)
+    await drawer.submit()
+    expect(confirm).toHaveBeenCalledTimes(2)
+  },
+)
+
+test('after a refusal the page behind and what the form stands on are read again; the input stays', async () => {
+  const renew = noteList()
   const { result: drawer } = mountDrawer()
-  await drawer.openCreate()
-  create.mockRejectedValueOnce(new AxiosError('gone', 'ECONNABORTED', { method: 'post' } as never))
-  await expect(drawer.submit()).rejects.toThrow('gone')
-  expect([warning.mock.calls.length, load.mock.calls.length]).toEqual([1, 1])
+  await drawer.openCreate({ name: '甲' })
+  create.mockRejectedValueOnce(Object.assign(new Error('已核销'), { code: 400 }))
+  await expect(drawer.submit()).rejects.toThrow('已核销')
+  expect([renew.mock.calls.length, drawer.open.value, drawer.form.value.name]).toEqual([1, true, '甲'])
+})
 
-  await drawer.submit()
-  expect([create.mock.calls.length, confirm.mock.calls.length, drawer.open.value]).toEqual([1, 1, true])
-  confirm.mockImplementation((settings) => settings.onOk?.())
-  await drawer.submit()
-  expect([create.mock.calls.length, drawer.open.value]).toEqual([2, false])
+describe('a record that a colleague has saved meanwhile', () => {
+  const stored = { id: 4, name: '甲', lines: [{ qty: 1 }] }
 
-  await drawer.openCreate()
+  async function editWhile(colleague: object, own: Partial<Form>): Promise<Drawer> {
+    const fetch = vi
+      .fn(async () => ({ ...stored, ...colleague }))
+      .mockResolvedValueOnce(structuredClone(stored))
+    const { result: drawer } = mountDrawer({ fetch })
+    await drawer.openEdit({ id: 4 })
+    Object.assign(drawer.form.value, own)
+    return drawer
+  }
+
+  test.each([
+    ['has not changed', {}, { name: '乙' }],
+    ['says already what the user is about to save', { name: '乙' }, { name: '乙' }],
+    ['differs in what is not sent', { updateTime: 'later' }, { name: '乙' }],
+  ])('is saved without a question when it %s', async (_case, colleague, own) => {
+    const drawer = await editWhile(colleague, own)
+    await drawer.submit()
+    expect(confirm).not.toHaveBeenCalled()
+    expect(update).toHaveBeenCalledWith(4, { name: '乙', lines: [{ qty: 1 }] })
+  })
+
+  test('is overwritten, kept or loaded anew as the user says', async () => {
+    const drawer = await editWhile({ lines: [{ qty: 5 }] }, { name: '乙' })
+    await drawer.submit()
+    const question = confirm.mock.lastCall![0]
+    expect(question.content).toContain('明细')
+    expect([update.mock.calls.length, drawer.open.value, drawer.form.value.name]).toEqual([0, true, '乙'])
+
+    confirm.mockImplementation((settings) => answered(settings.onOk))
+    update.mockRejectedValueOnce(new Error('offline'))
+    await expect(drawer.submit()).rejects.toThrow('offline')
+    // The answer holds for what the colleague has saved, not for what comes after it.
+    await drawer.submit()
+    expect([update.mock.calls.length, confirm.mock.calls.length]).toEqual([2, 2])
+
+    const other = await editWhile({ lines: [{ qty: 5 }] }, { name: '乙' })
+    confirm.mockImplementation((settings) => answered(settings.other?.onClick))
+    await other.submit()
+    await flushPromises()
+    expect(other.form.value).toEqual({ ...stored, lines: [{ qty: 5 }] })
+    expect([update.mock.calls.length, other.dirty.value]).toEqual([2, false])
+  })
+})
+
+test('blanks around texts are neither sent nor counted as input; a password keeps its own', async () => {
+  const { result: drawer } = mountDrawer()
+  await drawer.openCreate({ name: '甲' })
+  drawer.form.value.name = ' 甲 '
+  expect(drawer.dirty.value).toBe(false)
+  Object.assign(drawer.form.value, { remark: ' 一\n 二 \n', password: ' x ', lines: [{ batchNo: 'B1 ' }] })
   await drawer.submit()
-  expect(confirm).toHaveBeenCalledTimes(2)
-  forgetShownList(load)
+  expect(create).toHaveBeenCalledWith({
+    name: '甲',
+    remark: '一\n 二',
+    password: ' x ',
+    lines: [{ batchNo: 'B1' }],
+  })
+})
+
+test('saving shows at once, while prices are still looked up', async () => {
+  const prices = deferred<boolean>()
+  const { result: drawer } = mountDrawer({ check: () => prices.promise })
+  await drawer.openCreate()
+  const saved = drawer.submit()
+  await flushPromises()
+  expect([drawer.saving.value, create.mock.calls.length]).toEqual([true, 0])
+  prices.resolve(false)
+  await saved
+  expect([drawer.saving.value, create.mock.calls.length]).toEqual([false, 0])
 })
 
 test('the keyboard saves no form below the dialog that it is used in', async () => {

@@ -1,10 +1,14 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
-import { isOutcomeUnknown, markHandled, showRequestError } from '@/api/client'
+import { isRefusal, markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { shownLists } from '@/utils/shownLists'
-import { maySendAgain, tellOfLostAnswer } from './lostAnswers'
+import { hasRefusal } from '@/utils/refusedFields'
+import { renewShown } from '@/utils/shownData'
+import { trimTexts, withoutBlanks } from '@/utils/texts'
+import { sendingSafely } from './lostAnswers'
+import { lookAt, type Look } from './lookAt'
+import { askBeforeOverwriting, isOverwriting } from './overwriting'
 import { useDirtyGuard } from './useDirtyGuard'
 
 export type RecordId = string | number
@@ -16,8 +20,13 @@ export interface FormDrawerOptions<Form extends object, Row extends object, Payl
   key?: string
   /** Runs during every opening, for option lists; a create gives it null. */
   beforeOpen?: (row: Row | null) => unknown
-  /** Reads the whole record; without it the row itself is edited. */
+  /** Reads the whole record, once more before an update; without it the row itself is edited. */
   fetch?: (row: Row) => Promise<object>
+  /**
+   * For a dialog that approves, pays or accepts a record: the one that is edited, or the given one. What a colleague has
+   * changed about it must be seen first, as with `decides` of `useAction`.
+   */
+  decides?: true | ((form: Form) => object | null | undefined)
   /** Checks what the fields' rules can't, such as the lines, and tells the user itself; false stops the save. */
   check?: (form: Form) => boolean | Promise<boolean>
   /** While false the save button is disabled. */
@@ -105,15 +114,21 @@ export function useFormDrawer<
   const storedKey = shallowRef<Id | null>()
   const recordId = computed(() => (key === 'id' ? idOf(form.value) : storedKey.value))
   const isEdit = computed(() => recordId.value != null)
-  const dirty = computed(() => open.value && !loading.value && JSON.stringify(form.value) !== snapshot.value)
+  const dirty = computed(
+    () =>
+      open.value &&
+      !loading.value &&
+      (textOf(form.value) !== snapshot.value || hasRefusal(formRef.value?.nativeElement)),
+  )
   const mayClose = useDirtyGuard(dirty, saving, () => {
     open.value = false
   })
   let newestOpening = 0
   let submitting = false
-  /** The new record may have been stored, though nobody knows. */
-  let isAnswerLost = false
-  let behind = shownLists()
+  const { send, forget } = sendingSafely()
+  /** The record that is edited, as it was stored when the form read it. */
+  let source: { row: Row; stored: Form } | undefined
+  let look: Look<unknown[]> | undefined
 
   function show(values: Form, id: Id | null | undefined): void {
     form.value = id == null ? values : { ...values, [key]: id }
@@ -125,8 +140,9 @@ export function useFormDrawer<
     const prefilled = prefilling
     const ticket = ++newestOpening
     show(initial, row && idOf(row))
-    isAnswerLost = false
-    behind = shownLists()
+    forget()
+    source = undefined
+    look = lookAtSubject(row)
     open.value = true
     loading.value = true
     try {
@@ -138,9 +154,10 @@ export function useFormDrawer<
       if (row) {
         const id = (record && idOf(record)) ?? idOf(row)
         if (!record || (id == null && options.update)) await failToLoad()
-        else show({ ...options.emptyForm(), ...withoutServerFields(record) }, id)
+        else show(asForm(record), id)
+        if (options.fetch) source = { row, stored: copyOf(form.value) }
       }
-      snapshot.value = prefilled ? '' : JSON.stringify(form.value)
+      snapshot.value = prefilled ? '' : textOf(form.value)
     } catch (error) {
       if (ticket === newestOpening) open.value = false
       throw error
@@ -152,28 +169,47 @@ export function useFormDrawer<
   const openCreate = (values?: Partial<Form>) => openWith({ ...options.emptyForm(), ...values }, null)
   const openEdit = (row: Row) => openWith(options.emptyForm(), row)
 
-  async function create(payload: Payload): Promise<unknown> {
-    try {
-      return await options.create?.(payload)
-    } catch (error) {
-      if (isOutcomeUnknown(error)) {
-        isAnswerLost = true
-        tellOfLostAnswer()
-        behind.reload()
-      }
-      throw error
-    }
+  const asForm = (record: object): Form => ({ ...options.emptyForm(), ...withoutServerFields(record) })
+  const payloadOf = (values: Form): Payload =>
+    options.toPayload ? options.toPayload(values) : (withoutId(values) as Payload)
+
+  function lookAtSubject(row: Row | null): Look<unknown[]> | undefined {
+    const subject =
+      typeof options.decides === 'function' ? options.decides(form.value) : options.decides && row
+    return subject ? lookAt<unknown[]>([subject]) : undefined
   }
 
-  async function mayCreate(): Promise<boolean> {
-    if (isAnswerLost) isAnswerLost = !(await maySendAgain())
-    return !isAnswerLost
+  /** Whether the user has seen what the save decides about. */
+  async function isSeen(): Promise<boolean> {
+    const state = (await look?.again()) ?? 'same'
+    if (state === 'same') return true
+    message.warning(translate(state === 'gone' ? 'common.msg.recordGone' : 'common.msg.changedMeanwhile'))
+    look = look?.anew()
+    return false
+  }
+
+  /** A colleague may have saved the record while the form was open. */
+  async function mayOverwrite(): Promise<'save' | 'stay' | 'reload'> {
+    const id = recordId.value
+    if (!source || id == null) return 'save'
+    const record = await options.fetch!(source.row)
+    if (!record) return failToLoad()
+    const latest = copyOf({ ...asForm(record), [key]: id })
+    const versions = { before: source.stored, now: latest, own: form.value }
+    if (!isOverwriting(versions, payloadOf)) return 'save'
+    const choice = await askBeforeOverwriting(versions, formRef.value?.nativeElement)
+    if (choice === 'save') source.stored = latest
+    return choice
   }
 
   async function save() {
-    const payload = options.toPayload ? options.toPayload(form.value) : (withoutId(form.value) as Payload)
+    const payload = payloadOf(form.value)
     const known = recordId.value
-    const answer = await (known == null ? create(payload) : options.update?.(known, payload))
+    const answer = await send(async () =>
+      known == null ? options.create?.(payload) : options.update?.(known, payload),
+    )
+    // From now on a difference is the user's own.
+    source = undefined
     const id =
       known ?? (answer && typeof answer === 'object' ? idOf(answer) : (answer as Id)) ?? idOf(form.value)
     if (id == null) return { id, answer }
@@ -182,7 +218,7 @@ export function useFormDrawer<
     } catch (error) {
       // The record exists by now: the next try must not create it again.
       show(form.value, id)
-      if (known == null) behind.reload()
+      if (known == null) void renewShown()
       throw error
     }
     return { id, answer }
@@ -199,19 +235,28 @@ export function useFormDrawer<
   async function submit(): Promise<void> {
     if (submitting || !isReady() || canSave?.() === false) return
     submitting = true
+    const edited = source?.row
+    let choice: Awaited<ReturnType<typeof mayOverwrite>> = 'stay'
     try {
+      trimTexts(form.value)
       if (!(await isValid(formRef.value))) return
-      if (options.check && !(await options.check(form.value))) return
-      if (!(await mayCreate()) || !isReady()) return
       saving.value = true
+      if (options.check && !(await options.check(form.value))) return
+      if (!(await isSeen())) return
+      choice = await mayOverwrite()
+      if (choice !== 'save' || !isReady()) return
       const { id, answer } = await save()
       open.value = false
       const text = successText(answer)
       if (text) message.success(text)
       options.onSuccess?.(id as Id, answer)
+    } catch (error) {
+      if (isRefusal(error)) void renewShown()
+      throw error
     } finally {
       saving.value = false
       submitting = false
+      if (choice === 'reload' && edited) void openEdit(edited)
     }
   }
 
@@ -259,6 +304,11 @@ export function useFormDrawer<
     close,
   }
 }
+
+/** By what would be sent, where blanks around a text don't count. */
+const textOf = (form: object) => JSON.stringify(form, withoutBlanks)
+
+const copyOf = <Form>(form: Form): Form => JSON.parse(JSON.stringify(form)) as Form
 
 /** The request itself succeeded, so nobody has told the user yet. */
 function failToLoad(): Promise<never> {

@@ -8,8 +8,11 @@ import {
   type MaybeRefOrGetter,
   type Ref,
 } from 'vue'
-import { isHandled } from '@/api/client'
+import { isHandled, isRefusal } from '@/api/client'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
+import { showRefusalNearby } from '@/utils/refusedFields'
+import { isSameContent } from '@/utils/sameContent'
+import { forgetShown, keysOf, noteShown, type ShownData } from '@/utils/shownData'
 
 export interface Loader<Data, Query = unknown> {
   /** The answer to the present query; undefined until it is there, and after a failure. Shallow. */
@@ -36,6 +39,11 @@ interface LoaderOptions<Data, Query, Empty> {
   /** Only for an answer that still counts. */
   onLoaded?: (data: NoInfer<NonNullable<Data> | Empty>, query: Query) => void
   onFailed?: (error: unknown) => void
+  /**
+   * Others change it too: it is read again when a refusal tells that the screen is behind. For data that hold input, a
+   * function writes what is new into them.
+   */
+  shared?: boolean | ((fresh: NonNullable<Data>, shown: NonNullable<Data>) => NonNullable<Data>)
 }
 
 type Nothing = null | undefined | false
@@ -78,9 +86,17 @@ export function useLoader<Data, Query = void, Empty = never>(
     throw new EmptyAnswer()
   }
 
+  const shownData: ShownData = {
+    renew,
+    about: (subjects) => (active.value ? about(shown.value.data, subjects) : undefined),
+    holds: (subject) => subject !== undefined && subject === shown.value.data,
+    isRecord: true,
+  }
+
   async function reload(): Promise<void> {
     if (ended || !active.value) return
     forgetFailedLoad(reload)
+    if (options.shared && !shown.value.data) noteShown(shownData)
     const request = (newest = {})
     const asked = wanted.value
     if (isNothing(asked)) {
@@ -104,9 +120,32 @@ export function useLoader<Data, Query = void, Empty = never>(
     }
   }
 
-  function search(): Promise<void> {
+  async function renew(): Promise<void> {
+    const { data: before, query: asked, key: askedKey } = shown.value
+    if (before === undefined || !active.value) return
+    const latest = newest
+    const counts = () => latest === newest && askedKey === key.value && !ended
+    try {
+      let data = await ask(asked as Query)
+      if (typeof options.shared === 'function')
+        data = options.shared(data as NonNullable<Data>, before as NonNullable<Data>) as typeof data
+      if (!counts() || isSameContent(data, shown.value.data)) return
+      state.value = { ...state.value, data }
+      options.onLoaded?.(data, asked as Query)
+    } catch (error) {
+      // While the server is away, what it said last is still the best there is.
+      if (counts() && isRefusal(error)) {
+        state.value = { key: askedKey, query: asked, failure: { error } }
+        options.onFailed?.(error)
+      }
+      throw error
+    }
+  }
+
+  async function search(): Promise<void> {
+    if (showRefusalNearby()) return
     searched.value = readQuery()
-    return reload()
+    await reload()
   }
 
   watch(
@@ -128,6 +167,7 @@ export function useLoader<Data, Query = void, Empty = never>(
     ended = true
     newest = undefined
     forgetFailedLoad(reload)
+    forgetShown(shownData)
   })
 
   return {
@@ -145,6 +185,16 @@ export function useLoader<Data, Query = void, Empty = never>(
 }
 
 class EmptyAnswer extends Error {}
+
+/** All data, if they speak of one of the subjects. */
+function about(data: unknown, subjects: readonly unknown[]): unknown {
+  const keys = keysOf(subjects)
+  const speaksOf = (value: unknown): boolean =>
+    typeof value === 'object' &&
+    value !== null &&
+    (keys.has((value as { id?: unknown }).id) || Object.values(value).some(speaksOf))
+  return !subjects.length || speaksOf(data) ? data : undefined
+}
 
 type Whole<Answers> = { -readonly [At in keyof Answers]: Exclude<Awaited<Answers[At]>, null> }
 

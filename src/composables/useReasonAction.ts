@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { markHandled } from '@/api/client'
 import { translate } from '@/utils/i18n'
+import { keysOf } from '@/utils/shownData'
 import { useAction, type Action, type ActionOptions, type Confirmation } from './useAction'
 
 interface ReasonOptions<Args extends unknown[], Result> extends ActionOptions<Args, Result> {
@@ -13,7 +14,10 @@ interface ReasonOptions<Args extends unknown[], Result> extends ActionOptions<Ar
   maxLength?: number
 }
 
-/** An action whose question takes a typed reason, which the call gets first, trimmed. A refusal keeps the text. */
+/**
+ * An action whose question takes a typed reason, which the call gets first, trimmed. Until it has been sent, the text waits
+ * for the record's next question: this one closes when somebody else was faster.
+ */
 export function useReasonAction<Args extends unknown[], Result>(
   call: (reason: string, ...args: Args) => Promise<Result>,
   options: ReasonOptions<Args, Result>,
@@ -22,9 +26,15 @@ export function useReasonAction<Args extends unknown[], Result>(
   const label = options.label ?? translate('common.field.remark')
   const reason = reactive({ text: '', error: '', label, placeholder, maxLength, required: Boolean(required) })
 
-  function send(...args: Args): Promise<Result> {
+  let subject: string | undefined
+
+  async function send(...args: Args): Promise<Result> {
     const text = reason.text.trim()
-    if (text || !required) return call(text, ...args)
+    if (text || !required) {
+      const result = await call(text, ...args)
+      subject = undefined
+      return result
+    }
     reason.error = required === true ? translate('common.rule.required', { name: label }) : required
     return markHandled(new Error(reason.error))
   }
@@ -33,7 +43,9 @@ export function useReasonAction<Args extends unknown[], Result>(
     ...options,
     confirm(...args) {
       const question = typeof confirm === 'function' ? confirm(...args) : confirm
-      Object.assign(reason, { text: '', error: '' })
+      const asked = [...keysOf(args)].join()
+      Object.assign(reason, { text: asked === subject ? reason.text : '', error: '' })
+      subject = asked
       return { ...(typeof question === 'string' ? { title: question } : question), reason }
     },
   })

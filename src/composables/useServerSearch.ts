@@ -1,4 +1,5 @@
 import { nextTick, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { halfWidth } from '@/utils/halfWidth'
 
 interface ServerSearchOptions<Row> {
   /** How many milliseconds the typing must rest before the server is asked. */
@@ -19,14 +20,20 @@ export function useServerSearch<Row>(
   const failed = ref(false)
   let typing: ReturnType<typeof setTimeout> | undefined
   let newest = 0
+  let running: Promise<void> | undefined
 
   onScopeDispose(stop)
 
-  return reactive({ text, rows, loading, failed, isBusy, type, load, stop, forget })
+  return reactive({ text, rows, loading, failed, isBusy, isKnown, type, find: findNow, load, stop, forget })
 
   /** While the rows belong to another text than the one typed. */
   function isBusy() {
     return waiting.value || loading.value
+  }
+
+  /** Whether the rows are what matches a text. */
+  function isKnown(typed: string) {
+    return typed === text.value && !isBusy() && !failed.value
   }
 
   function type(typed: string) {
@@ -38,12 +45,24 @@ export function useServerSearch<Row>(
     typing = setTimeout(load, pause)
   }
 
-  async function load() {
+  /** Asks without waiting for further keys; answers whether it worked. */
+  async function findNow(typed: string) {
+    const isAsked = typed === text.value && loading.value
+    text.value = typed
+    await (isAsked ? running : load())
+    return !failed.value
+  }
+
+  function load() {
+    return (running = ask())
+  }
+
+  async function ask() {
     stop()
     const ticket = newest
     loading.value = true
     try {
-      const found = (await find(text.value)) ?? []
+      const found = (await find(halfWidth(text.value))) ?? []
       if (ticket !== newest) return
       // The kit highlights the first match only when the list changes its length.
       rows.value = []

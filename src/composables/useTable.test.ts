@@ -205,6 +205,12 @@ test('ticks last from page to page, but not those of rows that are gone or settl
   answer = { records: [{ id: 9 }, { id: 2, status: 'DONE' }, { id: 3 }], total: 5 }
   await table.load()
   expect(table.selectedKeys.value).toEqual([3, 4])
+  // A colleague deletes one while another page is shown.
+  answer = page([4], 4)
+  await table.onTableChange({ current: 2 })
+  answer = page([9, 2, 5], 4)
+  await table.onTableChange({ current: 1 })
+  expect(table.selectedKeys.value).toEqual([4])
 })
 
 test('a null that means "none" is an answer', async () => {

@@ -19,7 +19,9 @@ import type { CustomFieldDef } from '@/api/system/customField'
 import { message } from '@/ui'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
-import { forgetShownList, noteShownList } from '@/utils/shownLists'
+import { showRefusalNearby } from '@/utils/refusedFields'
+import { isSameContent } from '@/utils/sameContent'
+import { forgetShown, keysOf, noteShown, type ShownData } from '@/utils/shownData'
 import { collectParentIds } from '@/utils/tree'
 import { exportRows } from './tableExport'
 
@@ -100,6 +102,8 @@ interface TableOptions<Row, Query, Answer = never> {
   openLevels?: number
   /** What an answer of null stands for; without it null is a failure. */
   ifNull?: Answer
+  /** While true the rows hold what the user has entered, and only the user loads them again. */
+  holdsInput?: () => boolean
 }
 
 export interface Table<Row extends object> {
@@ -257,6 +261,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   const selectedKeys = shallowRef<RowKey<Row>[]>([])
   /** Those of the page, and the selected ones of other pages. */
   const seenRows = shallowRef<ReadonlyMap<unknown, Row>>(new Map())
+  const lastSeen = new Map<unknown, { place: string; total: number }>()
   const selectedRows = computed(() => selectedKeys.value.flatMap((key) => seenRows.value.get(key) ?? []))
   const expandedKeys = shallowRef<(string | number)[]>([])
   const rowSelection = reactive({
@@ -281,7 +286,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   onScopeDispose(() => {
     ended = true
     forgetFailedLoad(load)
-    forgetShownList(load)
+    forgetShown(shownData)
   })
 
   function show(rows: Row[]): void {
@@ -320,8 +325,8 @@ function useRows<Row extends object, Query extends object, Answer>(
     )
   }
 
-  function requestFields(): object {
-    return options.params ? options.params({ ...query }) : { ...query }
+  function requestFields(asked: Query = query): object {
+    return options.params ? options.params({ ...asked }) : { ...asked }
   }
 
   async function load(): Promise<void> {
@@ -331,14 +336,13 @@ function useRows<Row extends object, Query extends object, Answer>(
     const asked = { query: copyOf(query), fields: JSON.stringify(fields), page: `${current}/${pageSize}` }
     loading.value = true
     forgetFailedLoad(load)
-    if (!ended) noteShownList(load)
+    if (!ended) noteShown(shownData)
     try {
       const answer = await source.fetch(fields, { current, size: pageSize })
       if (ticket !== newestLoad) return
       if (answer == null && !('ifNull' in options)) await refuseNothing()
-      const before = { ...shown.value, rows: list.value, total: pagination.total }
       shown.value = { ...asked, answer: answer ?? options.ifNull }
-      tidySelection(before)
+      tidySelection()
       if (list.value.length) {
         completing = options.complete?.(list.value)
         completing?.catch(() => undefined)
@@ -354,23 +358,67 @@ function useRows<Row extends object, Query extends object, Answer>(
     }
   }
 
+  const shownData: ShownData = {
+    renew,
+    about,
+    holds: (subject) => list.value.includes(subject as Row),
+    isRecord: false,
+  }
+
+  /** The rows that are named, ticked ones of other pages as well. */
+  function about(subjects: readonly unknown[]): unknown {
+    if (!subjects.length) return list.value
+    const keys = keysOf(subjects, options.rowKey)
+    const rows = [...seenRows.value].filter(([key]) => keys.has(key))
+    return rows.length ? Object.fromEntries(rows) : undefined
+  }
+
+  async function renew(subjects: readonly unknown[] = []): Promise<void> {
+    const ticket = newestLoad
+    if (!shown.value?.answer || loading.value || options.holdsInput?.()) return
+    const fields = requestFields(shown.value.query)
+    const read = async (current: number, size: number) => {
+      const answer = await source.fetch(fields, { current, size })
+      return { answer, rows: byKey((answer && source.rows(answer)) ?? []) }
+    }
+    const wanted = [...keysOf(subjects, options.rowKey), ...selectedKeys.value]
+    const { answer, rows } = await read(pagination.current, pagination.pageSize)
+    // A row that isn't on this page may stand on another one.
+    const isElsewhere = source.paged && wanted.some((key) => seenRows.value.has(key) && !rows.has(key))
+    const others = isElsewhere ? (await read(1, EXPORT_PAGE_SIZE)).rows : rows
+    await options.complete?.([...rows.values()])
+    if (ticket !== newestLoad || ended || !answer) return
+    if (!isSameContent(answer, shown.value.answer)) {
+      const before = { ...shown.value, rows: list.value, total: pagination.total }
+      // A dialog about one of the old rows goes on with it.
+      for (const [key, row] of byKey(list.value)) Object.assign(row, others.get(key))
+      shown.value = { ...shown.value, answer }
+      tidySelection(before)
+    }
+    const found = [...others].filter(([key]) => wanted.includes(key))
+    seenRows.value = new Map([...byKey([...selectedRows.value, ...list.value]), ...found])
+  }
+
   const byKey = (rows: Row[]) =>
     new Map(rows.map((row) => [row[options.rowKey ?? ('id' as keyof Row)] as unknown, row]))
 
   /**
-   * Rows that are gone or can't be ticked any more leave the selection. While the total doesn't fall, a row that is missing
-   * has only moved to another page.
+   * Rows that are gone or can't be ticked any more leave the selection. While the total hasn't fallen, a row that is missing
+   * where it was seen last has only moved to another page.
    */
-  function tidySelection(before: Partial<Shown<Answer, Query>> & { rows: Row[]; total: number }): void {
-    if (!selectedKeys.value.length) return
-    const { fields, page } = shown.value!
-    const isSamePlace = before.fields === fields && before.page === page && pagination.total < before.total
-    const left = isSamePlace ? byKey(before.rows) : new Map()
+  function tidySelection(): void {
+    const place = `${shown.value!.page} ${shown.value!.fields}`
+    const { total } = pagination
     const rows = byKey(list.value)
+    const isGone = (key: unknown) => {
+      const last = lastSeen.get(key)
+      return last?.place === place && total < last.total
+    }
     selectedKeys.value = selectedKeys.value.filter((key) => {
       const row = rows.get(key)
-      return row ? !(options.checkbox?.(row) as { disabled?: boolean } | undefined)?.disabled : !left.has(key)
+      return row ? !(options.checkbox?.(row) as { disabled?: boolean } | undefined)?.disabled : !isGone(key)
     })
+    for (const key of rows.keys()) lastSeen.set(key, { place, total })
   }
 
   /** Rows stay only under the query that they answer. */
@@ -432,7 +480,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     expandedKeys,
     rowSelection: rowSelection as Table<Row>['rowSelection'],
     load,
-    search,
+    search: () => void (showRefusalNearby() || search()),
     reset: () => searchWith({}),
     onTableChange,
     props: props as Table<Row>['props'],

@@ -1,3 +1,4 @@
+import { AxiosError } from 'axios'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router, type RouteRecordRaw } from 'vue-router'
 import { getToken, setToken } from '@/api/client'
@@ -105,9 +106,31 @@ it.each(['/contract-sign', '/im-callback', '/screen-share/abc'])(
   },
 )
 
-it('signs out when the menus cannot be loaded', async () => {
-  vi.mocked(getUserMenus).mockRejectedValue(Object.assign(new Error('down'), { handled: true }))
+it('signs out when the server refuses the session', async () => {
+  vi.mocked(getUserMenus).mockRejectedValue(Object.assign(new Error('停用'), { handled: true, code: 500 }))
   expect(await open('/fin/voucher', {})).toBe('/login?redirect=/fin/voucher')
+  expect(getToken()).toBeNull()
+})
+
+it.each([
+  ['no answer comes', undefined],
+  ['the server is away', { status: 502 }],
+])('keeps the session when %s', async (_case, response) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const failure = Object.assign(new AxiosError('down'), { handled: true, response })
+  vi.mocked(getUserMenus).mockRejectedValueOnce(failure)
+  await expect(open('/fin/voucher', {})).rejects.toThrow('down')
+  expect(getToken()).toBe('token')
+  expect(await go('/fin/voucher')).toBe('/fin/voucher')
+})
+
+it('signs out only the user who was shown', async () => {
+  await open('/fin/voucher', {})
+  setToken('another')
+  await useUserStore().logout()
+  expect(getToken()).toBe('another')
+  await open('/fin/voucher', {})
+  await useUserStore().logout()
   expect(getToken()).toBeNull()
 })
 

@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import type { RouteLocationNormalized, Router } from 'vue-router'
-import { getToken, isHandled, stayWhile, tokenToSend } from '@/api/client'
+import { getToken, isHandled, isRefusal, stayWhile, tokenToSend } from '@/api/client'
 import type { CurrentUser } from '@/api/system/auth'
 import { useAppStore } from '@/stores/app'
 import { useConfigStore } from '@/stores/config'
@@ -65,6 +65,8 @@ async function checkAccess(router: Router, to: RouteLocationNormalized, from: Ro
     await session
     addPages(router)
   } catch (error) {
+    // While the server is away, the session is still good: the loading screen offers a retry.
+    if (getToken() && !isRefusal(error)) throw error
     if (!isHandled(error)) console.error(error)
     user.reset()
     return toLogin(to)

@@ -12,10 +12,14 @@ export function createLayeredHistory(): RouterHistory {
 
   // The router's own listener comes later, and so hears only what this one lets pass.
   addEventListener('popstate', (event) => {
-    const { position } = event.state ?? {}
+    const { position, isEntrance } = event.state ?? {}
     const shown = Number(routes.state.position)
     const isBack = position === shown - 1 && matchMedia(PHONE_WIDTH).matches
     if (goal === undefined && isBack && topmostClose()) goal = shown
+    if (goal === undefined && isEntrance) {
+      event.stopImmediatePropagation()
+      return history.back()
+    }
     if (goal === undefined || position === undefined) return
     if (position !== goal) {
       event.stopImmediatePropagation()
@@ -34,5 +38,17 @@ export function createLayeredHistory(): RouterHistory {
     if (delta > 0 || routes.state.back) goal = Number(routes.state.position) + delta
     go(delta, ...options)
   }
+  addEventListener('click', ({ isTrusted }) => isTrusted && buildEntrance(routes), true)
   return routes
+}
+
+/**
+ * Back would leave the site from the page that the user came in with, and nobody would hear of it. An entry of the same
+ * address before it gives Back somewhere to land. Browsers skip what is put there without a touch of the user.
+ */
+function buildEntrance({ state, location, createHref }: RouterHistory): void {
+  if (state.back || history.state?.hasEntrance || !matchMedia(PHONE_WIDTH).matches) return
+  const address = createHref(location)
+  history.replaceState({ ...state, position: Number(state.position) - 1, isEntrance: true }, '', address)
+  history.pushState({ ...state, isEntrance: false, hasEntrance: true }, '', address)
 }

@@ -81,13 +81,18 @@ export const useUserStore = defineStore('user', {
       try {
         await authLogout()
       } finally {
-        this.reset()
+        // Somebody else may have signed in in another tab since.
+        if (getToken() === this.token) removeToken()
+        this.forget()
         useAppStore().resetTabs()
         clearChatDrafts()
       }
     },
     reset() {
       removeToken()
+      this.forget()
+    },
+    forget() {
       sendOnlyAs(undefined)
       useDictStore().reset()
       clearBizRuleCache()

@@ -47,6 +47,9 @@ export const getTodayDate = (): string => zonedDate().format('YYYY-MM-DD')
 /** For pickers of what has happened. */
 export const isFutureDay = (date: ZonedDate): boolean => date.format('YYYY-MM-DD') > getTodayDate()
 
+/** For `show-time` of a picker: a day alone would mean its midnight. */
+export const withUsualTime = (time: string) => ({ defaultOpenValue: zonedDate(time, 'HH:mm:ss') })
+
 export const mondayOf = (date: ZonedDate): ZonedDate => date.subtract((date.day() + 6) % 7, 'day')
 
 /** From the first of this month to today, for a range picker. */

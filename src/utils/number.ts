@@ -10,7 +10,8 @@ export function formatNumber(
   value: unknown,
   { min = 0, max = min, locale = 'zh-CN' }: NumberFormatOptions = {},
 ) {
-  return numberFormat(locale, min, Math.max(min, max)).format(Number(value))
+  const number = Number(value)
+  return Number.isNaN(number) ? '-' : numberFormat(locale, min, Math.max(min, max)).format(number)
 }
 
 export function formatMoney(value: unknown, emptyText = '-') {
@@ -40,7 +41,7 @@ export function formatDecimal(value: unknown, max = 4, locale = 'zh-CN') {
 }
 
 export function formatInteger(value: unknown, max = 0) {
-  return isEmpty(value) || Number.isNaN(Number(value)) ? '-' : formatNumber(value, { max })
+  return isEmpty(value) ? '-' : formatNumber(value, { max })
 }
 
 /** Money: two decimals, halves up. */
@@ -63,8 +64,9 @@ function shiftPoint(value: number, places: number) {
   return Number(`${digits}e${Number(exponent) + places}`)
 }
 
+/** NaN is an amount that is typed but can't be read, so no sum with it is known either. */
 export function toNumber(value: unknown) {
-  return Number(value) || 0
+  return Number.isNaN(value) ? NaN : Number(value) || 0
 }
 
 /** How much of the whole is done, at most 100. */
@@ -88,7 +90,7 @@ export function sumBy<T>(
 }
 
 function isEmpty(value: unknown): value is null | undefined | '' {
-  return value === null || value === undefined || value === ''
+  return value === null || value === undefined || value === '' || Number.isNaN(value)
 }
 
 const formats = new Map<string, Intl.NumberFormat>()

@@ -67,7 +67,7 @@ export default defineModule({
           title: say('已过预计成交日的商机', 'Opportunities past their close date'),
           count: own.filter(({ expectedDate }) => expectedDate && expectedDate < day()).length,
           level: 'normal',
-          link: '/crm/opportunity',
+          link: '/crm/opportunity?mine=1',
         },
       ],
     }

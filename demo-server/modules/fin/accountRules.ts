@@ -12,7 +12,7 @@ export default defineModule({
   name: 'fin',
   menus: setupMenu({
     id: 7004,
-    name: ['凭证科目设置', 'Voucher Account Settings'],
+    name: ['凭证科目设置', 'Voucher Accounts'],
     path: 'account-rule',
     component: 'fin/account-rule/index',
     icon: 'ControlOutlined',
@@ -23,10 +23,12 @@ export default defineModule({
   routes({ db, get, put }) {
     get<AccountRule[]>(
       '/fin/account-rule',
-      () =>
+      ({ say }) =>
         ROLES.map((role) => ({
           role,
           ...accountRules[role],
+          group: say(...accountRules[role].group),
+          label: say(...accountRules[role].label),
           accountId: null,
           items: {},
           ...db(chosenAccounts).get(role),

@@ -2,7 +2,7 @@ import type { PageResult } from '../../../src/api/client.ts'
 import type { BadDebtPayload, Bill, BillAging, BillKind, BillPayload } from '../../../src/api/fin/bill.ts'
 import type { ArApKind } from '../../../src/enums.ts'
 import type { Actor } from '../../access.ts'
-import { expectDate, NotFound, Refusal } from '../../answers.ts'
+import { eachOf, expectDate, NotFound, Refusal } from '../../answers.ts'
 import {
   bills,
   cancelBill,
@@ -132,18 +132,20 @@ function serveKind({ db, get, post, del }: Api, name: BillKind, kind: ArApKind):
   )
   del(
     `${path}/:ids`,
-    (call) => {
-      for (const { id, sourceType } of call.ids.map(find)) {
+    (call) =>
+      eachOf(call.ids.map(find), ({ id, sourceType }) => {
         if (sourceType !== 'MANUAL')
           throw new Refusal('只能删除手工录入的单据', 'Only manual bills can be deleted')
         cancelBill(call, id)
-      }
-    },
+      }),
     needs('remove'),
   )
   post<number>(
     `${path}/voucher/:ids`,
-    (call) => call.ids.map((id) => makeBillVoucher(call, find(id).id)).length,
+    (call) => {
+      eachOf(call.ids.map(find), ({ id }) => makeBillVoucher(call, id))
+      return call.ids.length
+    },
     needs('voucher'),
   )
   post<number, BadDebtPayload>(

@@ -7,7 +7,7 @@ import type {
   SettlementKind,
   SettlementPayload,
 } from '../../../src/api/fin/settlement.ts'
-import { Forbidden, NotFound, Refusal } from '../../answers.ts'
+import { eachOf, Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { accounts } from '../../books/accounts.ts'
 import { bills } from '../../books/bills.ts'
 import { voucherOf } from '../../books/vouchers.ts'
@@ -190,15 +190,16 @@ function serveKind({ db, get, post, del }: Api, name: SettlementKind, kind: Dire
   post<number>(`${path}/voucher/:ids`, (call) => makeVouchers(call, kind, false), needs('voucher'))
   del(
     `${path}/:ids`,
-    (call) => {
-      for (const id of call.ids) {
-        const row = find(db, id, kind, false)
-        if (row.method === 'NOTE')
-          throw new Refusal('票据结算请在票据业务中撤销', 'Take this back on the notes page')
-        if (voucherOf(db, row).voucherId) throw new Refusal('请先删除凭证', 'Delete its voucher first')
-        removeSettlement(call, id)
-      }
-    },
+    (call) =>
+      eachOf(
+        call.ids.map((id) => find(db, id, kind, false)),
+        (row) => {
+          if (row.method === 'NOTE')
+            throw new Refusal('票据结算请在票据业务中撤销', 'Take this back on the notes page')
+          if (voucherOf(db, row).voucherId) throw new Refusal('请先删除凭证', 'Delete its voucher first')
+          removeSettlement(call, row.id)
+        },
+      ),
     needs('remove'),
   )
 }

@@ -62,7 +62,7 @@ export default defineModule({
         page(
           5505,
           'consign',
-          ['寄售结算', 'Consignment Settlement'],
+          ['寄售结算', 'Consignment'],
           'ReconciliationOutlined',
           ['sales', 'purchaser'],
           {

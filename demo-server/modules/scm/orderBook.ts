@@ -172,6 +172,9 @@ export function withdrawOrder({ db, user }: Actor, _kind: OrderKind, order: Stor
   stop(db, instance, user, '撤回订单审批')
 }
 
+/** What a supplier has accepted counts only for the order as it was then. */
+const UNCONFIRMED = { supplierConfirm: null, promisedDate: null, confirmRemark: null }
+
 export function unapproveOrder(by: Actor, kind: OrderKind, order: StoredOrder): void {
   expectOwnOrder(order)
   expect(
@@ -181,8 +184,7 @@ export function unapproveOrder(by: Actor, kind: OrderKind, order: StoredOrder): 
     'Only an untouched order can be unapproved',
   )
   const unapproved = { approveBy: null, approveByName: null, approveTime: null, flowInstanceId: null }
-  const unconfirmed = { supplierConfirm: null, promisedDate: null, confirmRemark: null }
-  Object.assign(order, { status: 'DRAFT' }, unapproved, unconfirmed)
+  Object.assign(order, { status: 'DRAFT' }, unapproved, UNCONFIRMED)
   freeStock(by, kind, order)
   announce(by, orderUnapproved, { kind, order })
 }
@@ -215,7 +217,7 @@ export function reviseOrder(by: Actor, kind: OrderKind, order: StoredOrder, revi
     if (line.action === 'REMOVE' || isGift) continue
     checkPriceLimit(by.db, kind, line.materialId, line.price * order.exchangeRate)
   }
-  Object.assign(order, totalsOf(revisedLines(by.db, order, revision)))
+  Object.assign(order, totalsOf(revisedLines(by.db, order, revision)), UNCONFIRMED)
   order.wholeDiscount = (revision.wholeDiscount ?? order.wholeDiscount) || null
   order.version += 1
   followProgress(order)

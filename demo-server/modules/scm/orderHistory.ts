@@ -24,6 +24,8 @@ const REGULAR_CUSTOMERS = [1, 1, 1, 2, 2, 3, 3, 4, 5, 5, 7, 8, 9, 9, 9, 10, 11, 
 const EURO_CUSTOMERS = [10, 22]
 /** The turn from which orders are larger: nobody's first look at the company should show a fall. */
 const GROWING_SINCE = 129
+/** Its order goes out today. On the first days of a month there is little else to compare with the month before. */
+const LARGEST_TURN = 137
 const REGULAR_SUPPLIERS = [1, 3, 6, 1, 4, 7, 1, 5, 2]
 
 const someOf = ({ pick, between }: Story, goods: StoredMaterial[]) => [
@@ -37,7 +39,7 @@ function salesOrder(story: Story, turn: number): OrderInput {
   )
   const partnerId = pick(REGULAR_CUSTOMERS)
   const isExport = EURO_CUSTOMERS.includes(partnerId)
-  const growth = turn >= GROWING_SINCE ? 1.6 : 1
+  const growth = turn === LARGEST_TURN ? 5 : turn >= GROWING_SINCE ? 1.6 : 1
   return {
     partnerId,
     deliveryDate: day(between(7, 14)),

@@ -71,8 +71,9 @@ it('follows receipts, returns and a change to the cent', async () => {
 
   expect([book(1), book(1)]).toEqual([9.67, 9.66])
   expect(() => changeTo(1)).toThrow('已完成数量')
+  order.supplierConfirm = 'ACCEPTED'
   changeTo(5)
-  expect(order).toMatchObject({ version: 2, totalAmount: 49, status: 'PARTIAL' })
+  expect(order).toMatchObject({ version: 2, totalAmount: 49, status: 'PARTIAL', supplierConfirm: null })
   expect(() => book(4)).toThrow('不超过 3')
   expect([book(3), order.status]).toEqual([29.67, 'COMPLETED'])
   expect([book(1, { returns: true, replenish: true }), order.status]).toEqual([9.8, 'PARTIAL'])

@@ -187,7 +187,7 @@ export default defineModule({
           title: say('7 天内到期的报价', 'Quotations ending within 7 days'),
           count: db(quotations).rows.filter(endsSoon).length,
           level: 'normal',
-          link: '/scm/quotation',
+          link: '/scm/quotation?status=APPROVED',
         },
       ],
     }

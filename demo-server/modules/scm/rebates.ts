@@ -249,7 +249,7 @@ export default defineModule({
           count: db(rebates).rows.filter(({ status, endDate }) => status === 'ACTIVE' && endDate < day())
             .length,
           level: 'normal',
-          link: '/scm/rebate',
+          link: '/scm/rebate?status=ACTIVE',
         },
       ],
     }

@@ -29,7 +29,7 @@ export const getDefaultPrices = ({ kind, materialIds, qtys, ...query }: DefaultP
       ...query,
       kind: kind?.toUpperCase(),
       materialIds: materialIds.join(),
-      qtys: qtys?.map((qty) => (qty == null || qty === '' ? 1 : qty)).join(),
+      qtys: qtys?.map((qty) => (qty || qty === 0 ? qty : 1)).join(),
     },
   })
 

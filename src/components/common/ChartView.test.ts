@@ -103,6 +103,12 @@ it('makes no chart for someone who has left', async () => {
   expect(init).not.toHaveBeenCalled()
 })
 
+it('gives each of many slices a colour of its own', () => {
+  const data = Array.from({ length: 45 }, (_, index) => ({ name: `${index}`, value: 1 }))
+  const { color } = themedOption({ series: { type: 'pie', data } }, 'light')
+  expect(new Set(color as string[]).size).toBe(45)
+})
+
 it('gives axes and legends the colours of the theme, unless they bring their own', () => {
   const themed = themedOption(
     {

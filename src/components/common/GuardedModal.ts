@@ -2,6 +2,8 @@ import { Modal } from 'antdv-next'
 import { customRef, defineComponent, h, shallowRef, watch, type PropType } from 'vue'
 import { focusFirstField } from '@/components/form/formFocus'
 import { useDirtyGuard } from '@/composables/useDirtyGuard'
+import { useFocusReturn } from '@/composables/useFocusReturn'
+import { showRefusal } from '@/utils/refusedFields'
 import { watchFields } from './fieldChanges'
 
 const read = <Value>(get: () => Value) => customRef<Value>(() => ({ get, set: () => undefined }))
@@ -26,6 +28,7 @@ const GuardedModal = defineComponent({
     const isDirty = () => props.open && (props.dirty ?? fields.isChanged())
     const isBusy = () => props.open && Boolean(attrs.confirmLoading ?? attrs['confirm-loading'])
     const mayClose = useDirtyGuard(read(isDirty), read(isBusy), close)
+    useFocusReturn(() => props.open)
 
     watch(
       () => props.open,
@@ -84,7 +87,7 @@ const GuardedModal = defineComponent({
           bodyProps,
           ...attrs,
           open: props.open,
-          onOk: (event: MouseEvent) => props.open && emit('ok', event),
+          onOk: (event: MouseEvent) => props.open && !showRefusal(body.value) && emit('ok', event),
           onCancel: leave,
         } as object,
         slots,

@@ -1,7 +1,11 @@
 import { Tabs, type TabsProps } from 'antdv-next'
 import { computed, defineComponent, h, shallowRef, watch, type PropType } from 'vue'
+import { showRefusalNearby } from '@/utils/refusedFields'
 
-/** The kit's tabs, which would mount every pane at once. Ours is mounted when it is first shown, and then kept. */
+/**
+ * The kit's tabs, which would mount every pane at once. Ours is mounted when it is first shown, and then kept. It isn't left
+ * with a text in it that a field can't take.
+ */
 const PaneTabs = defineComponent({
   name: 'PaneTabs',
   inheritAttrs: false,
@@ -22,8 +26,10 @@ const PaneTabs = defineComponent({
       props.items?.map((item) => ({ destroyOnHidden: !shown.value.has(item.key), ...item })),
     )
     const choose = (key: string) => {
+      if (showRefusalNearby()) return
       chosen.value = key
       emit('update:activeKey', key)
+      ;(attrs.onChange as TabsProps['onChange'])?.(key)
     }
     return () =>
       h(
@@ -34,6 +40,7 @@ const PaneTabs = defineComponent({
           ...attrs,
           items: items.value,
           activeKey: active.value,
+          onChange: undefined,
           'onUpdate:activeKey': choose,
         } as TabsProps,
         slots,

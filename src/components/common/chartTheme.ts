@@ -13,6 +13,25 @@ const PALETTE = [
   '#a0d911',
 ]
 
+/** How many series or slices the chart tells apart by colour. */
+function coloursNeeded({ series }: ChartOption): number {
+  const all = [series ?? []].flat()
+  return Math.max(all.length, ...all.map(({ type, data }) => (type === 'pie' ? (data?.length ?? 0) : 0)))
+}
+
+/** Beyond the palette its colours come again in ever lighter and darker shades, so that none stands for two things. */
+function colours(count: number): string[] {
+  return Array.from({ length: Math.max(count, PALETTE.length) }, (_, index) => {
+    const round = Math.floor(index / PALETTE.length)
+    const shade = round % 2 ? 255 : 0
+    const share = 1 - 0.62 ** Math.ceil(round / 2)
+    const mixed = PALETTE[index % PALETTE.length]!.match(/\w\w/g)!.map((part) =>
+      Math.round(parseInt(part, 16) * (1 - share) + shade * share),
+    )
+    return round ? `rgb(${mixed.join()})` : PALETTE[index]!
+  })
+}
+
 /** `screen` is the dark of the big screens, whose lines glow blue. */
 export type ChartTheme = 'light' | 'dark' | 'screen'
 
@@ -29,7 +48,7 @@ export function themedOption(option: ChartOption, theme: ChartTheme): ChartOptio
   const axisColors = { axisLabel: { color }, axisLine: { lineStyle }, splitLine: { lineStyle } }
 
   const themed: ChartOption = {
-    color: PALETTE,
+    color: colours(coloursNeeded(option)),
     backgroundColor: 'transparent',
     textStyle: { color },
     tooltip: { confine: true },

@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { FormItem, Input, type FormInstance } from 'antdv-next'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, reactive, shallowRef } from 'vue'
+import RecheckOn from '@/components/common/RecheckOn'
 import CheckedForm from './CheckedForm'
 
 const message = (input: Element) =>
@@ -37,4 +38,45 @@ test('a failed check leads to the first fault, whose message belongs to its fiel
   await name!.setValue('甲')
   await vi.waitFor(() => expect(faults()).toEqual([[null, undefined], missing]))
   scroll.mockRestore()
+})
+
+test('only what the user has changed turns red, and what is red is looked at again', async () => {
+  const filled = (warehouse: string) => reactive({ kind: '采购入库', warehouse, slots: '' })
+  const model = shallowRef(filled('总仓'))
+  const item = (name: 'kind' | 'warehouse' | 'slots') => {
+    const fill = (text: string) => (model.value[name] = text)
+    return h(FormItem, { name, rules: [{ required: true, message: `${name}?` }] }, () => [
+      h(Input, { value: model.value[name], 'onUpdate:value': fill }),
+      name === 'slots' && h(RecheckOn, { value: model.value.warehouse }),
+    ])
+  }
+  const page = mount(
+    defineComponent(
+      () => () =>
+        h(CheckedForm, { model: model.value }, () => [item('kind'), item('warehouse'), item('slots')]),
+    ),
+    { attachTo: document.body },
+  )
+  const [kind, warehouse] = page.findAll('input')
+  const faults = async () => {
+    await new Promise((checked) => setTimeout(checked, 50))
+    return page.findAll('.ant-form-item-has-error input').map(({ element }) => element.id)
+  }
+
+  model.value.warehouse = ''
+  expect(await faults()).toEqual([])
+  await kind!.setValue('寄售入库')
+  model.value.warehouse = '寄售仓'
+  model.value.warehouse = ''
+  expect(await faults()).toEqual([])
+
+  await warehouse!.setValue('总仓')
+  await warehouse!.setValue('')
+  expect(await faults()).toEqual(['warehouse', ''])
+  await kind!.trigger('keydown')
+  model.value.warehouse = '总仓'
+  expect(await faults()).toEqual([''])
+
+  model.value = filled('')
+  expect(await faults()).toEqual([''])
 })

@@ -1,7 +1,10 @@
 import { useMutationObserver } from '@vueuse/core'
 import { Form, type FormInstance } from 'antdv-next'
 import { defineComponent, h, mergeProps, onMounted, shallowRef } from 'vue'
+import { lookUpsDone } from '@/utils/lookUps'
+import { FieldChecks } from './FieldChecks'
 import { describeField, showFirstFault } from './formFocus'
+import { hasRefusal } from './refusal'
 import './checkedForm.css'
 
 const ITEM = '.ant-form-item'
@@ -15,11 +18,28 @@ const CheckedForm = defineComponent({
     const element = shallowRef<HTMLElement>()
     const offered = {}
     expose(offered)
+    let filledWith: unknown
+    /** The item that the user was in last, since the form was filled. */
+    let inUse: Element | null = null
+    const noteItem = ({ target }: Event) => (inUse = (target as Element).closest(ITEM))
+    const isInUse = (element?: Node | null) => (element ? Boolean(inUse?.contains(element)) : inUse !== null)
 
     const showFault = () => element.value && showFirstFault(element.value)
     function checked<Result>(check: Promise<Result>): Promise<Result> {
       check.catch(showFault)
       return check
+    }
+    /** The kit knows only the values, not what a field couldn't take. */
+    async function checkAll(form: FormInstance): Promise<unknown> {
+      await lookUpsDone()
+      const values = await form.validate()
+      if (hasRefusal(element.value)) throw new Error('A field holds what it cannot take')
+      return values
+    }
+    async function finish(values: unknown): Promise<unknown> {
+      await lookUpsDone()
+      const onFinish = attrs.onFinish as ((values: unknown) => unknown) | undefined
+      return hasRefusal(element.value) ? showFault() : onFinish?.(values)
     }
 
     onMounted(() => {
@@ -28,7 +48,7 @@ const CheckedForm = defineComponent({
       element.value.querySelectorAll(ITEM).forEach(describeField)
       // Whoever holds this form holds the kit's, but for the check.
       Object.assign(offered, form, {
-        validate: () => checked(form.validate()),
+        validate: () => checked(checkAll(form)),
         validateFields: (...names: Parameters<FormInstance['validateFields']>) =>
           checked(form.validateFields(...names)),
       })
@@ -49,7 +69,21 @@ const CheckedForm = defineComponent({
       { subtree: true, childList: true, attributeFilter: ['class'] },
     )
 
-    return () => h(Form, mergeProps(attrs, { ref: kit as never, onFinishFailed: showFault }), slots)
+    return () => {
+      if (filledWith !== attrs.model) inUse = null
+      filledWith = attrs.model
+      const own = {
+        ref: kit as never,
+        validateTrigger: false,
+        onFinishFailed: showFault,
+        onPointerdownCapture: noteItem,
+        onKeydownCapture: noteItem,
+        onInputCapture: noteItem,
+      }
+      return h(Form, { ...mergeProps(attrs, own), onFinish: finish }, () =>
+        h(FieldChecks, { isInUse }, slots),
+      )
+    }
   },
 })
 

@@ -110,6 +110,7 @@ const QuickSelect = defineComponent({
             'aria-expanded': false,
             'aria-haspopup': 'listbox',
             'aria-label': given['aria-label'],
+            'aria-description': label,
             autocomplete: 'off',
             disabled: isDisabled,
             onFocus: enter,

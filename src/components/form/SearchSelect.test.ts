@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Component } from 'vue'
-import { deferred } from '@/composables/testing'
+import type { Component, Plugin } from 'vue'
+import { deferred, testRouter } from '@/composables/testing'
 import SearchSelect from './SearchSelect.vue'
 
 const first = { id: 1, name: '杭州云栖' }
@@ -10,9 +10,10 @@ type Row = typeof first
 
 const find = vi.fn<(text: string) => Promise<Row[]>>()
 
-async function openSelect(props: Record<string, unknown> = {}) {
+async function openSelect(props: Record<string, unknown> = {}, plugins: Plugin[] = []) {
   const select = mount(SearchSelect as Component, {
     props: { find, optionLabel: (row: Row) => row.name, ...props },
+    global: { plugins },
     attachTo: document.body,
   })
   select.get('input').element.focus()
@@ -117,4 +118,13 @@ test('an answer for another scope is not offered', async () => {
   slow.resolve([first])
   await flushPromises()
   expect(offered()).toEqual([])
+})
+
+test('an empty list tells a search without matches from records that nobody has made yet', async () => {
+  find.mockResolvedValue([])
+  const { type } = await openSelect({ madeOn: '/customer' }, [testRouter()])
+  const status = () => document.querySelector('.search-status')!.textContent
+  expect(status()).toBe('还没有可选的记录请先在「采购订单」中新增')
+  await type('南京')
+  expect(status()).toBe('没有匹配的记录')
 })

@@ -1,5 +1,5 @@
 import { mobilePicker } from './mobilePicker'
-import { orderedRange } from './orderedRange'
+import { typedPicker } from './typedPicker'
 import { zonedPickers } from './zonedPickers'
 
-export default mobilePicker(orderedRange(zonedPickers.RangePicker))
+export default mobilePicker(typedPicker(zonedPickers.RangePicker, { isRange: true }))

@@ -1,4 +1,5 @@
 import { mobilePicker } from './mobilePicker'
+import { typedPicker } from './typedPicker'
 import { zonedPickers } from './zonedPickers'
 
-export default mobilePicker(zonedPickers.TimePicker)
+export default mobilePicker(typedPicker(zonedPickers.TimePicker, { kind: 'time' }))

@@ -1,16 +1,11 @@
 import type { Directive } from 'vue'
+import { onWritten, retype } from '@/utils/halfWidth'
 
-/** Turns what is typed to capitals in the field itself: a value that comes back from the page would move the caret. */
+/** Shows capitals and turns the value to them at the end: a change at every letter would leave nothing to undo. */
 export const vCapitals: Directive<HTMLElement> = {
   mounted(element) {
-    for (const type of ['input', 'compositionend']) element.addEventListener(type, capitalise, true)
+    const field = element.querySelector('input') ?? (element as HTMLInputElement)
+    field.style.textTransform = 'uppercase'
+    onWritten(element, () => retype(field, field.value.toUpperCase()))
   },
-}
-
-function capitalise(event: Event): void {
-  const field = event.target as HTMLInputElement
-  const { value, selectionStart, selectionEnd } = field
-  if ((event as InputEvent).isComposing || value === value.toUpperCase()) return
-  field.value = value.toUpperCase()
-  field.setSelectionRange(selectionStart, selectionEnd)
 }

@@ -13,15 +13,16 @@ export function focusFirstField(frame: HTMLElement): boolean {
 }
 
 const FAULT = '.ant-form-item-has-error'
+const REFUSED = '[data-refused]'
 
 /** Brings the first field with a fault into sight, ready to be mended. */
 export async function showFirstFault(form: Element): Promise<void> {
   // The messages take their place first.
   await new Promise(requestAnimationFrame)
-  const item = form.querySelector(FAULT)
-  if (!item) return
-  item.scrollIntoView({ block: 'nearest' })
-  controlOf(item)?.focus({ preventScroll: true })
+  const fault = form.querySelector(`${FAULT}, ${REFUSED}`)
+  if (!fault) return
+  fault.scrollIntoView({ block: 'nearest' })
+  controlOf(fault.querySelector(REFUSED) ?? fault)?.focus({ preventScroll: true })
 }
 
 const CONTROLS = 'input:not([type=file], [type=hidden]), textarea, button[role=switch]'
@@ -30,19 +31,34 @@ const controlOf = (item: Element) => item.querySelector<HTMLElement>(CONTROLS)
 
 let count = 0
 
-/** Ties a form item's message and its star to its field, and its label to a group, for those who hear the form. */
+/** Ties a form item's message and its star to its field, and its label to it, for those who hear the form. */
 export function describeField(item: Element): void {
   // A single radio button can be neither required nor wrong.
   const control = item.querySelector('[role=radiogroup]') ?? controlOf(item)
   if (!control || control.matches('[type=radio]') || control.closest('.ant-form-item') !== item) return
-  const message = item.matches(FAULT) ? item.querySelector('.ant-form-item-explain') : null
+  const refused = item.querySelector(REFUSED)
+  const message = refused || item.matches(FAULT) ? item.querySelector('.ant-form-item-explain') : null
   if (message) message.id ||= `fault-${++count}`
-  set(control, 'aria-invalid', message && 'true')
-  set(control, 'aria-describedby', message && message.id)
+  const faulty = message && ((refused && controlOf(refused)) ?? control)
+  for (const each of new Set([control, ...item.querySelectorAll('[aria-invalid]')])) {
+    set(each, 'aria-invalid', each === faulty ? 'true' : null)
+    set(each, 'aria-describedby', each === faulty ? message!.id : null)
+  }
   set(control, 'aria-required', item.matches('.ant-form-item-is-required') ? 'true' : null)
-  const label = item.querySelector('.ant-form-item-label > label')
-  if (label && control.matches('[role=radiogroup]:not([aria-label])')) {
+  const label = item.querySelector<HTMLLabelElement>('.ant-form-item-label > label')
+  if (label) tieLabel(label, item.querySelector('[role=radiogroup], .ant-checkbox-group') ?? control)
+}
+
+/** The kit ties a label only to what stands in its item alone. */
+function tieLabel(label: HTMLLabelElement, control: Element): void {
+  if (control.matches('input, textarea, button')) {
+    // A tick has a label of its own.
+    if (label.control || control.closest('label')) return
+    control.id ||= `field-${++count}`
+    label.htmlFor = control.id
+  } else if (!control.hasAttribute('aria-label')) {
     label.id ||= `label-${++count}`
+    if (!control.hasAttribute('role')) control.setAttribute('role', 'group')
     set(control, 'aria-labelledby', label.id)
   }
 }

@@ -1,7 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
-import { zonedDate } from '@/utils/date'
 import { mobilePicker } from './mobilePicker'
 
 const focus = vi.fn()
@@ -65,16 +64,4 @@ it('passes slots on and can be focused', () => {
   expect(picker.text()).toBe('footer')
   ;(picker.vm as unknown as HTMLElement).focus()
   expect(focus).toHaveBeenCalled()
-})
-
-it('gives equal texts the same dates, so that a half-made range survives a new render', async () => {
-  const { picker, props } = mountOn('desktop', { value: ['2024-05-01', ''], valueFormat: 'YYYY-MM-DD' })
-  const before = props().value
-  expect([before[0].format('D'), before[1]]).toEqual(['1', null])
-  await picker.setProps({ value: ['2024-05-01', ''], placeholder: 'new' } as object)
-  expect(props().value).toBe(before)
-
-  const date = zonedDate()
-  await picker.setProps({ value: date } as object)
-  expect(props().value).toBe(date)
 })

@@ -1,6 +1,7 @@
 import { DatePicker } from 'antdv-next'
 import { mondayOf, type ZonedDate } from '@/utils/date'
 import { mobilePicker } from './mobilePicker'
+import { typedPicker } from './typedPicker'
 import { zonedPickerConfig } from './zonedPickers'
 
 /** A week is counted in the year of its Thursday. */
@@ -11,13 +12,15 @@ export function weekNumber(date: ZonedDate): number {
 
 /** The kit's own weeks begin on Sunday in English. */
 export const MondayPicker = mobilePicker(
-  DatePicker.generatePicker({
-    ...zonedPickerConfig,
-    locale: {
-      ...zonedPickerConfig.locale,
-      getWeekFirstDay: () => 1,
-      getWeekFirstDate: (_locale, date) => mondayOf(date),
-      getWeek: (_locale, date) => weekNumber(date),
-    },
-  }),
+  typedPicker(
+    DatePicker.generatePicker({
+      ...zonedPickerConfig,
+      locale: {
+        ...zonedPickerConfig.locale,
+        getWeekFirstDay: () => 1,
+        getWeekFirstDate: (_locale, date) => mondayOf(date),
+        getWeek: (_locale, date) => weekNumber(date),
+      },
+    }),
+  ),
 )

@@ -19,7 +19,7 @@ async function save() {
 
 test("a late answer neither shows nor saves another person's scores", async () => {
   const late = deferred<Appraisal>()
-  vi.mocked(getAppraisal).mockReturnValueOnce(late.promise).mockResolvedValueOnce(form('李四', 70))
+  vi.mocked(getAppraisal).mockReturnValueOnce(late.promise).mockResolvedValue(form('李四', 70))
   const dialog = mount(ScoreModal, { props: { open: true, appraisalId: 1 }, attachTo: document.body })
   await dialog.setProps({ open: false })
   await dialog.setProps({ open: true, appraisalId: 2 })

@@ -1,6 +1,6 @@
 import type { SalaryRules, SalaryTerms } from '@/api/hr/salary'
 import type { SocialRates } from '@/api/hr/socialScheme'
-import { roundTo, sumBy, toNumber } from '@/utils/number'
+import { formatDecimal, roundTo, sumBy, toNumber } from '@/utils/number'
 
 export const DEFAULT_HOUSING_RATE = 7
 
@@ -25,7 +25,7 @@ export function schemeRateTotals(scheme: SocialRates | undefined, rules: SalaryR
   }
 }
 
-export const formatRate = (rate: unknown) => `${roundTo(toNumber(rate), 2)}%`
+export const formatRate = (rate: unknown) => `${formatDecimal(roundTo(toNumber(rate), 2))}%`
 
 /** Social insurance at this rate, and the housing fund. An empty base is the wage; a zero stays zero. */
 export function monthlyContributions(terms: Partial<SalaryTerms>, socialRate: number): number {

@@ -21,7 +21,7 @@ async function click(selector: string, text: string) {
   await flushPromises()
 }
 
-test('slots come by expiry, from one request for all lines, and a failed read is tried again', async () => {
+test('slots come by expiry, from one request for all lines, and are read again at the next opening', async () => {
   const row = (batchNo: string, days?: number, frozenQty = 0) =>
     ({
       locationId: 12,
@@ -35,6 +35,7 @@ test('slots come by expiry, from one request for all lines, and a failed read is
   vi.mocked(listStock)
     .mockRejectedValueOnce(Object.assign(new Error(), { handled: true }))
     .mockResolvedValue({ records, total: 4 })
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
   const props = { warehouseId: 1, materialId: 2 }
   const first = mount(StockSlotSelect, { props: { ...props, value: '0|B1' }, attachTo: document.body })
   expect(first.text()).toBe('未指定 · B1')
@@ -58,8 +59,14 @@ test('slots come by expiry, from one request for all lines, and a failed read is
   await second.vm.load()
   await flushPromises()
   expect([second.text(), vi.mocked(listStock).mock.calls.length]).toEqual(['A1 · B40', 2])
+  vi.mocked(listStock).mockResolvedValue({ records: [row('B40', 40, 7)], total: 1 })
+  clock.mockReturnValue(1000)
+  await second.setProps({ available: 6 })
+  await second.vm.load()
+  await flushPromises()
+  expect(second.emitted('update:available')).toEqual([[3]])
   await second.setProps({ warehouseId: 3 })
-  expect([second.text(), vi.mocked(listStock).mock.calls.length]).toEqual(['库位 12 · B40', 2])
+  expect([second.text(), vi.mocked(listStock).mock.calls.length]).toEqual(['库位 12 · B40', 3])
 })
 
 test.each([

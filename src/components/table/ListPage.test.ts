@@ -6,10 +6,13 @@ import { batchCustomFieldValues, listCustomFields } from '@/api/system/customFie
 import { testRouter } from '@/composables/testing'
 import { useTable, useUnpagedTable, type TableColumn } from '@/composables/useTable'
 import { useUserStore } from '@/stores/user'
+import { exportExcel } from '@/utils/excel'
+import { writeStorage } from '@/utils/storage'
 import { actionColumn, deleteAction, editAction } from './columns'
 import ListPage from './ListPage.vue'
 
 vi.mock('@/api/system/customField')
+vi.mock('@/utils/excel', () => ({ exportExcel: vi.fn() }))
 
 interface Row {
   id: number
@@ -116,4 +119,23 @@ test('rows open, take clicks outside their buttons and show only the permitted a
 
   const readOnly = await mountWhole(() => [columns[0]!, actionColumn([deleteAction('remove', edit)])])
   expect(readOnly.texts('thead th')).toEqual(['名称'])
+})
+
+test.each([
+  ['with a column chooser', { storageKey: 'rows' }, {}, ['名称']],
+  ['that always shows all columns', { allColumns: true }, {}, ['编号', '名称']],
+  ['drawn as a board', {}, { body: () => '看板' }, ['编号', '名称']],
+])('a list %s exports the columns that show', async (_kind, props, slots, titles) => {
+  writeStorage('table-hidden-columns:rows', ['id'])
+  const all = () => [
+    { title: '编号', dataIndex: 'id' },
+    { title: '名称', dataIndex: 'name' },
+  ]
+  const { page } = await mountWhole(all, { ...props, exportable: true }, slots)
+  await page.get('[aria-label^=导出]').trigger('click')
+  await vi.waitFor(() => expect(exportExcel).toHaveBeenCalled())
+  const [, header, cells] = vi.mocked(exportExcel).mock.lastCall!
+  expect(header.map(({ title }) => title)).toEqual(titles)
+  expect(cells[0]).toHaveLength(titles.length)
+  vi.mocked(exportExcel).mockClear()
 })

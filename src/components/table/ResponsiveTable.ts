@@ -33,6 +33,7 @@ import { useIsMobile } from '@/composables/useIsMobile'
 import { pagerItem, type TableColumn } from '@/composables/useTable'
 import { columnKey } from '@/composables/useTableColumns'
 import { translate } from '@/utils/i18n'
+import { showRefusal } from '@/utils/refusedFields'
 import {
   hasRenderableContent,
   isDash,
@@ -110,6 +111,7 @@ const ResponsiveTable = defineComponent({
     const tableWidth = useElementWidth(element, knownWidths.get(key()))
     watch([key, tableWidth], ([name, width]) => knownWidths.set(name, width))
     useEventListener(element, 'mouseover', nameCutText)
+    useEventListener(element, 'click', keepRefused, { capture: true })
     const isInCard = ref(false)
     onMounted(() => {
       isInCard.value = Boolean(table.value?.nativeElement.closest('.table-card'))
@@ -224,6 +226,12 @@ const ResponsiveTable = defineComponent({
     }
   },
 })
+
+/** Another page would take away what a field couldn't take. */
+function keepRefused(event: MouseEvent): void {
+  const isTurning = (event.target as Element).closest('.ant-pagination')
+  if (isTurning && showRefusal(event.currentTarget as Element)) event.stopPropagation()
+}
 
 /** Pages write attributes both ways, `row-key` and `rowKey`. */
 function kitSettings(attrs: Record<string, unknown>): TableProps {

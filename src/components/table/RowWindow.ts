@@ -10,6 +10,7 @@ import {
   type Ref,
   type VNode,
 } from 'vue'
+import { hasRefusal } from '@/utils/refusedFields'
 
 export type RowKey = PropertyKey | null
 
@@ -156,25 +157,32 @@ export const RowWindow = defineComponent({
       return [first, last]
     }
 
+    /** Where a field couldn't take what was typed, that would be lost with the field. */
+    function refusingKeys(): RowKey[] {
+      const rows = hasRefusal(props.body()) ? drawnRows() : []
+      return drawnKeys.filter((_, at) => rows[at]?.querySelector('[data-refused]'))
+    }
+
     return () => {
       const [first, last] = nearRange()
-      const kept = [focused.value, props.settings.wanted.value]
+      const kept = [focused.value, props.settings.wanted.value, ...refusingKeys()]
       const drawn: VNode[] = []
       let skipped = 0
-      let gapCount = 0
-      const closeGap = () => {
-        if (skipped) drawn.push(gap(`gap ${gapCount++}`, skipped))
+      // A kept row would lose the focus if it were moved because the same gap stands on its other side now.
+      const closeGap = (end: number) => {
+        const isFirst = !drawn.length
+        if (skipped) drawn.push(gap(isFirst ? 'gap' : `gap to ${end}`, skipped))
         skipped = 0
       }
       drawnKeys = []
       props.rows.forEach((row, index) => {
         if ((index >= first && index < last) || (row.key !== null && kept.includes(row.key))) {
-          closeGap()
+          closeGap(index)
           drawn.push(props.draw(row))
           drawnKeys.push(row.key)
         } else skipped += heightOf(row)
       })
-      closeGap()
+      closeGap(props.rows.length)
       return drawn
     }
   },

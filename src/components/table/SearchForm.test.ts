@@ -1,7 +1,10 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { flushPromises, mount } from '@vue/test-utils'
 import { Input } from 'antdv-next'
 import { expect, test, vi } from 'vitest'
 import { Comment, h, nextTick, reactive } from 'vue'
+import { isChosenFile } from '../../../scripts/selection.ts'
 import SearchForm from './SearchForm.vue'
 
 function mountForm(count: number, props: object = {}) {
@@ -68,4 +71,24 @@ test('submitting searches and the reset button resets', async () => {
   await form.findAll('button')[1]!.trigger('click')
   expect(form.emitted('reset')).toHaveLength(1)
   expect(form.emitted('search')).toHaveLength(1)
+})
+
+test('every filter bears the name of its field, by which it stays in sight', () => {
+  const views = join(import.meta.dirname, '../../views')
+  const files = readdirSync(views, { recursive: true, encoding: 'utf8' }).filter((name) =>
+    name.endsWith('.vue'),
+  )
+  const SEARCH = /\n( *)<template #search>([^]*?)\n\1<\/template>/g
+  const filtersOf = (file: string) =>
+    [...readFileSync(join(views, file), 'utf8').matchAll(SEARCH)].flatMap(([, , filters]) =>
+      filters!.split('<a-form-item'),
+    )
+  const nameless = files.filter(isChosenFile).flatMap((file) =>
+    filtersOf(file).flatMap((item) => {
+      const names = item.match(/[\s:]name="([^"]+)"/)?.[1]!.match(/\w+/g) ?? []
+      const fields = [...item.matchAll(/v-model:\w+="\w+\.(\w+)"/g)].map(([, field]) => field!)
+      return fields.filter((field) => !names.includes(field)).map((field) => `${file}: ${field}`)
+    }),
+  )
+  expect(nameless).toEqual([])
 })

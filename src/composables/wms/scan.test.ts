@@ -1,8 +1,13 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
-import { getMaterialByBarcode, type MaterialBarcodeHit } from '@/api/wms/material'
-import { useScanQueue } from './scan'
+import {
+  getMaterialByBarcode,
+  listMaterialOptions,
+  type MaterialBarcodeHit,
+  type MaterialOption,
+} from '@/api/wms/material'
+import { resolveScan, useScanQueue } from './scan'
 
 vi.mock('@/api/wms/material')
 vi.mock('@/api/wms/location', () => ({
@@ -17,6 +22,7 @@ async function scanItemThenLocation() {
   const queue = effectScope().run(() =>
     useScanQueue({
       warehouseId: () => warehouseId.value,
+      lines: () => [],
       apply: ({ type }) => void steps.push(type),
       show() {},
     }),
@@ -44,4 +50,18 @@ test('scans for a warehouse that was left are dropped', async () => {
   await answerItem()
   expect(steps).toEqual([])
   expect(queue.waiting.value).toBe(false)
+})
+
+test("a label without a barcode holds the material's code, and other texts are for the page", async () => {
+  vi.mocked(getMaterialByBarcode).mockResolvedValue(null)
+  const others = [
+    { id: 3, code: 'MCU-0011' },
+    { id: 4, code: 'RES-001' },
+  ]
+  vi.mocked(listMaterialOptions).mockResolvedValue(others as MaterialOption[])
+  const lines = [{ materialId: 2, materialCode: 'MCU-001' }] as Parameters<typeof resolveScan>[2]
+  const find = (code: string) => resolveScan(code, [], lines)
+  expect(await find('MCU-001')).toMatchObject({ type: 'material', material: { id: 2 }, ratio: 1 })
+  expect(await find('RES-001')).toMatchObject({ type: 'material', material: { id: 4 }, ratio: 1 })
+  expect(await find('MCU-00')).toEqual({ type: 'unknown', code: 'MCU-00' })
 })

@@ -1,12 +1,13 @@
 import { computed, onScopeDispose, ref, watch, type ComputedRef } from 'vue'
 import { isHandled } from '@/api/client'
+import type { LineMaterial, LineTracking } from '@/api/scm/records'
 import { listLocationOptions, type LocationOption } from '@/api/wms/location'
-import { getMaterialByBarcode, type MaterialOption } from '@/api/wms/material'
+import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
 import { translate } from '@/utils/i18n'
 
 export interface MaterialScan {
   type: 'material'
-  material: MaterialOption
+  material: Omit<MaterialOption, 'barcode' | 'defaultWarehouseId' | 'defaultLocationId'>
   /** Empty for the base unit's barcode. */
   unit?: string | null
   /** Base units in one scanned unit. */
@@ -27,23 +28,39 @@ export interface ScanTip {
 export const accepted = (key: string, values = {}): ScanTip => ({ text: translate(key, values), ok: true })
 export const refused = (key: string, values = {}): ScanTip => ({ text: translate(key, values), ok: false })
 
-export async function resolveScan(code: string, locations: LocationOption[] = []): Promise<ScanResult> {
+/** A line of the document that is worked on. */
+type ScanLine = LineMaterial & LineTracking
+
+export async function resolveScan(
+  code: string,
+  locations: LocationOption[] = [],
+  lines: ScanLine[] = [],
+): Promise<ScanResult> {
   const location = locations.find((each) => each.code === code)
   if (location) return { type: 'location', location }
   const hit = await getMaterialByBarcode(code)
-  if (!hit?.material) return { type: 'unknown', code }
-  return { type: 'material', material: hit.material, unit: hit.unit, ratio: Number(hit.ratio) || 1 }
+  if (hit?.material) {
+    return { type: 'material', material: hit.material, unit: hit.unit, ratio: Number(hit.ratio) || 1 }
+  }
+  // The label of a material without a barcode holds its code.
+  const line = lines.find(({ materialCode }) => materialCode === code)
+  const material = line
+    ? { ...line, id: line.materialId, code, name: line.materialName }
+    : (await listMaterialOptions(code)).find((each) => each.code === code)
+  return material ? { type: 'material', material, ratio: 1 } : { type: 'unknown', code }
 }
 
 interface ScanQueueOptions {
   /** Scans under way are dropped when it changes, and when their component goes. */
   warehouseId: () => number | null | undefined
+  lines: () => ScanLine[]
   apply: (result: ScanResult) => ScanTip | undefined | Promise<ScanTip | undefined>
   show: (tip: ScanTip) => void
 }
 
 export interface ScanQueue {
-  scan: (code: string) => Promise<void>
+  /** `fill` takes a code that is neither a location's nor a material's: it belongs to a field. */
+  scan: (code: string, fill?: (code: string) => ScanTip) => Promise<void>
   /** Runs after the scans made so far, and before those to come. */
   inTurn: <Result>(task: () => Promise<Result>) => Promise<Result>
   /** Forgets the scans that have not been applied yet. */
@@ -53,7 +70,7 @@ export interface ScanQueue {
 }
 
 /** Looks codes up as they come, but applies them in the order of scanning: a location never overtakes an item. */
-export function useScanQueue({ warehouseId, apply, show }: ScanQueueOptions): ScanQueue {
+export function useScanQueue({ warehouseId, lines, apply, show }: ScanQueueOptions): ScanQueue {
   const unapplied = ref(0)
   let round = 0
   let last: Promise<unknown> = Promise.resolve()
@@ -75,17 +92,17 @@ export function useScanQueue({ warehouseId, apply, show }: ScanQueueOptions): Sc
     return outcome
   }
 
-  async function scan(code: string): Promise<void> {
+  async function scan(code: string, fill?: (code: string) => ScanTip): Promise<void> {
     const scannedIn = round
     const lookUp = loadLocations()
-      .then((known) => resolveScan(code, known))
+      .then((known) => resolveScan(code, known, lines()))
       .catch(report)
     unapplied.value++
     await inTurn(async () => {
       try {
         const result = await lookUp
         if (!result || scannedIn !== round) return
-        const tip = await apply(result)
+        const tip = await (fill && result.type === 'unknown' ? fill(code) : apply(result))
         if (tip && scannedIn === round) show(tip)
       } finally {
         if (scannedIn === round) unapplied.value--

@@ -49,6 +49,8 @@ export default {
     unbind: 'Unbind',
     logout: 'Log Out',
     retry: 'Try Again',
+    loadAnew: 'Load Anew',
+    saveAnyway: 'Save Anyway',
   },
   field: {
     colon: ': ',
@@ -77,6 +79,7 @@ export default {
     beginDate: 'Start Date',
     endDate: 'End Date',
     dateRange: 'Date Range',
+    lines: 'Lines',
   },
   status: {
     enabled: 'Enabled',
@@ -98,6 +101,14 @@ export default {
     noData: 'No data',
     copied: 'Copied',
     answerLost: 'No answer came, so this may have gone through. Please check before you try again.',
+    changedMeanwhile:
+      'A colleague has just changed this. You now see the latest; please check it before you go on.',
+    recordGone: 'A colleague has just dealt with this record or deleted it.',
+    storedMeanwhile: 'A colleague has changed this record',
+    storedMeanwhileContent:
+      'It was saved by somebody else after you opened it. Saving anyway overwrites what they have changed.',
+    storedMeanwhileFields:
+      'Changed by somebody else after you opened it: {fields}. Saving anyway overwrites what they have changed.',
     sendAgain: 'This may have gone through already. Send it again?',
     sendAgainContent:
       'No answer came the last time. Check first whether it took effect, so that nothing is done twice.',
@@ -114,6 +125,19 @@ export default {
     requiredSelect: 'Please select {name}',
     email: 'Invalid email format',
     phone: 'Invalid mobile number',
+    number: 'Please enter a number',
+    notNumber: 'Not a number',
+    positive: 'Must be more than 0',
+    atLeast: 'At least {min}',
+    atMost: 'At most {max}',
+    wholeNumber: 'Whole numbers only',
+    decimals: 'At most {n} decimals',
+    notEmpty: 'Can’t be empty',
+    notDate: 'Write it like {example}',
+    notBefore: 'Not before {date}',
+    notAfter: 'Not after {date}',
+    dateClosed: 'This date can’t be chosen',
+    endBeforeStart: 'The end is before the start',
   },
   table: {
     total: '{total} in total',

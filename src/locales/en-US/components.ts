@@ -9,6 +9,10 @@ export default {
   },
   searchSelect: {
     noMatch: 'No matches',
+    manyMatches: 'Several match: choose one',
+    failed: 'The search failed: try again',
+    nothingYet: 'Nothing to choose from yet',
+    addFirst: 'Add it in "{page}" first',
   },
   greeting: {
     lateNight: 'Good night',

@@ -88,6 +88,8 @@ export default {
     serialNotHere: 'Serial {code} not at this location / batch',
     serialAdded: '{name} serial {code}, {picked} / {total}',
     unfinished: '{location} {name}: picked {picked} of {total}',
+    pickedBy: '{name} has already picked {no}. Put back what you have taken',
+    notWaiting: '{no} no longer waits to be picked. Put back what you have taken',
     done: 'Picking done',
   },
   check: {

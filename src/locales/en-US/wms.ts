@@ -67,6 +67,7 @@ export default {
     emptyIn: 'Click "Add Material" to enter items',
     emptyOut: 'Select a warehouse, then click "Select from Stock"',
     serialInputTip: 'Scan or enter serial numbers',
+    serialsNeeded: 'Serial numbers needed: {n}',
     serialPickTip: 'Select or scan',
     fromLocation: 'From Location',
     toLocation: 'To Location',

@@ -9,6 +9,10 @@ export default {
   },
   searchSelect: {
     noMatch: '没有匹配的记录',
+    manyMatches: '有多条匹配，请选择一条',
+    failed: '查找失败，请重试',
+    nothingYet: '还没有可选的记录',
+    addFirst: '请先在「{page}」中新增',
   },
   greeting: {
     lateNight: '夜深了',

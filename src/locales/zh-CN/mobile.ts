@@ -87,6 +87,8 @@ export default {
     serialNotHere: '序列号 {code} 不在该库位 / 批次',
     serialAdded: '{name} 序列号 {code}，{picked} / {total}',
     unfinished: '{location} {name}：已拣 {picked}，应拣 {total}',
+    pickedBy: '{no} 已由 {name} 拣货，请把已取的货放回原库位',
+    notWaiting: '{no} 已不需要拣货，请把已取的货放回原库位',
     done: '拣货完成',
   },
   check: {

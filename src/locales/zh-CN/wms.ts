@@ -65,6 +65,7 @@ export default {
     emptyIn: '点击「添加物料」录入明细',
     emptyOut: '选择仓库后点击「从库存选择」',
     serialInputTip: '扫码或输入序列号',
+    serialsNeeded: '需录入 {n} 个序列号',
     serialPickTip: '选择或扫码',
     fromLocation: '调出库位',
     toLocation: '调入库位',

@@ -92,7 +92,14 @@ const nameWidth = (minWidth: number, width: number) => ({
   option: { legend: { textStyle: { width } } },
 })
 
-/** The legend names the slices: beside a ring there is no room for their names. */
+const namesBeside = (show: boolean): ChartOption => ({
+  series: [{ type: 'pie', label: { show }, labelLine: { show } }],
+})
+
+/** More slices have names on several pages of the legend. */
+const MOST_NAMES_BELOW = 10
+
+/** The legend names the slices; where there are many, a wide chart has room for their names beside the ring, too. */
 export function ringChart(
   data: { name: string; value?: number; itemStyle?: { color: string } }[],
   {
@@ -113,6 +120,13 @@ export function ringChart(
         }
       : { type: 'scroll', bottom: 0 },
     ...(legendBeside && { media: [nameWidth(0, 110), nameWidth(480, 180), nameWidth(560, 215)] }),
+    ...(!legendBeside &&
+      data.length > MOST_NAMES_BELOW && {
+        media: [
+          { query: { minWidth: 560, minAspectRatio: 1.4 }, option: namesBeside(true) },
+          { option: namesBeside(false) },
+        ],
+      }),
     series: [
       {
         type: 'pie',

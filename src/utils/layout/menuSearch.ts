@@ -1,3 +1,4 @@
+import { searchWord } from '../halfWidth'
 import { flattenMenuPages, menuBreadcrumbs, withoutMobileMenus, type MenuRecord } from './menus'
 
 export interface SearchablePage {
@@ -29,7 +30,7 @@ export function pageCatalogue(menus: readonly MenuRecord[]): SearchablePage[] {
   })
 }
 
-const wordsOf = (query: string) => query.trim().toLowerCase().split(/\s+/).filter(Boolean)
+const wordsOf = (query: string) => searchWord(query).split(/\s+/).filter(Boolean)
 
 function score(title: string, words: string[]): number {
   const text = title.toLowerCase()

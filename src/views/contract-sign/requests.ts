@@ -16,6 +16,9 @@ export async function getContractPdf(token: string): Promise<Blob> {
   return fail()
 }
 
+/** Signing makes the contract's file. */
+const TIMEOUT = 60_000
+
 const send = (action: string, body: object): Promise<Response> =>
   fetch(`/api/contract-sign/${action}`, {
     method: 'POST',
@@ -23,17 +26,21 @@ const send = (action: string, body: object): Promise<Response> =>
     cache: 'no-store',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
-  }).catch(() => fail())
+    signal: AbortSignal.timeout(TIMEOUT),
+  }).catch(() => fail(undefined, true))
 
 async function viewOf(response: Response): Promise<PublicContractView> {
   const envelope: { code?: number; msg?: string; data?: PublicContractView } | null = await response
     .json()
     .catch(() => null)
-  if (!response.ok || envelope?.code !== 200) return fail(envelope?.msg)
+  if (!response.ok || envelope?.code !== 200) {
+    return fail(envelope?.msg, response.ok ? !envelope : [502, 504].includes(response.status))
+  }
   return envelope.data ?? fail()
 }
 
-/** The page shows the text itself. */
-function fail(text?: string): never {
-  throw Object.assign(new Error(text || translate('scm.signing.loadFailed')), { handled: true })
+/** The page shows the text itself. Without an answer, the contract may be signed all the same. */
+function fail(text?: string, isOutcomeUnknown = false): never {
+  const error = new Error(text || translate('scm.signing.loadFailed'))
+  throw Object.assign(error, { handled: true, isOutcomeUnknown })
 }

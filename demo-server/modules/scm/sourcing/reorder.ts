@@ -11,11 +11,20 @@ import { isUnderWay, openQty, orders } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
 import { defaultPrice } from '../pricing.ts'
 import { purchasingMenu, usualSupplierId } from './documents.ts'
-import { draftRequisition } from './requisitions.ts'
+import { draftRequisition, requisitions } from './requisitions.ts'
 
-const onOrder = (db: Database, kind: OrderKind, materialId: number) =>
-  sumOf(db(orders[kind]).rows.filter(isUnderWay), ({ items }) =>
+const onOrder = (db: Database, kind: OrderKind, materialId: number, counts = isUnderWay) =>
+  sumOf(db(orders[kind]).rows.filter(counts), ({ items }) =>
     sumOf(items, (line) => (line.materialId === materialId ? openQty(line) : 0)),
+  )
+
+/** What somebody has asked for is on its way: else everybody who sees the shortage would order it once more. */
+const onTheirWay = (db: Database, materialId: number) =>
+  onOrder(db, 'purchase', materialId, ({ status }) => status !== 'COMPLETED' && status !== 'CLOSED') +
+  sumOf(db(requisitions).rows, ({ status, items }) =>
+    status === 'CLOSED'
+      ? 0
+      : sumOf(items, (line) => (line.materialId === materialId && !line.orderId ? line.qty : 0)),
   )
 
 /** At or below the reorder point it suggests as many lots as bring the stock above it. */
@@ -24,7 +33,7 @@ function suggestionFor(by: Actor, material: StoredMaterial): ReorderSuggestion {
   const { id: materialId, code, name, spec, unit, safetyStock, reorderQty } = material
   const reorderPoint = material.reorderPoint ?? 0
   const { available, lines } = availableToPromise(by, { materialId })
-  const [poOpen, soOpen] = [onOrder(db, 'purchase', materialId), onOrder(db, 'sales', materialId)]
+  const [poOpen, soOpen] = [onTheirWay(db, materialId), onOrder(db, 'sales', materialId)]
   const woNet = sumOf(lines, ({ type, qty }) => (type === 'WO' || type === 'WM' ? qty : 0))
   const projected = round4(available + poOpen + woNet - soOpen)
   const gap = round4(reorderPoint - projected)

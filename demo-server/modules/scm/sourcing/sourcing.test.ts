@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { ReorderSuggestion } from '../../../../src/api/scm/planning.ts'
 import type { PortalAccount } from '../../../../src/api/scm/portalAccount.ts'
 import type { Requisition } from '../../../../src/api/scm/requisition.ts'
 import type { Tender } from '../../../../src/api/scm/tender.ts'
@@ -54,6 +55,15 @@ it('orders a requisition by supplier, and again only what a deleted order held',
   const { data: again } = await convert()
   const { items } = (await call<Requisition>(`GET /scm/requisition/${id}`)).data
   expect(items.map(({ orderId }) => orderId)).toEqual([made[0], made[0], ...again])
+})
+
+it('suggests a shortage to nobody once it was asked for', async () => {
+  const { call, signIn } = await startServer()
+  await signIn('buyer')
+  const suggestions = async () => (await call<ReorderSuggestion[]>('GET /scm/reorder')).data
+  const [{ materialId, suggestQty: qty }] = (await suggestions()) as [ReorderSuggestion]
+  await call('POST /scm/reorder/requisition', { items: [{ materialId, qty }] })
+  expect((await suggestions()).map((each) => each.materialId)).not.toContain(materialId)
 })
 
 it('receives a shipping notice once, and lets the supplier announce what was short', async () => {

@@ -1,4 +1,5 @@
 import type { TenderAward, TenderPayload, TenderRow } from '../../../../src/api/scm/tender.ts'
+import type { TenderStatus } from '../../../../src/enums.ts'
 import type { Actor } from '../../../access.ts'
 import { day } from '../../../clock.ts'
 import { defineModule } from '../../../module.ts'
@@ -114,17 +115,20 @@ export default defineModule({
     )
   },
 
-  dashboard: ({ db, can, say }) => ({
-    todos: [
-      {
-        module: say('采购与销售', 'Purchasing & Sales'),
-        title: say('待开标或定标的招标', 'Tenders to open or award'),
-        count: can('scm:tender:award')
-          ? db(tenders).rows.filter((tender) => tender.status === 'OPENED' || canBeOpened(tender)).length
-          : 0,
-        level: 'normal',
-        link: '/scm/tender',
-      },
-    ],
-  }),
+  dashboard({ db, can, say }) {
+    if (!can('scm:tender:award')) return {}
+    const todo = (status: TenderStatus, title: string, isDue: (tender: StoredTender) => boolean) => ({
+      module: say('采购与销售', 'Purchasing & Sales'),
+      title,
+      count: db(tenders).rows.filter((tender) => tender.status === status && isDue(tender)).length,
+      level: 'normal' as const,
+      link: `/scm/tender?status=${status}`,
+    })
+    return {
+      todos: [
+        todo('BIDDING', say('待开标的招标', 'Tenders to open'), canBeOpened),
+        todo('OPENED', say('待定标的招标', 'Tenders to award'), () => true),
+      ],
+    }
+  },
 })

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { unreadOf } from './codecs'
 import { Answer, CHAT, chatFrame, ME, newMessage, PEER, scriptEachTest, service, settled } from './scripted'
 import type { PlainObject } from './values'
 
@@ -110,6 +111,33 @@ describe('with messages in the store', () => {
   ])('%s removes them here', async (name, args, left) => {
     await request(name, { conversationId: CHAT, ...args })
     expect(await shown()).toEqual(left)
+  })
+
+  it.each([
+    ['messages.clear', 'chat/conversation/clear'],
+    ['conversations.hide', 'chat/conversation/hide'],
+    ['conversations.delete', 'chat/conversation/delete'],
+  ])('%s keeps what is said before its answer is here', async (name, path) => {
+    const arrivals =
+      (...seqs: number[]) =>
+      async () => {
+        for (const seq of seqs) service.socketNow.bring(chatFrame(seq))
+        await settled()
+      }
+    const emptied = name === 'conversations.hide' ? ['peer-1', 'peer-2', 'peer-3'] : []
+
+    service.script[path] = arrivals(4)
+    await request(name, { conversationId: CHAT })
+    expect(await shown()).toEqual([...emptied, 'peer-4'])
+    expect(await service.client.conversations.list()).toMatchObject([{ maxSeq: '4', lastMessageTime: '4' }])
+    expect((await service.client.conversations.list()).map(unreadOf)).toEqual([emptied.length ? '4' : '1'])
+
+    // The service had this one before it emptied the conversation.
+    service.script['chat/conversation/cloud/info'] = () => ({ conversationId: CHAT, minSeq: 5, maxSeq: 5 })
+    service.script[path] = arrivals(5)
+    await request(name, { conversationId: CHAT })
+    expect(await shown()).toEqual(emptied.length ? [...emptied, 'peer-4', 'peer-5'] : [])
+    expect(await service.client.conversations.list()).toHaveLength(name === 'conversations.delete' ? 0 : 1)
   })
 
   it('hides a conversation until something new is said', async () => {

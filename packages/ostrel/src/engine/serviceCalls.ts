@@ -2,7 +2,7 @@ import { isInactiveGroup, normalizeGroupLifecycle } from './codecs'
 import { checkAttachmentFile, sessionSnapshot } from './config'
 import { check, OstrelError, toOstrelError } from './errors'
 import { nextCursor, rowsOf, type ImUpload } from './http'
-import { smallInteger, toInt64Text } from './integers'
+import { integerOrZero, largest, smallInteger, toInt64Text, type IntegerText } from './integers'
 import type { ImConversation, ImMessage } from './records'
 import { idList, required, resolveServiceRoute, sequenceArgument, type ImServiceRoute } from './routes'
 import type { Session } from './session'
@@ -19,6 +19,16 @@ export interface Call {
   args: PlainObject
 }
 
+/** They concern what is there when the user asks for it, not what is said before the answer comes. */
+const PUT_AWAY = ['conversations.hide', 'conversations.delete', 'messages.clear']
+
+/** What was known before the call. */
+interface Before {
+  message?: ImMessage
+  /** How far the conversation had come. */
+  maxSeq: IntegerText
+}
+
 const OPEN_TO_ENDED_GROUPS = ['groups.get', 'groups.members', 'groups.refresh', 'groups.applyToJoin']
 
 /** Asks the service, and takes over here what a success changes. */
@@ -28,9 +38,11 @@ export async function runService(call: Call): Promise<unknown> {
   if (name.startsWith('groups.') && textOf(args.groupId) && !OPEN_TO_ENDED_GROUPS.includes(name)) {
     await lifecycles.ensureGroup(required(args.groupId))
   }
-  if (name === 'conversations.hide' || name === 'conversations.delete') {
-    const conversation = await store.conversation(required(args.conversationId))
-    if (isInactiveGroup(conversation)) return removeEndedGroup(call, name, conversation)
+  const conversation = PUT_AWAY.includes(name)
+    ? await store.conversation(required(args.conversationId))
+    : undefined
+  if (isInactiveGroup(conversation) && name !== 'messages.clear') {
+    return removeEndedGroup(call, name, conversation)
   }
   if (name === 'messages.deleteForAll') {
     // The service would find nothing to delete, and get the message afterwards.
@@ -42,17 +54,15 @@ export async function runService(call: Call): Promise<unknown> {
   if (!route) return null
 
   const answer = await (route.pagination ? fetchRows(call, route) : callOnce(call, route))
-  if (Object.hasOwn(EFFECTS, name)) await EFFECTS[name](call, answer, message)
+  if (Object.hasOwn(EFFECTS, name)) {
+    await EFFECTS[name](call, answer, { message, maxSeq: conversation?.maxSeq ?? '0' })
+  }
   if (name.startsWith('conversations.') || name.startsWith('messages.')) await announcer.changed()
   return answer
 }
 
 /** An ended group is put away by closing its lifecycle event. */
-async function removeEndedGroup(
-  call: Call,
-  name: 'conversations.hide' | 'conversations.delete',
-  conversation: ImConversation,
-): Promise<unknown> {
+async function removeEndedGroup(call: Call, name: string, conversation: ImConversation): Promise<unknown> {
   const { store, announcer } = call.session
   const { conversationId, groupId } = conversation
   const { eventId } = conversation.groupLifecycle!
@@ -64,7 +74,7 @@ async function removeEndedGroup(
     if (toOstrelError(failure).serverMessage !== '群生命周期事件不存在') throw failure
     const current = await store.conversation(conversationId)
     if (!isInactiveGroup(current) || current.groupLifecycle.eventId !== eventId) throw failure
-    await store.hide(conversationId, name === 'conversations.delete')
+    await store.hide(conversationId, current.maxSeq, name === 'conversations.delete')
     await announcer.changed()
     return null
   }
@@ -104,7 +114,7 @@ async function fetchRows({ session }: Call, route: ImServiceRoute): Promise<Plai
 }
 
 /** What a successful call changes on this side. */
-const EFFECTS: Record<string, (call: Call, answer: unknown, message?: ImMessage) => void | Promise<void>> = {
+const EFFECTS: Record<string, (call: Call, answer: unknown, before: Before) => void | Promise<void>> = {
   async 'contacts.refresh'({ session: { synchroniser, announcer } }, answer) {
     const rows = answer as PlainObject[]
     if (await synchroniser.takeContacts(rows)) await announcer.changed()
@@ -134,19 +144,25 @@ const EFFECTS: Record<string, (call: Call, answer: unknown, message?: ImMessage)
       })
     })
   },
-  'conversations.hide': ({ session, args }) => session.store.hide(required(args.conversationId), false),
-  'conversations.delete': ({ session, args }) => session.store.hide(required(args.conversationId), true),
+  'conversations.hide': ({ session, args }, _answer, { maxSeq }) =>
+    session.store.hide(required(args.conversationId), maxSeq, false),
+  async 'conversations.delete'(call, _answer, before) {
+    const { session, args } = call
+    await session.store.hide(required(args.conversationId), await clearedUpTo(call, before), true)
+  },
 
-  async 'messages.clear'({ session: { store, announcer }, args }) {
-    const conversationId = required(args.conversationId)
-    await store.write((handle) => store.clearHistory(handle, conversationId, true))
+  async 'messages.clear'(call, _answer, before) {
+    const { store, announcer } = call.session
+    const conversationId = required(call.args.conversationId)
+    const upTo = await clearedUpTo(call, before)
+    await store.write((handle) => store.clearHistory(handle, conversationId, upTo, true))
     announcer.emit('conversationCleared', { conversationId })
   },
   async 'messages.deleteForAll'({ session: { store }, args }) {
     const ids = idList(args.clientMessageIds, 100)
     await store.write((handle) => store.deleteMessages(handle, required(args.conversationId), ids))
   },
-  async 'messages.revoke'({ session: { store, announcer, adapter } }, _answer, message) {
+  async 'messages.revoke'({ session: { store, announcer, adapter } }, _answer, { message }) {
     const revokeInfo = {
       operatorId: store.userId,
       operatorName: trim(displayText(message?.senderName)) || null,
@@ -179,6 +195,13 @@ const EFFECTS: Record<string, (call: Call, answer: unknown, message?: ImMessage)
     takeAvatar(session, addresses.find(isWebAddress))
   },
   'profile.update': ({ session, args }) => takeAvatar(session, trim(displayText(args.avatar))),
+}
+
+/** The service may have had messages that were still on their way here. */
+async function clearedUpTo({ session, args }: Call, { maxSeq }: Before): Promise<IntegerText> {
+  const query = { conversationId: required(args.conversationId) }
+  const conversation = await session.http.get('chat/conversation/cloud/info', query).catch(() => null)
+  return largest(maxSeq, integerOrZero(plainObject(conversation).minSeq))
 }
 
 async function applyLifecycleAnswer({ session, args }: Call, answer: unknown): Promise<void> {

@@ -220,6 +220,10 @@ class Tab implements ImPlatformAdapter {
         headers,
         payload: body ?? undefined,
       })
+      // Much can be said between what the service does and the moment in which the client hears of it.
+      if (service.trouble && service.random() < 0.3) {
+        await new Promise((resolve) => setTimeout(resolve, service.random() * 5_000))
+      }
       if (this.isGone) return new Promise<never>(() => {})
       if (!this.isReachable || service.goesWrong()) throw failure
       return { status: answer.statusCode, body: answer.body }

@@ -333,36 +333,50 @@ export class ImLocalStore {
     draft.write(handle)
   }
 
-  /** Puts a conversation out of sight until something new is said in it. */
-  hide(conversationId: string, withHistory: boolean): Promise<void> {
+  /** Puts a conversation out of sight until something is said in it after the given sequence. */
+  hide(conversationId: string, upTo: IntegerText, withHistory: boolean): Promise<void> {
     return this.write(async (handle) => {
       const conversation = await handle.get('conversations', conversationId)
-      handle.put('metadata', `hidden:${conversationId}`, { maxSeq: conversation?.maxSeq ?? '0' })
+      if (compare(conversation?.maxSeq ?? '0', upTo) <= 0) {
+        handle.put('metadata', `hidden:${conversationId}`, { maxSeq: upTo })
+      }
       if (!withHistory) return
       if (conversation) handle.put('conversations', conversationId, { ...conversation, applyGroup: 0 })
-      await this.clearHistory(handle, conversationId, false)
+      await this.clearHistory(handle, conversationId, upTo, false)
     })
   }
 
-  /** Empties a conversation for good: what was said until now is not stored again. */
-  async clearHistory(handle: ImStorageHandle, conversationId: string, keepUnsent: boolean): Promise<void> {
+  /** Empties a conversation for good: what was said up to the given sequence is not stored again. */
+  async clearHistory(
+    handle: ImStorageHandle,
+    conversationId: string,
+    upTo: IntegerText,
+    keepUnsent: boolean,
+  ): Promise<void> {
     const conversation = await handle.get('conversations', conversationId)
     if (conversation) {
-      const { maxSeq } = conversation
-      const emptied = { ...conversation, minSeq: maxSeq, readSeq: maxSeq, groupAtType: 0 }
-      handle.put('conversations', conversationId, emptied)
+      const { minSeq, maxSeq, readSeq, groupAtType } = conversation
+      handle.put('conversations', conversationId, {
+        ...conversation,
+        minSeq: largest(minSeq, upTo),
+        readSeq: largest(readSeq, upTo),
+        groupAtType: compare(maxSeq, upTo) > 0 ? groupAtType : 0,
+      })
     }
-    await this.clear(handle, conversationId, keepUnsent)
+    await this.clear(handle, conversationId, keepUnsent, upTo)
   }
 
-  /** Empties a conversation without marking anything as deleted. */
-  async clear(handle: ImStorageHandle, conversationId: string, keepUnsent = true): Promise<void> {
-    const removed = keepUnsent
-      ? (await handle.all('messages', { conversationId }))
-          .filter((message) => !UNSENT.includes(message.sdkStatus))
-          .map((message) => message.clientMsgId)
-      : await handle.keys('messages', { conversationId })
-    for (const clientMsgId of removed) handle.remove('messages', clientMsgId)
+  /** Empties a conversation without marking anything as deleted; what came after `upTo` stays. */
+  async clear(
+    handle: ImStorageHandle,
+    conversationId: string,
+    keepUnsent = true,
+    upTo?: IntegerText,
+  ): Promise<void> {
+    for (const { clientMsgId, seq, sdkStatus } of await handle.all('messages', { conversationId })) {
+      const isLater = seq !== null && upTo !== undefined && compare(seq, upTo) > 0
+      if (!isLater && !(keepUnsent && UNSENT.includes(sdkStatus))) handle.remove('messages', clientMsgId)
+    }
     handle.remove('coverage', conversationId)
     await this.refreshPreview(handle, conversationId)
   }

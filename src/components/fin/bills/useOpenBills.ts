@@ -30,6 +30,7 @@ export function useOpenBills(
       const { kind, partnerId } = whose() || {}
       return kind && partnerId ? { kind, partnerId } : null
     },
+    { shared: withEntries },
   )
   const none: OpenBill[] = []
   return {
@@ -37,6 +38,15 @@ export function useOpenBills(
     loading: loader.loading,
     retry: computed(() => (loader.failed.value ? loader.reload : undefined)),
   }
+}
+
+/** What was entered stays with its bill, whatever else has changed about it. */
+function withEntries(fresh: OpenBill[], shown: OpenBill[]): OpenBill[] {
+  const known = new Map(shown.map((bill) => [bill.id, bill]))
+  return fresh.map((bill) => {
+    const own = known.get(bill.id)
+    return own ? Object.assign(own, { ...bill, settle: own.settle, discount: own.discount }) : bill
+  })
 }
 
 export const allocationOf = (bills: readonly OpenBill[]): BillAllocation[] =>

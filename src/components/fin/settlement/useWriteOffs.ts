@@ -78,7 +78,15 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
     amount.value = 0
   }
 
-  watch(bills, (loaded) => tick(loaded.map(({ id }) => id)), { immediate: true })
+  watch(
+    bills,
+    (loaded, before = []) => {
+      const isSamePartner = loaded.some((bill) => before.includes(bill))
+      const wanted = isSamePartner ? loaded.filter((bill) => ticked.value.includes(bill)) : loaded
+      tick(wanted.map(({ id }) => id))
+    },
+    { immediate: true },
+  )
 
   return {
     ticked,

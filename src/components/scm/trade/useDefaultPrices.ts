@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { getDefaultPrices } from '@/api/scm/pricing'
+import { fillsForm } from '@/utils/lookUps'
 import type { OrderKind } from '@/utils/scm/kinds'
 import type { TradeForm, TradeFormLine } from './tradeForm'
 
@@ -7,7 +8,9 @@ import type { TradeForm, TradeFormLine } from './tradeForm'
 export function useDefaultPrices(kind: OrderKind, form: () => TradeForm, isDirect: () => boolean) {
   const newest = new WeakMap<TradeFormLine, object>()
 
-  async function fillPrices(given: readonly TradeFormLine[]): Promise<void> {
+  const fillPrices = (lines: readonly TradeFormLine[]) => fillsForm(findPrices(lines))
+
+  async function findPrices(given: readonly TradeFormLine[]): Promise<void> {
     const { partnerId, bizDate } = form()
     const lines = given.filter(({ materialId, priceAuto }) => materialId && priceAuto)
     const request = {}

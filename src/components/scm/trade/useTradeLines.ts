@@ -72,7 +72,7 @@ export function useTradeLines(editor: Editor) {
         unit,
         batchEnabled,
         serialEnabled,
-        priceAuto: true,
+        priceAuto: line.price == null,
         priceSource: undefined,
         batchNo: undefined,
         productionDate: undefined,

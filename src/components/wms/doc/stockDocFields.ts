@@ -111,8 +111,10 @@ export function applyLineMaterial(
 ): void {
   const { id: materialId, code: materialCode, name: materialName, spec, unit } = material
   const { batchEnabled, serialEnabled, defaultWarehouseId, defaultLocationId, scanRatio } = material
+  // One that was there before any material is the user's own.
+  if (line.materialCode) line.costPrice = null
   Object.assign(line, { materialId, materialCode, materialName, spec, unit, batchEnabled, serialEnabled })
-  Object.assign(line, { defaultWarehouseId, defaultLocationId, costPrice: null })
+  Object.assign(line, { defaultWarehouseId, defaultLocationId })
   if (!batchEnabled) Object.assign(line, { batchNo: undefined, productionDate: null, expiryDate: null })
   if (!serialEnabled) line.serialNos = null
   line.locationId ||= defaultLocation(form, line)

@@ -25,6 +25,7 @@ export function useStockDocActions(
       perm: `wms:${kind}:confirm`,
       when: isDraft,
       run: useAction(({ id }: StockDocRow) => confirmStockDoc(kind, id), {
+        decides: true,
         confirm: (doc) => ({ title: confirmTitle(doc), content: translate('wms.doc.confirmContent') }),
         successKey: (inApproval) => translate(inApproval ? 'wms.doc.submittedApproval' : confirmedKey),
         reload,
@@ -35,6 +36,7 @@ export function useStockDocActions(
       perm: 'wms:transfer:receive',
       when: ({ status }) => kind === 'transfer' && status === StockDocStatus.TRANSIT,
       run: useAction(({ id }: StockDocRow) => receiveTransfer(id), {
+        decides: true,
         confirm: ({ toWarehouseName: name }) => ({
           title: translate('wms.doc.confirmReceive', { name }),
           content: translate('wms.doc.receiveTip'),
@@ -49,6 +51,7 @@ export function useStockDocActions(
       danger: true,
       when: isReversibleStockDoc,
       run: useAction(({ id }: StockDocRow) => reverseStockDoc(kind, id), {
+        decides: true,
         confirm: ({ docNo: no }) => ({
           title: translate('wms.doc.confirmReverse', { kind: STOCK_DOC_KINDS[kind].label, no }),
           content: translate('wms.doc.reverseTip'),

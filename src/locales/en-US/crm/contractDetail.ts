@@ -7,7 +7,7 @@ export default {
   confirmComplete: 'Confirm the contract has been fulfilled?',
   complete: 'Complete',
   terminate: 'Terminate',
-  approving: 'Contract is under approval and takes effect (Active) once approved',
+  approving: 'Under approval; the contract takes effect once approved and signed by both parties',
   terminateReasonText: 'Termination reason: {reason}',
   term: 'Term',
   notLinked: 'Not linked',

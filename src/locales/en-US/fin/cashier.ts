@@ -20,7 +20,7 @@ export default {
   outCount: 'Payment Count',
   receipt: 'receipts',
   payment: 'payments',
-  unvoucheredPart: '{type} ({n}, {amount})',
+  unvoucheredPart: '{n} {type} ({amount})',
   sep: ' and ',
   unvouchered: 'Not in the journal for want of vouchers: {parts}. Generate these under Receipts and Payments',
 }

@@ -4,6 +4,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { useBusinessChatStore } from '@/stores/businessChat'
+import { clearChatDrafts } from '@/utils/chat/storedDrafts'
 import { pageChatOf } from './pageChat'
 
 const [ME, LIN, ZHAO] = ['1900000000000000001', '1900000000000000002', '1900000000000000003']
@@ -80,6 +81,16 @@ test('a chat that was only opened keeps its settings, and drafts outlive a reloa
     expect.objectContaining({ conversationId, receiveMsgOpt: 1, isPinned: 0 }),
   )
   expect(reloaded.drafts.load(conversationId)).toMatchObject({ text: '早' })
+})
+
+test('a draft that is saved after the sign-out is gone', () => {
+  const { drafts } = setUp().chat
+  const draft = { text: '只给你看', mentions: [], selectionStart: 4, selectionEnd: 4 }
+  drafts.save(chatWith(LIN), draft)
+  clearChatDrafts()
+  drafts.save(chatWith(LIN), draft)
+  expect(sessionStorage).toHaveLength(0)
+  expect(setUp().chat.drafts.load(chatWith(LIN))).toBeUndefined()
 })
 
 test('hiding a chat that was never written in asks the service nothing', async () => {

@@ -3,7 +3,7 @@ import type { UIKitConfig } from 'ostrel/kit'
 import { watch, type Ref } from 'vue'
 import { getToken } from '@/api/client'
 import { useBusinessChatStore } from '@/stores/businessChat'
-import { readChatDrafts, writeChatDrafts } from '@/utils/chat/storedDrafts'
+import { chatDraftsOf, storeChatDrafts } from '@/utils/chat/storedDrafts'
 import { withCloudFileMessages } from './cloudFileMessages'
 import { withDirectoryOverlay, type DirectoryOverlay } from './directoryOverlay'
 import { withNewDirectChatFallback } from './newDirectChat'
@@ -19,9 +19,6 @@ type Drafts = NonNullable<UIKitConfig['draftPersistence']>
 
 /** The kit keeps uploads with the client object, so every visit of the page must get the same one. */
 const known = new WeakMap<ImWebClient, PageChat>()
-
-/** What somebody has begun to write waits while another page or another tab has the chat, and over a reload. */
-const draftsByUser = new Map<string, Drafts>()
 
 /** The session's client as the kit is to see it; nothing while there is none. */
 export function pageChatOf(session: Readonly<Ref<ImWebClient | null>>): PageChat | undefined {
@@ -49,13 +46,13 @@ function wrap(client: ImWebClient, session: Readonly<Ref<ImWebClient | null>>): 
       subscribe: (changed) => watch(() => store.recentDirect, changed),
     },
   })
-  if (!draftsByUser.has(userId)) draftsByUser.set(userId, createDrafts(userId))
-  return { ...overlay, userId, isCurrent, drafts: draftsByUser.get(userId)! }
+  return { ...overlay, userId, isCurrent, drafts: createDrafts(userId) }
 }
 
+/** What somebody has begun to write waits while another page or another tab has the chat, and over a reload. */
 function createDrafts(userId: string): Drafts {
-  const drafts = readChatDrafts<Parameters<Drafts['save']>[1]>(userId)
-  const store = () => writeChatDrafts(userId, drafts)
+  const drafts = chatDraftsOf<Parameters<Drafts['save']>[1]>(userId)
+  const store = () => storeChatDrafts(userId, drafts)
   return {
     load: (conversationId) => drafts.get(conversationId),
     save(conversationId, draft) {

@@ -1,6 +1,5 @@
 import { toRaw } from 'vue'
 import type { ChatContact } from '@/api/system/chat'
-import { currentLocale } from '@/utils/i18n'
 
 const indexes = new WeakMap<readonly ChatContact[], Map<string, ChatContact>>()
 
@@ -17,5 +16,3 @@ export function safeHttpUrl(address: unknown): string | null {
   const { protocol, href } = new URL(address, location.origin)
   return /^https?:$/.test(protocol) ? href : null
 }
-
-export const searchable = (text: string) => text.trim().toLocaleLowerCase(currentLocale())

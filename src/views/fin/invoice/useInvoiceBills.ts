@@ -24,11 +24,18 @@ export type InvoiceBills = ReturnType<typeof useInvoiceBills>
 
 /** A partner's bills that are open for invoicing, and the user's choice among them. */
 export function useInvoiceBills(source: () => BillSource | null) {
-  const loader = useLoader(({ kind, partnerId }: BillSource) => listInvoiceOpenBills(kind, partnerId), source)
-  const bills = computed(() =>
-    (loader.data.value ?? []).map((bill) =>
-      shallowReactive<InvoiceBill>({ ...bill, apply: billUninvoiced(bill) }),
-    ),
+  const loader = useLoader(
+    ({ kind, partnerId }: BillSource) => listInvoiceOpenBills(kind, partnerId),
+    source,
+    { shared: true },
+  )
+  const bills = computed((before?: InvoiceBill[]): InvoiceBill[] =>
+    (loader.data.value ?? []).map((bill) => {
+      const open = billUninvoiced(bill)
+      const own = before?.find(({ id }) => id === bill.id)
+      const isOpenAsBefore = own && billUninvoiced(own) === open
+      return shallowReactive<InvoiceBill>({ ...bill, apply: isOpenAsBefore ? own.apply : open })
+    }),
   )
   const checkedBills = shallowRef<number[]>([])
   const selectedBills = computed(() => {
@@ -43,7 +50,9 @@ export function useInvoiceBills(source: () => BillSource | null) {
 
   watch(
     bills,
-    (loaded) => {
+    (loaded, before) => {
+      const isKnown = (id: number) => before.some((bill) => bill.id === id)
+      if (loaded.some(({ id }) => isKnown(id))) return
       const fitting = loaded.find((bill) => bill.apply === loader.answered.value?.target)
       checkedBills.value = fitting ? [fitting.id] : []
     },

@@ -53,7 +53,7 @@ export function useOpeningAccounts(onSaved: () => unknown) {
   async function save(): Promise<void> {
     // No rows balance too, and saving them would wipe every balance.
     if (!loader.data.value) return
-    if (totals.value.difference) return void message.warning(translate('fin.opening.notBalanced'))
+    if (totals.value.difference !== 0) return void message.warning(translate('fin.opening.notBalanced'))
     const filled = rows.value.filter(({ debit, credit }) => debit || credit)
     await send(
       filled.map(({ accountId, debit, credit }) => ({ accountId, debit: debit ?? 0, credit: credit ?? 0 })),

@@ -18,6 +18,7 @@ export function usePayroll() {
     async (of: number) => (await listPayrolls({ year: of, current: 1, size: 12 })).records,
     year,
     {
+      shared: true,
       onLoaded(records) {
         if (isOpening) {
           isOpening = year.value === thisYear && !records.length
@@ -30,7 +31,11 @@ export function usePayroll() {
   const run = useLoader(
     (query: { id: number; keyword: string }) => getPayroll(query.id, query.keyword),
     () => (selectedId.value ? { id: selectedId.value, keyword: keyword.value } : null),
-    { onLoaded: (loaded) => (lastLoaded.value = loaded), onFailed: () => (lastLoaded.value = undefined) },
+    {
+      shared: true,
+      onLoaded: (loaded) => (lastLoaded.value = loaded),
+      onFailed: () => (lastLoaded.value = undefined),
+    },
   )
 
   /** The run's figures and buttons stay while its items are searched, but never for another run. */

@@ -1,4 +1,5 @@
 import type { BoardKpi, BoardOrder } from '@/api/mes/board'
+import { searchWord } from '@/utils/halfWidth'
 
 export const isAtRisk = ({ risk }: BoardOrder): boolean => risk === 'AT_RISK' || risk === 'OVERDUE'
 
@@ -15,7 +16,7 @@ const FILTERS = {
 export type OrderFilter = keyof typeof FILTERS
 
 export function filterOrders(orders: BoardOrder[], filter: OrderFilter, keyword: string): BoardOrder[] {
-  const wanted = keyword.trim().toLowerCase()
+  const wanted = searchWord(keyword)
   return orders
     .filter(FILTERS[filter])
     .filter(({ woNo, product, materialCode, customerName, salesOrderNo }) =>

@@ -10,7 +10,7 @@ export function useMrpResults(runId: () => number | undefined) {
   let saves: Promise<boolean> | undefined
   let editCount = 0
 
-  const loader = useLoader(readLines, runId, { onLoaded: untick, onFailed: untick })
+  const loader = useLoader(readLines, runId, { shared: true, onLoaded: untick, onFailed: untick })
   watch(runId, untick, { flush: 'sync' })
 
   return { loader, tickedIds, quantityOf, setQuantity, setSupplier, editsSaved }

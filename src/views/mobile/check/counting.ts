@@ -54,6 +54,13 @@ const countText = (line: CountLine) => `${countedQty(line)} ${line.serials.join(
 export const isTouched = (line: CountLine): boolean => countText(line) !== line.saved
 export const markSaved = (line: CountLine): void => void (line.saved = countText(line))
 
+export const lacksBatch = ({ added, batchEnabled, batchNo }: CountLine): boolean =>
+  added && batchEnabled === 1 && !batchNo.trim()
+
+/** What can't be saved as it stands: a missing batch, or what is no quantity. */
+export const isFaulty = (line: CountLine): boolean =>
+  lacksBatch(line) || (line.actualQty != null && round4(Math.abs(line.actualQty)) !== line.actualQty)
+
 export const listedLines = ({ lines, location, onlyHere }: Counting): CountLine[] =>
   location && onlyHere ? lines.filter(({ locationId }) => locationId === location.id) : lines
 

@@ -1,5 +1,5 @@
 import type { DeliveryItem, DeliveryNotice, DeliveryPickPayload } from '@/api/scm/delivery'
-import type { LineMaterial } from '@/api/scm/records'
+import type { LineMaterial, LineTracking } from '@/api/scm/records'
 import type { LocationOption } from '@/api/wms/location'
 import { listStockSerials } from '@/api/wms/stock'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
@@ -8,9 +8,8 @@ import { round4, sumBy, toNumber } from '@/utils/number'
 import { inWalkingOrder } from '@/utils/scm/lines'
 import { formatLocation, formatQty } from '@/utils/wms/helpers'
 
-export interface PickLine extends LineMaterial, Omit<DeliveryPickPayload, 'serialNos'> {
+export interface PickLine extends LineMaterial, LineTracking, Omit<DeliveryPickPayload, 'serialNos'> {
   key: number
-  serialEnabled: number
   locationCode: string | null
   picked: number | null
   serials: string[]

@@ -1,4 +1,4 @@
-import type { LineMaterial } from '@/api/scm/records'
+import type { LineMaterial, LineTracking } from '@/api/scm/records'
 import type { LocationOption } from '@/api/wms/location'
 import { listStockSerials, type StockRow } from '@/api/wms/stock'
 import { fillPutawayLocations } from '@/composables/wms/putaway'
@@ -6,7 +6,7 @@ import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } f
 import { round4 } from '@/utils/number'
 import { calcAvailableQty } from '@/utils/wms/helpers'
 
-export interface MoveLine extends LineMaterial, Pick<StockRow, 'serialEnabled' | 'batchNo'> {
+export interface MoveLine extends LineMaterial, LineTracking, Pick<StockRow, 'batchNo'> {
   key: number
   available: number
   qty: number | null

@@ -38,6 +38,9 @@ export const toReceivingLines = ({ items }: Pick<Order, 'items'>): ReceivingLine
 export const hasEntries = ({ qty, batchNo, locationId }: ReceivingLine): boolean =>
   Boolean(qty || batchNo || locationId)
 
+export const lacksBatch = ({ qty, batchEnabled, batchNo }: ReceivingLine): boolean =>
+  Boolean(qty) && batchEnabled === 1 && !batchNo.trim()
+
 /** Locations belong to their warehouse. */
 export function changeWarehouse(receiving: Receiving, warehouseId: number | null): void {
   if (warehouseId === receiving.warehouseId) return

@@ -39,9 +39,6 @@ export const toReceiptFields = ({ asnNo, warehouseId, items }: Asn): ReceiptFiel
   })),
 })
 
-export const lacksBatch = ({ qty, needsBatch, batchNo }: ReceiptLine) =>
-  Number(qty) > 0 && needsBatch && !batchNo.trim()
-
 export const toReceipt = ({ warehouseId, bizDate, lines }: ReceiptFields): AsnReceipt => ({
   warehouseId: warehouseId!,
   bizDate,

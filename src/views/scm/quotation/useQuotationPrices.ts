@@ -1,6 +1,7 @@
 import type { Ref } from 'vue'
 import { getDefaultPrices } from '@/api/scm/pricing'
 import { PriceSource, TradeSide } from '@/enums'
+import { fillsForm } from '@/utils/lookUps'
 import type { LineFields, QuotationFields } from './quotation'
 
 export interface QuotationPrices {
@@ -14,9 +15,12 @@ export interface QuotationPrices {
 export function useQuotationPrices(form: Ref<QuotationFields>): QuotationPrices {
   const underWay = new Set<Promise<unknown>>()
 
-  return { refreshLinePrices, settled: () => Promise.all(underWay) }
+  return {
+    refreshLinePrices: (lines) => fillsForm(fillPrices(lines)),
+    settled: () => Promise.all(underWay),
+  }
 
-  async function refreshLinePrices(given: readonly LineFields[] = form.value.items): Promise<void> {
+  async function fillPrices(given: readonly LineFields[] = form.value.items): Promise<void> {
     const { customerId, quoteDate } = form.value
     const lines = given.filter(({ materialId }) => materialId)
     if (!lines.length || !customerId) return

@@ -29,7 +29,7 @@ const dateFormOf = (dateFormat: string) => CODE_DATE_FORMATS.find(({ value }) =>
 
 export function firstCodeOfToday({ prefix, dateFormat, seqLength }: CodeFormat): string {
   const date = dateFormOf(dateFormat)?.sample ? zonedDate().format(dateFormat) : ''
-  return (prefix ?? '') + date + '1'.padStart(seqLength || 4, '0')
+  return (prefix ?? '').toUpperCase() + date + '1'.padStart(seqLength || 4, '0')
 }
 
 /** Whether the sequence starts again more often than the date part changes. */

@@ -64,7 +64,8 @@ export function applyMaterial(part: PartFields, material: MaterialOption): void 
     batchEnabled,
     serialEnabled,
   } = material
-  if (part.materialCode !== materialCode) Object.assign(part, { batchNo: '', serialNos: '' })
+  if (part.materialCode && part.materialCode !== materialCode)
+    Object.assign(part, { batchNo: '', serialNos: '' })
   Object.assign(part, { materialId, materialCode, materialName, spec, unit, batchEnabled, serialEnabled })
 }
 

@@ -1,5 +1,6 @@
 import type { DictItem } from '@/api/system/dict'
 import type { StartableModel } from '@/api/workflow/instance'
+import { searchWord } from '@/utils/halfWidth'
 import { translate } from '@/utils/i18n'
 
 export interface ModelGroup {
@@ -14,7 +15,7 @@ export function groupModels(
   categories: readonly DictItem[],
   searchText: string,
 ): ModelGroup[] {
-  const wanted = searchText.trim().toLowerCase()
+  const wanted = searchWord(searchText)
   const groups: ModelGroup[] = categories.map(({ value, label }) => ({
     value: String(value),
     label,

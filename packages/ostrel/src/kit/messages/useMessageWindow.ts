@@ -92,10 +92,12 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
     hasMore.value = true
   }
 
+  /** What was said meanwhile is still there. */
   function clear() {
     suspend()
     floor = '0'
     hasMore.value = false
+    void refreshFromCache()
   }
 
   function suspend() {

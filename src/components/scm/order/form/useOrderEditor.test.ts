@@ -40,6 +40,11 @@ it('keeps a typed price against a late answer and a change of customer, but not 
   expect(line.unitPrice).toBe(9)
   await editor.selectMaterial(line, material)
   expect(line.unitPrice).toBe(12)
+
+  const early = emptyLine()
+  editor.setPrice(early, 7)
+  await editor.selectMaterial(early, material)
+  expect(early.unitPrice).toBe(7)
 })
 
 it('takes only the newest look-up, converted to the unit and the currency', async () => {

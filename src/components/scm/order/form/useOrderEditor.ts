@@ -7,6 +7,7 @@ import { getCurrencySymbol } from '@/composables/fin/useCurrencies'
 import { useCustomFields } from '@/composables/useCustomFields'
 import { useFormDrawer } from '@/composables/useFormDrawer'
 import { useLoader } from '@/composables/useLoader'
+import { fillsForm } from '@/utils/lookUps'
 import { round4, toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
 import {
@@ -56,7 +57,11 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   const partnerLevel = ref<string | null>()
   let partnerChange: Promise<void> | undefined
   let completion: Promise<void> | undefined
-  const rebate = useLoader(getRebateBalance, rebateQuery, { ifNull: 0, when: () => drawer.open.value })
+  const rebate = useLoader(getRebateBalance, rebateQuery, {
+    shared: true,
+    ifNull: 0,
+    when: () => drawer.open.value,
+  })
 
   return {
     kind,
@@ -87,7 +92,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
 
   async function fetchOrder({ id }: { id: number }): Promise<OrderFields> {
     const order = await getOrder(kind, id)
-    if (kind === 'purchase' && form.value.id === id) await supplier.load(order)
+    if (kind === 'purchase' && drawer.loading.value && form.value.id === id) await supplier.load(order)
     return orderFields(order)
   }
 
@@ -134,7 +139,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
       lastPrice: undefined,
     }
     for (const line of order.items) Object.assign(line, ofLastPartner)
-    return (partnerChange = changePartner(level, false))
+    return (partnerChange = fillsForm(changePartner(level, false)))
   }
 
   async function changePartner(level: string | null | undefined, keepPrices: boolean): Promise<void> {
@@ -148,8 +153,8 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   function selectMaterial(line: LineFields, material: PickedMaterial): Promise<void> {
     // A price belongs to its material; one that was there before any material is the user's own.
     if (line.materialLabel) line.unitPrice = null
-    Object.assign(line, materialFields(material))
-    return priceNewMaterials([line])
+    Object.assign(line, materialFields(material), { priceAuto: line.unitPrice == null })
+    return fillsForm(priceNewMaterials([line]))
   }
 
   function addVariants(entries: { material: PickedMaterial; qty: number }[]): Promise<void> {
@@ -163,7 +168,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
 
   async function priceNewMaterials(lines: LineFields[]): Promise<void> {
     if (kind === 'sales') await prices.lookupSalesPrices(lines)
-    else for (const line of lines) prices.applyPurchasePrice(line, true)
+    else for (const line of lines) prices.applyPurchasePrice(line, line.priceAuto !== false)
     await Promise.all(lines.map(prices.lookupLastPrice))
   }
 

@@ -1,0 +1,33 @@
+import { flushPromises } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { listUnsettledBills, type Bill } from '@/api/fin/bill'
+import { mountComposable } from '@/composables/testing'
+import { renewShown } from '@/utils/shownData'
+import { useWriteOffs } from '../settlement/useWriteOffs'
+import { useOpenBills } from './useOpenBills'
+
+vi.mock('@/api/fin/bill', () => ({ listUnsettledBills: vi.fn() }))
+
+const bill = (id: number, settledAmount: number) =>
+  ({ id, amount: 500, settledAmount, currency: 'CNY' }) as Bill
+
+test('after a refusal the bills show what is still open; ticks and amounts stay with theirs', async () => {
+  const stored = vi.mocked(listUnsettledBills)
+  stored.mockResolvedValueOnce([bill(1, 0), bill(2, 0), bill(3, 0)])
+  const { bills, writeOffs } = mountComposable(() => {
+    const open = useOpenBills(() => ({ kind: 'ar', partnerId: 9 }))
+    return { bills: open.bills, writeOffs: useWriteOffs(open.bills) }
+  }).result
+  await flushPromises()
+  writeOffs.tick([1, 2])
+  for (const ticked of writeOffs.ticked.value) ticked.settle = 200
+
+  // A colleague has received the second bill's money, and part of the first one's.
+  stored.mockResolvedValueOnce([bill(1, 432), bill(3, 0)])
+  await renewShown()
+  expect(bills.value.map(({ id, settledAmount, settle }) => [id, settledAmount, settle])).toEqual([
+    [1, 432, 200],
+    [3, 0, null],
+  ])
+  expect(writeOffs.payload().items).toEqual([{ billId: 1, amount: 200, discount: null }])
+})

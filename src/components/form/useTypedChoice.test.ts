@@ -1,0 +1,171 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { FormItem, type FormInstance } from 'antdv-next'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { computed, defineComponent, h, reactive, ref, type Component, type VNode } from 'vue'
+import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
+import MaterialSelect from '@/components/wms/MaterialSelect.vue'
+import { deferred } from '@/composables/testing'
+import { fillsForm, lookUpsDone } from '@/utils/lookUps'
+import CheckedForm from './CheckedForm'
+import RecordSelect from './RecordSelect.vue'
+import SearchSelect from './SearchSelect.vue'
+
+vi.mock('@/api/wms/material', () => ({ getMaterialByBarcode: vi.fn(), listMaterialOptions: vi.fn() }))
+
+const records = [
+  { id: 1, code: 'A-10', name: '一排' },
+  { id: 2, code: 'A-1', name: '一排东' },
+  { id: 3, code: '100201', name: '工行' },
+  { id: 4, code: '1002', name: '银行存款' },
+  { id: 5, code: 'C1', name: '杭州云栖' },
+  { id: 6, code: 'C2', name: '杭州东方' },
+  { id: 7, code: 'B-20', name: '二排' },
+]
+type Row = (typeof records)[number]
+const labelOf = ({ code, name }: Row) => `${code} ${name}`
+const matching = (text: string) =>
+  records.filter((record) => labelOf(record).toLowerCase().includes(text.toLowerCase()))
+
+let answer = deferred<void>()
+const find = async (text: string) => {
+  await answer.promise
+  return matching(text)
+}
+
+const selects: Record<string, () => [Component, object]> = {
+  RecordSelect() {
+    const isThere = ref(false)
+    void answer.promise.then(() => (isThere.value = true))
+    const loader = { loading: computed(() => !isThere.value), failed: ref(false), reload: vi.fn() }
+    const options = records.map((record) => ({ value: record.id, label: labelOf(record), code: record.code }))
+    return [RecordSelect, { loader, options }]
+  },
+  SearchSelect: () => [SearchSelect as Component, { find, optionLabel: labelOf }],
+  MaterialSelect: () => [MaterialSelect, {}],
+}
+
+let now = 1
+
+beforeEach(() => {
+  answer = deferred()
+  vi.mocked(getMaterialByBarcode).mockResolvedValue(null)
+  vi.mocked(listMaterialOptions).mockImplementation(
+    async (text = '') => (await find(text)) as unknown as MaterialOption[],
+  )
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  return () => vi.useRealTimers()
+})
+
+/** Types into a select that holds B-20, presses the keys and answers what the field shows then. */
+async function use(select: string, text: string, keys: string, list: string): Promise<string> {
+  const value = ref<unknown>(7)
+  const [component, props] = selects[select]!()
+  const choose = (id: unknown) => (value.value = id)
+  const page = mount(
+    defineComponent(() => () => [
+      h(component, { ...props, value: value.value, label: 'B-20 二排', 'onUpdate:value': choose }),
+      h('button'),
+    ]),
+    { attachTo: document.body },
+  )
+  const next = page.get<HTMLElement>('body > div > button, button:last-child').element
+  page.get('input').element.focus()
+  await flushPromises()
+  await page.get('input').setValue(text)
+  if (list !== 'awaited') {
+    answer.resolve()
+    vi.advanceTimersByTime(300)
+    await flushPromises()
+  }
+  if (list === 'read') now += 1000
+  for (const name of keys.split(' ')) {
+    const [key, ctrlKey] = [name.replace('Ctrl+', ''), name.startsWith('Ctrl+')]
+    const which = { Tab: 9, Enter: 13, Escape: 27, ArrowDown: 40 }[key]
+    if (which) await page.get('input').trigger('keydown', { key, which, keyCode: which, ctrlKey })
+    if (key === 'Tab' || key === 'leave') next.focus()
+  }
+  answer.resolve()
+  await flushPromises()
+  await lookUpsDone()
+  await flushPromises()
+  const field = page.get('.ant-select')
+  if (field.attributes('data-refused') === '')
+    return `${page.get('input').element.value}: ${page.get('[data-reason]').attributes('data-reason')}`
+  return page.get('input').element.value || records.find(({ id }) => id === value.value)!.code
+}
+
+const several = '有多条匹配，请选择一条'
+const none = '没有匹配的记录'
+
+test.each([
+  // A code is that record, though others begin with it.
+  ['a-1', 'Tab', 'awaited known read', 'A-1'],
+  ['１００２', 'Enter', 'awaited known read', '1002'],
+  ['1002', 'Ctrl+Enter', 'awaited known read', '1002'],
+  ['A-1', 'leave', 'awaited known read', 'A-1'],
+  // Unless the user goes to another one.
+  ['1002', 'ArrowDown Enter', 'known read', '100201'],
+  ['1002', 'ArrowDown Tab', 'known read', '100201'],
+  // A name that only one has.
+  ['云栖', 'Tab', 'awaited known read', 'C1'],
+  ['云栖', 'leave', 'awaited known read', 'C1'],
+  // A name that several have: who has seen the list takes the first.
+  ['杭州', 'Enter', 'known read', 'C1'],
+  ['杭州', 'Enter', 'awaited', '杭州'],
+  ['杭州', 'Tab', 'read', 'C1'],
+  ['杭州', 'Tab', 'awaited known', `杭州: ${several}`],
+  ['杭州', 'leave', 'awaited known read', `杭州: ${several}`],
+  // Half a number is another number, as long as nobody has seen what it would become.
+  ['C', 'Tab', 'awaited', `C: ${several}`],
+  ['10020', 'Tab', 'awaited known', `10020: ${several}`],
+  ['10020', 'Enter', 'awaited known', '10020'],
+  ['10020', 'Enter', 'read', '100201'],
+  // What nobody is called stays, and Escape gives it up.
+  ['A-2', 'Tab', 'awaited known read', `A-2: ${none}`],
+  ['A-2', 'Enter', 'awaited known read', `A-2: ${none}`],
+  ['A-2', 'Enter Escape', 'awaited known read', 'B-20'],
+  ['A-1', 'Escape leave', 'awaited known read', 'B-20'],
+])('"%s" and %s, the list being %s: %s', async (text, keys, lists, expected) => {
+  const outcomes: Record<string, string> = {}
+  for (const select of Object.keys(selects))
+    for (const list of lists.split(' ')) {
+      answer = deferred()
+      outcomes[`${select}, ${list}`] = await use(select, text, keys, list)
+    }
+  expect(outcomes).toEqual(Object.fromEntries(Object.keys(outcomes).map((each) => [each, expected])))
+})
+
+test('a form waits for the record that a typed code means, and for what follows from it', async () => {
+  const model = reactive({ customer: null as unknown, price: null as number | null })
+  const price = deferred<number>()
+  const item = (name: string, field: VNode) =>
+    h(FormItem, { name, rules: [{ required: true }] }, { default: () => field })
+  const choose = (id: unknown) => (model.customer = id)
+  const fill = () => fillsForm(price.promise.then((found) => (model.price = found)))
+  const page = mount(
+    defineComponent(
+      () => () =>
+        h(CheckedForm, { model }, () => [
+          item(
+            'customer',
+            h(SearchSelect as Component, {
+              ...{ find, optionLabel: labelOf, value: model.customer },
+              ...{ 'onUpdate:value': choose, onSelect: fill },
+            }),
+          ),
+          item('price', h('span', String(model.price))),
+        ]),
+    ),
+    { attachTo: document.body },
+  )
+  page.get('input').element.focus()
+  await flushPromises()
+  await page.get('input').setValue('C2')
+  await page.get('input').trigger('keydown', { key: 'Enter', ctrlKey: true })
+  const check = (page.getComponent(CheckedForm).vm as unknown as FormInstance).validate()
+  answer.resolve()
+  await flushPromises()
+  price.resolve(12)
+  expect(await check).toEqual({ customer: 6, price: 12 })
+})

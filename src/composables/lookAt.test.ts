@@ -1,0 +1,121 @@
+import { AxiosError } from 'axios'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { lookAt } from './lookAt'
+import { mountComposable } from './testing'
+import { useLoader } from './useLoader'
+import { useTable } from './useTable'
+
+interface Sheet {
+  id: number
+  hours: number
+}
+
+let stored: Sheet[]
+const fetchPage = vi.fn(async ({ current, size }: { current: number; size: number }) => {
+  const records = stored.slice((current - 1) * size, current * size).map((sheet) => ({ ...sheet }))
+  return { records, total: stored.length }
+})
+const setHours = (changed: number, hours: number) =>
+  (stored = stored.map((sheet) => (sheet.id === changed ? { ...sheet, hours } : sheet)))
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  stored = Array.from({ length: 15 }, (_, index) => ({ id: index + 1, hours: 6 }))
+})
+
+describe('the rows that a decision is about', () => {
+  async function openList() {
+    const { result: table } = mountComposable(() => useTable(fetchPage))
+    await table.load()
+    return table
+  }
+
+  test('are the same when only others have changed, and nothing moves when none has', async () => {
+    const { list } = await openList()
+    const before = list.value
+    const look = lookAt([[1, 2]])
+    expect([await look.again(), list.value === before]).toEqual(['same', true])
+    setHours(3, 16)
+    expect(await look.again()).toBe('same')
+    expect(list.value[2]!.hours).toBe(16)
+  })
+
+  test('have changed or are gone, also for a dialog that still holds the old row', async () => {
+    const { list } = await openList()
+    const row = list.value[1]!
+    const look = lookAt([row])
+    setHours(2, 16)
+    expect([await look.again(), row.hours, look.latest([row])[0]]).toEqual([
+      'changed',
+      16,
+      { id: 2, hours: 16 },
+    ])
+    stored = stored.filter(({ id }) => id !== 2)
+    expect(await look.again()).toBe('gone')
+  })
+
+  test('include ticked ones of other pages', async () => {
+    const table = await openList()
+    table.selectedKeys.value = [2]
+    await table.onTableChange({ current: 2 })
+    const look = lookAt([[2]])
+    expect(await look.again()).toBe('same')
+    setHours(2, 16)
+    expect(await look.again()).toBe('changed')
+  })
+
+  test('may have moved to another page', async () => {
+    await openList()
+    const look = lookAt([10])
+    stored = [{ id: 99, hours: 6 }, ...stored]
+    expect(await look.again()).toBe('same')
+    setHours(10, 16)
+    expect(await look.again()).toBe('changed')
+  })
+
+  test('stay as they are while they hold input', async () => {
+    const { result: table } = mountComposable(() => useTable(fetchPage, {}, { holdsInput: () => true }))
+    await table.load()
+    setHours(1, 16)
+    await lookAt([1]).again()
+    expect(table.list.value[0]!.hours).toBe(6)
+  })
+})
+
+describe('an open record', () => {
+  async function openRecord() {
+    const fetch = vi.fn(async (id: number) => ({ order: { id, amount: 100 } }))
+    const { result: loader } = mountComposable(() => useLoader(fetch, 7, { shared: true }))
+    await vi.waitFor(() => expect(loader.data.value).toBeDefined())
+    return { fetch, loader }
+  }
+
+  test('is read alone, though its list lies behind it', async () => {
+    const { fetch, loader } = await openRecord()
+    await mountComposable(() => useTable(fetchPage)).result.load()
+    const look = lookAt([7])
+    fetch.mockResolvedValueOnce({ order: { id: 7, amount: 9500 } })
+    expect(await look.again()).toBe('changed')
+    expect([loader.data.value?.order.amount, fetchPage.mock.calls.length]).toEqual([9500, 1])
+  })
+
+  test('is not meant by the button of a row that has the same id', async () => {
+    await openRecord()
+    const { result: table } = mountComposable(() => useTable(fetchPage))
+    await table.load()
+    const look = lookAt([table.list.value[6]])
+    setHours(7, 16)
+    expect(await look.again()).toBe('changed')
+  })
+
+  test('is gone when the server says so, but stays while the server is away', async () => {
+    const { fetch, loader } = await openRecord()
+    const look = lookAt([7])
+    fetch.mockRejectedValueOnce(new AxiosError('offline', 'ERR_NETWORK'))
+    await expect(look.again()).rejects.toThrow('offline')
+    expect(loader.data.value?.order.amount).toBe(100)
+    fetch.mockRejectedValueOnce(Object.assign(new Error('记录不存在'), { code: 404, handled: true }))
+    expect(await look.again()).toBe('gone')
+    expect(loader.failed.value).toBe(true)
+  })
+})

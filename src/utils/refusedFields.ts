@@ -1,0 +1,25 @@
+import { shallowReactive } from 'vue'
+
+/** The fields that hold a text which they can't take, by their outermost elements; see `useRefusal`. */
+export const refusedFields = shallowReactive(new Set<Element>())
+
+export const hasRefusal = (within: Element | null | undefined): boolean =>
+  [...refusedFields].some((field) => within?.contains(field))
+
+/** Filters hold up their search only, and nobody can mend what lies beneath a page or in another tab. */
+const ELSEWHERE = '.search-form, [inert], [hidden], [style*="display: none"]'
+
+/** Leads to the first such field below an element, for input that no form checks; answers whether there is any. */
+export function showRefusal(within: Element | null | undefined): boolean {
+  const refused = [...(within?.querySelectorAll('[data-refused]') ?? [])]
+  const field = refused.find((each) => !each.closest(ELSEWHERE))
+  field?.scrollIntoView({ block: 'nearest' })
+  field?.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true })
+  return Boolean(field)
+}
+
+/** The same for the dialog or page in which the pressed button stands; Safari gives a button no focus. */
+export function showRefusalNearby(): boolean {
+  const pressed = (window.event?.target ?? document.activeElement) as Partial<Element> | null
+  return showRefusal(pressed?.closest?.('[role=dialog], .sub-page') ?? document.body)
+}

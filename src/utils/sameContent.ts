@@ -1,0 +1,10 @@
+/** An array, or an object of fields: no date, file or element. */
+export const isPlain = (value: unknown): value is Record<string, unknown> =>
+  Array.isArray(value) || (value != null && Object.getPrototypeOf(value) === Object.prototype)
+
+/** Whether two values say the same, though they may be different objects; a missing field is one that is undefined. */
+export function isSameContent(one: unknown, other: unknown): boolean {
+  if (Object.is(one, other)) return true
+  if (!isPlain(one) || !isPlain(other)) return false
+  return Object.keys({ ...one, ...other }).every((name) => isSameContent(one[name], other[name]))
+}
