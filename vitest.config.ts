@@ -22,8 +22,8 @@ export default mergeConfig(
             environment: 'happy-dom',
             include: ['src/**/*.test.ts', 'packages/ostrel/src/kit/**/*.test.ts'],
             setupFiles: ['src/testSetup.ts'],
-            // The kit is hundreds of files; bundled once, each test file starts in a moment. Its table and its form's
-            // context stand in a chunk of their own, because our table shares state with them.
+            // The kit is hundreds of files; bundled once, each test file starts in a moment. Its form's context stands in a
+            // chunk with others, because our tables of lines share state with it: alone, it would be there twice.
             deps: {
               optimizer: {
                 client: {
@@ -31,8 +31,6 @@ export default mergeConfig(
                   include: [
                     'antdv-next',
                     '@v-c/picker',
-                    '@v-c/table/dist/context/TableContext.js',
-                    '@v-c/table/dist/Body/ExpandedRow.js',
                     'antdv-next/dist/form/context',
                     'antdv-next/dist/form/utils/validateUtil',
                     'echarts',
@@ -40,9 +38,7 @@ export default mergeConfig(
                   rolldownOptions: {
                     output: {
                       codeSplitting: {
-                        groups: [
-                          { name: 'table', test: /@v-c[\\/]table|antdv-next[\\/]dist[\\/]form[\\/]context/ },
-                        ],
+                        groups: [{ name: 'form', test: /antdv-next[\\/]dist[\\/]form[\\/](context|hooks)/ }],
                       },
                     },
                   },

@@ -39,6 +39,9 @@ const OPTIONAL: Record<string, string[]> = {
   typography: ['Typography'],
 }
 
+/** Components in whose place we have one of our own. */
+const REPLACED = ['table']
+
 const root = resolve(import.meta.dirname, '..')
 
 /** Rules at the top level of a style sheet, each once. */
@@ -147,7 +150,7 @@ export function kitStyles(): Plugin {
     resolveId: (id) => (id.startsWith('virtual:kit-') ? `\0${id}` : undefined),
     async load(id) {
       if (!id.startsWith('\0virtual:kit-')) return undefined
-      styles ??= splitStyles(this.environment.mode === 'build' ? unusedComponents() : [])
+      styles ??= splitStyles([...REPLACED, ...(this.environment.mode === 'build' ? unusedComponents() : [])])
       return (await styles)[id.slice(1)]
     },
     transform(code, id) {

@@ -7,7 +7,6 @@ import { followNewReleases } from '@/router/newRelease'
 import { loadFirstScreen, loadPageSupport } from '@/router/pageSupport'
 import { installPrefetch } from '@/router/prefetch'
 import { useUserStore } from '@/stores/user'
-import { installEllipsisTitles } from '@/utils/ellipsisTitles'
 import { installHalfWidth } from '@/utils/halfWidth'
 import { i18n } from '@/utils/i18n'
 import { installSelectKeyboard } from '@/utils/selectKeyboard'
@@ -36,7 +35,6 @@ followNewReleases(router)
 router.onError((error) => {
   if (!isHandled(error)) console.error(error)
 })
-installEllipsisTitles()
 installSelectKeyboard()
 installHalfWidth()
 if (import.meta.env.PROD) installPrefetch(router)

@@ -1,4 +1,4 @@
-import { Modal } from 'antdv-next'
+import { message as kitMessage, Modal } from 'antdv-next'
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { deferred } from '@/composables/testing'
 import { useReasonAction } from '@/composables/useReasonAction'
@@ -65,4 +65,22 @@ test('a required reason is asked for, and survives a refusal', async () => {
   expect([await closed, close.mock.lastCall]).toEqual([1, ['客户取消', 7]])
   void closeOrder(8)
   expect(confirm.mock.lastCall![0].reason).toMatchObject({ text: '', error: '' })
+})
+
+test('a refusal stays until it is read, and a click goes through good news', () => {
+  const error = vi.spyOn(kitMessage, 'error').mockReturnValue(undefined as never)
+  const success = vi.spyOn(kitMessage, 'success').mockReturnValue(undefined as never)
+  const refusals = [
+    '没有权限',
+    '这张订单已由采购员审核，不能再修改；请先撤销审核',
+    'The order has been approved by the buyer',
+  ]
+  for (const text of refusals) message.error({ content: text, key: text })
+  message.error('没有权限', 9)
+  expect(error.mock.calls.map(([{ duration }]) => duration)).toEqual([3, 6, 5, 9])
+
+  const onClick = vi.fn()
+  message.success('保存成功')
+  message.success({ content: '已生成订单', onClick })
+  expect(success.mock.calls.map(([{ style }]) => style?.pointerEvents)).toEqual(['none', undefined])
 })

@@ -152,7 +152,7 @@ export function openers(part: Element, press?: Opener['step']): Opener[] {
   const all = (within: Element | undefined, selector: string) =>
     [...(within?.querySelectorAll<HTMLElement>(selector) ?? [])].filter(
       (element) =>
-        (element.checkVisibility() || element.matches('.row-actions > [hidden]')) &&
+        (element.checkVisibility() || element.matches('.row-actions > [data-spare]')) &&
         !element.matches(':disabled, .text-button-danger, .ant-btn-dangerous'),
     )
   const label = (element: HTMLElement) =>

@@ -6,6 +6,7 @@ export interface TableFault {
     | 'breaks in the middle'
     | 'takes too much room'
     | 'is out of sight'
+    | 'begins behind a pinned column'
   /** The heading of its column. */
   column: string
   text: string
@@ -103,7 +104,10 @@ export function tableFaults(part: Element): TableFault[] {
     const headings = [...table.querySelectorAll<HTMLTableCellElement>('thead th')]
     const lowest = headings.filter(({ colSpan }) => colSpan === 1)
     for (const heading of headings) inspectCell(heading, heading.innerText)
-    const rows = [...table.querySelectorAll<HTMLTableRowElement>('.ant-table-row, .total-row')].slice(0, 30)
+    const rows = [
+      ...[...table.querySelectorAll<HTMLTableRowElement>('.ant-table-row')].slice(0, 30),
+      ...table.querySelectorAll<HTMLTableRowElement>('.total-row'),
+    ]
     for (const { cells } of rows) {
       let position = 0
       for (const cell of cells) {
@@ -113,26 +117,24 @@ export function tableFaults(part: Element): TableFault[] {
       }
     }
 
-    const room = table.clientWidth
-    const widest = Math.max(0, ...[...table.querySelectorAll('table')].map(({ offsetWidth }) => offsetWidth))
+    const frame = table.querySelector('.ant-table-body')!
+    if (frame.scrollWidth <= frame.clientWidth + 1) continue
     const cells = [...(rows[0]?.cells ?? [])]
-    const widthOf = (some: HTMLElement[]) => some.reduce((sum, { offsetWidth }) => sum + offsetWidth, 0)
-    const pinned = widthOf(cells.filter((cell) => styleOf(cell).position === 'sticky'))
-    const actions = cells.filter((cell) => cell.matches('.row-actions-cell, :has(> .remove-line)'))
-    const buttons = widthOf(actions)
-    if (widest <= room + 1) continue
-    const edge = table.getBoundingClientRect().right
-    if (
-      actions.some(
-        (cell) => styleOf(cell).position !== 'sticky' && cell.getBoundingClientRect().right > edge + 1,
-      )
-    )
-      note('is out of sight', 'row buttons', '')
-    // A name and a menu need 180 px on the narrowest phone, too.
-    if (isPhone && pinned > Math.max(room / 2, 180))
-      note('takes too much room', 'pinned columns', `${pinned} of ${room} px`)
-    if (!isPhone && buttons > Math.max(room / 4, 120))
-      note('takes too much room', 'row buttons', `${buttons} of ${room} px`)
+    const pinned = cells.filter((cell) => styleOf(cell).position === 'sticky')
+    const covered = pinned.reduce((sum, { offsetWidth }) => sum + offsetWidth, 0)
+    if (isPhone && covered > Math.max((2 * frame.clientWidth) / 3, 200))
+      note('takes too much room', 'pinned columns', `${covered} of ${frame.clientWidth} px`)
+    const { right } = frame.getBoundingClientRect()
+    const first = cells.at(-1)?.querySelector('.row-actions > :first-child, .remove-line')
+    if (first && first.getBoundingClientRect().right > right + 1)
+      note('is out of sight', 'row buttons', first.textContent ?? '')
+    if (frame.scrollLeft > 0) continue
+    const end = pinned.find((cell) => cell === cells.at(-1))?.getBoundingClientRect().left ?? right
+    for (const input of rows[0]?.querySelectorAll('input:not([type=checkbox])') ?? []) {
+      const { left, width } = input.getBoundingClientRect()
+      if (width && left >= end && left < right)
+        note('begins behind a pinned column', '', input.ariaLabel ?? '')
+    }
   }
   return [...faults.values()]
 }

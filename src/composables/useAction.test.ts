@@ -143,7 +143,6 @@ describe('an order that a colleague may change meanwhile', () => {
     vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
     const detail = {
       isRecord: true,
-      holds: () => false,
       about: () => shown,
       renew: () => reading.promise.then(() => void (shown = stored)),
     }

@@ -221,7 +221,7 @@ test('a failure after the record itself was saved leaves the form on that record
 /** A list behind the form. */
 function noteList() {
   const renew = vi.fn(async () => undefined)
-  const list = { renew, about: () => undefined, holds: () => false, isRecord: false }
+  const list = { renew, about: () => undefined, isRecord: false }
   noteShown(list)
   onTestFinished(() => forgetShown(list))
   return renew
@@ -255,11 +255,13 @@ test.each([
 
 test('after a refusal the page behind and what the form stands on are read again; the input stays', async () => {
   const renew = noteList()
-  const { result: drawer } = mountDrawer()
+  const onRefused = vi.fn()
+  const { result: drawer } = mountDrawer({ onRefused })
   await drawer.openCreate({ name: '甲' })
   create.mockRejectedValueOnce(Object.assign(new Error('已核销'), { code: 400 }))
   await expect(drawer.submit()).rejects.toThrow('已核销')
-  expect([renew.mock.calls.length, drawer.open.value, drawer.form.value.name]).toEqual([1, true, '甲'])
+  expect([renew, onRefused].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
+  expect([drawer.open.value, drawer.form.value.name]).toEqual([true, '甲'])
 })
 
 describe('a record that a colleague has saved meanwhile', () => {

@@ -36,6 +36,8 @@ export interface FormDrawerOptions<Form extends object, Row extends object, Payl
   update?: (id: Id, payload: Payload) => Promise<unknown>
   /** Saves what belongs to the record but has requests of its own; `create` must answer the id then. */
   saveRest?: (id: Id, payload: Payload) => Promise<unknown>
+  /** Reads again what the fields stand on, such as what is still to deliver, when the server has refused the save. */
+  onRefused?: (form: Form) => unknown
   /** Without it the payload is the form without its `id`. */
   toPayload?: (form: Form) => Payload
   /** Gets the saved record's id, and what `create` or `update` answered. */
@@ -251,7 +253,10 @@ export function useFormDrawer<
       if (text) message.success(text)
       options.onSuccess?.(id as Id, answer)
     } catch (error) {
-      if (isRefusal(error)) void renewShown()
+      if (isRefusal(error)) {
+        void renewShown()
+        void options.onRefused?.(form.value)
+      }
       throw error
     } finally {
       saving.value = false

@@ -13,7 +13,6 @@ import {
   type VNodeChild,
 } from 'vue'
 import { useRoute, useRouter, type LocationQuery } from 'vue-router'
-import type { TableColumnType } from 'antdv-next'
 import { markHandled, showRequestError, type PageResult } from '@/api/client'
 import type { CustomFieldDef } from '@/api/system/customField'
 import { message } from '@/ui'
@@ -25,19 +24,25 @@ import { forgetShown, keysOf, noteShown, type ShownData } from '@/utils/shownDat
 import { collectParentIds } from '@/utils/tree'
 import { exportRows } from './tableExport'
 
-type KitColumn = Omit<
-  TableColumnType,
-  'key' | 'title' | 'dataIndex' | 'width' | 'render' | 'sorter' | 'onFilter' | 'shouldCellUpdate'
->
-
-/** A column of a list: the kit's settings and what exports and custom fields add to them. */
-export interface TableColumn<Row extends object = object> extends KitColumn {
+/** A column of a table, and what exports and custom fields add to it. */
+export interface TableColumn<Row extends object = object> {
   /** Names the column, also for the slot that draws its cells (`#cell.status`); by default its `dataIndex`. */
   key?: string
   title?: string
   dataIndex?: string | string[]
-  /** Pixels. */
+  /** Pixels that it would like. */
   width?: number
+  align?: 'left' | 'center' | 'right'
+  /** A text that is too long ends in "…"; without this it wraps. */
+  ellipsis?: boolean
+  /** Stays in sight while the others scroll. */
+  fixed?: 'left' | 'right'
+  hidden?: boolean
+  className?: string
+  /** Its cells are the headings of their rows. */
+  rowScope?: 'row'
+  /** Attributes of a cell; `rowSpan: 0` where the one above reaches down to it. */
+  onCell?(row: Row, index: number): object
   /** The dictionary whose labels stand for the values, as a tag in the table and as text in exports. */
   dict?: string
   /** What a click on the text opens. */
@@ -61,9 +66,6 @@ export interface TableColumn<Row extends object = object> extends KitColumn {
   render?(value: never, row: Row, index: number): VNodeChild
   customRender?(cell: { text: never; value: never; record: Row; index: number }): VNodeChild
 }
-
-/** For a table's row selection: the kit knows the name of its first box in English only. */
-export const selectAllProps = (): object => ({ 'aria-label': translate('common.table.selectAll') })
 
 const PAGER_NAMES: Record<string, string> = {
   prev: 'common.table.previousPage',
@@ -133,7 +135,6 @@ export interface Table<Row extends object> {
     selectedRowKeys: RowKey<Row>[]
     preserveSelectedRowKeys: boolean
     onChange: (keys: (string | number)[]) => void
-    getTitleCheckboxProps: typeof selectAllProps
     getCheckboxProps?: (row: Row) => object
   }
   load: () => Promise<void>
@@ -270,7 +271,6 @@ function useRows<Row extends object, Query extends object, Answer>(
     onChange: (keys: (string | number)[]) => {
       selectedKeys.value = keys as RowKey<Row>[]
     },
-    getTitleCheckboxProps: selectAllProps,
     getCheckboxProps: options.checkbox,
   })
   const retry = computed(() => (failed.value ? load : undefined))
@@ -389,12 +389,14 @@ function useRows<Row extends object, Query extends object, Answer>(
     await options.complete?.([...rows.values()])
     if (ticket !== newestLoad || ended || !answer) return
     if (!isSameContent(answer, shown.value.answer)) {
-      const before = { ...shown.value, rows: list.value, total: pagination.total }
       // A dialog about one of the old rows goes on with it.
       for (const [key, row] of byKey(list.value)) Object.assign(row, others.get(key))
       shown.value = { ...shown.value, answer }
-      tidySelection(before)
+      tidySelection()
     }
+    // What somebody has deleted would have every further try refused.
+    const isComplete = source.paged && others.size >= pagination.total
+    if (isComplete) selectedKeys.value = selectedKeys.value.filter((key) => others.has(key))
     const found = [...others].filter(([key]) => wanted.includes(key))
     seenRows.value = new Map([...byKey([...selectedRows.value, ...list.value]), ...found])
   }

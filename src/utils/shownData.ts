@@ -8,7 +8,7 @@ export interface ShownData {
   /** What it shows of the records that an action is about; undefined for nothing. */
   about: (subjects: readonly unknown[]) => unknown
   /** Whether this very object stands in it, such as the row whose button was pressed. */
-  holds: (subject: unknown) => boolean
+  holds?: (subject: unknown) => boolean
   /** An open record lies above the lists. */
   isRecord: boolean
 }
@@ -33,7 +33,7 @@ export function shownAbout(subjects: readonly unknown[]): ShownData | undefined 
   const all = [...shown].toReversed()
   const find = (asked: readonly unknown[], isRecord: boolean) =>
     all.find((data) => data.isRecord === isRecord && data.about(asked) !== undefined)
-  const holder = all.find(({ holds }) => subjects.some(holds))
+  const holder = all.find(({ holds }) => holds && subjects.some(holds))
   return holder ?? find(subjects, true) ?? find(subjects, false) ?? find([], true) ?? find([], false)
 }
 

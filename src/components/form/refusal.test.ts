@@ -37,7 +37,8 @@ test('a form waits for what its fields could not take', async () => {
   await expect(form.value!.validate()).rejects.toThrow()
   await vi.waitFor(() => expect(document.activeElement).toBe(price!.element))
   await page.get('form').trigger('submit')
-  expect([finish.mock.calls, reason(), price!.element.value]).toEqual([[], '不是有效的数字', '45,50'])
+  await vi.waitFor(() => expect(reason()).toBe('不是有效的数字'))
+  expect([finish.mock.calls, price!.element.value]).toEqual([[], '45,50'])
 
   await price!.setValue('45.50')
   await form.value!.validate()

@@ -30,7 +30,7 @@ export function useRefusal(reason: () => string | undefined, element?: () => Ele
   }
 
   watch(reason, show)
-  onMounted(() => show(reason()))
+  if (reason()) onMounted(() => show(reason()))
   onBeforeUnmount(() => field && show())
 }
 

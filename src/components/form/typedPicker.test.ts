@@ -4,7 +4,7 @@ import { defineComponent, h, type Component } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import PeriodPicker from '@/components/fin/PeriodPicker.vue'
 import { useFormDrawer } from '@/composables/useFormDrawer'
-import { isFutureDay } from '@/utils/date'
+import { isFutureDay, zonedDate } from '@/utils/date'
 import CheckedForm from './CheckedForm'
 import QuickDatePicker from './QuickDatePicker.vue'
 import WeekPicker from './WeekPicker.vue'
@@ -18,6 +18,7 @@ afterEach(() => vi.useRealTimers())
 const pickers = {
   date: [ZonedDatePicker],
   'past date': [ZonedDatePicker, { disabledDate: isFutureDay }],
+  'coming date': [ZonedDatePicker, { minDate: zonedDate('2026-12-28') }],
   'needed date': [ZonedDatePicker, { allowClear: false }],
   moment: [
     ZonedDatePicker,
@@ -112,6 +113,7 @@ test.each<[name: Name, before: unknown, texts: string[], shown: string[], reason
   ['date', '2026-12-01', ['05/01/2026'], ['05/01/2026'], '请写成 2026-12-28'],
   ['needed date', '2026-12-01', [''], [''], '不能为空'],
   ['past date', null, ['2027-1-5'], ['2027-1-5'], '不能晚于 2026-12-28'],
+  ['coming date', null, ['12/1'], ['12/1'], '不能早于 2026-12-28'],
   ['time', '08:30', ['25:00'], ['25:00'], '请写成 01:00'],
   ['range', null, ['3/1'], ['2026-03-01', ''], '请选择结束日期'],
   ['range', march, [''], ['', '2026-03-31'], '请选择开始日期'],

@@ -175,6 +175,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
     attrs: computed(() => ({
       searchValue: text.value,
       open: open.value,
+      status: doubt.value && ('error' as const),
       'data-refused': doubt.value && '',
       onOpenChange: (isOpen: boolean) => (open.value = isOpen),
       onSelect: giveUp,

@@ -15,6 +15,7 @@ import ColleagueLink from '@/components/people/ColleagueLink.vue'
 import type { TableColumn } from '@/composables/useTable'
 import { testRouter } from '@/composables/testing'
 import { useDictStore } from '@/stores/dict'
+import { refusedFields } from '@/utils/refusedFields'
 import ResponsiveTable from './ResponsiveTable'
 
 interface Row {
@@ -112,7 +113,7 @@ test('selecting a row draws no other row again, and every click adds to what is 
     { dataSource: [1, 2, 3].map((id) => ({ id, name: `行${id}` })), rowSelection, columns: [columns[0]] },
     { 'cell.name': ({ record }) => drawn(record.id) },
   )
-  const boxes = table.findAll('[aria-label=选择] input')
+  const boxes = table.findAll('input[aria-label=选择]')
   for (const at of [0, 2]) {
     drawn.mockClear()
     await boxes[at]!.setValue(true)
@@ -207,45 +208,49 @@ test('what a column renders stands above its second line, in place of a colleagu
   expect(open.mock.calls).toEqual([[expect.objectContaining({ id: 1 })]])
 })
 
-test('a long table draws the rows that it has been scrolled to, and the one that is worked in', async () => {
+test('a long table draws the rows that it has been scrolled to, up to the last, and those that hold what nothing else knows', async () => {
+  const count = 5000
   const table = mountTable(
-    { dataSource: Array.from({ length: 5000 }, (_, id) => ({ id, name: `行${id}` })), columns: [columns[0]] },
-    { 'cell.name': ({ record }) => h('button', record.name) },
+    {
+      dataSource: Array.from({ length: count }, (_, id) => ({ id, name: `行${id}` })),
+      columns: [columns[0]],
+    },
+    {
+      'cell.name': ({ record }) => h('button', { 'data-refused': record.id === 4 || undefined }, record.name),
+    },
   )
   await nextTick()
   await table.get('[data-row-key="2"] button').trigger('focusin')
+  refusedFields.add(table.get('[data-refused]').element)
+  onTestFinished(() => refusedFields.clear())
   const body = table.get('tbody').element
   const height = vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(50)
   onTestFinished(() => height.mockRestore())
-  body.getBoundingClientRect = () => new DOMRect(0, -3000 * 50, 800, 5000 * 50)
   body.closest('table')!.parentElement!.getBoundingClientRect = () => new DOMRect(0, 0, 800, 500)
-  dispatchEvent(new Event('scroll'))
+  const scrollTo = (row: number) => {
+    body.getBoundingClientRect = () => new DOMRect(0, -row * 50, 800, count * 50)
+    dispatchEvent(new Event('scroll'))
+  }
+  scrollTo(3000)
   await vi.waitFor(() => expect(texts(table).flat()).toContain('行3000'))
-  expect(texts(table).flat()).toEqual(expect.arrayContaining(['行2', '行3009']))
+  expect(texts(table).flat()).toEqual(expect.arrayContaining(['行2', '行4', '行3009']))
   expect(texts(table).length).toBeLessThan(25)
+  scrollTo(count - 10)
+  await vi.waitFor(() => expect(texts(table).flat().at(-1)).toBe(`行${count - 1}`))
 })
 
-test('buttons that would take more than a quarter of the table are pressed through a menu', async () => {
+test.each([
+  { names: ['查看', '编辑', '删除'], inRow: ['查看', '编辑', '删除'], inMenu: [] },
+  { names: ['查看', '编辑', '复制', '删除'], inRow: ['查看', '编辑', ''], inMenu: ['复制', '删除'] },
+])('of the buttons $names, $inMenu are pressed through a menu', async ({ names, inRow, inMenu }) => {
   const pressed = vi.fn()
-  /** Four buttons as wide as any element here, and the narrower one that opens the menu. */
-  function rowSize(this: HTMLElement) {
-    if (this.localName === 'button') return new DOMRect(0, 0, 80, 20)
-    const shown = this.querySelectorAll('button:not([hidden], .more-actions)').length
-    return new DOMRect(0, 0, 80 * shown + (this.querySelector('.more-actions') ? 32 : 0), 20)
-  }
-  const sizes = [
-    vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(800),
-    vi.spyOn(HTMLElement.prototype, 'offsetWidth', 'get').mockReturnValue(80),
-    vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(rowSize),
-  ]
-  onTestFinished(() => sizes.forEach((size) => size.mockRestore()))
-  const names = ['查看', '编辑', '复制', '删除']
   const buttons = () =>
     names.map((name) => h('button', { disabled: name === '复制', onClick: () => pressed(name) }, name))
   const table = mountTable({ dataSource: [{ id: 1, name: '甲' }] }, { 'cell.action': buttons })
-  await vi.waitFor(() => expect(table.find('.more-actions').exists()).toBe(true))
-  const shown = table.findAll('.row-actions > button:not([hidden])').map((button) => button.text())
-  expect(shown).toEqual(['查看', '编辑', ''])
+  await nextTick()
+  const shown = table.findAll('.row-actions > button:not([data-spare])').map((button) => button.text())
+  expect(shown).toEqual(inRow)
+  if (!inMenu.length) return
   await table.get('.more-actions').trigger('click')
   const items = table.findAll('[role=menuitem]')
   expect(items.map((item) => [item.text(), 'disabled' in item.attributes()])).toEqual([

@@ -1,185 +1,183 @@
-import { useEventListener } from '@vueuse/core'
-import {
-  Table,
-  TableSummary,
-  type TableEmits,
-  type TablePaginationConfig,
-  type TableProps,
-  type TableSlots,
-} from 'antdv-next'
+import { useEventListener, useResizeObserver } from '@vueuse/core'
+import { Empty, Pagination, type PaginationProps } from 'antdv-next'
 import {
   computed,
   defineComponent,
   h,
+  isReactive,
   nextTick,
-  onMounted,
   provide,
   ref,
+  shallowReactive,
   shallowRef,
   toRef,
   type PropType,
   type PublicProps,
-  type ShallowRef,
+  type Ref,
   type VNode,
   type VNodeChild,
-  watch,
 } from 'vue'
-import DictTag from '@/components/common/DictTag.vue'
 import LoadFailed from '@/components/common/LoadFailed.vue'
-import TextButton from '@/components/common/TextButton'
-import ColleagueLink from '@/components/people/ColleagueLink.vue'
-import { useElementWidth } from '@/composables/useElementWidth'
+import LoadingSpin from '@/components/common/LoadingSpin'
 import { useIsMobile } from '@/composables/useIsMobile'
-import { pagerItem, type TableColumn } from '@/composables/useTable'
-import { columnKey } from '@/composables/useTableColumns'
+import { pagerItem, type TableColumn, type TableSize } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
 import { showRefusal } from '@/utils/refusedFields'
-import {
-  hasRenderableContent,
-  isDash,
-  useCellSlots,
-  useSteadySlots,
-  type CellsOf,
-  type CellSlots,
-} from './cellSlot'
-import {
-  arrangeColumns,
-  COLLEAGUE_NAME_COLUMNS,
-  type ArrangedColumn,
-  type TableScroll,
-} from './responsiveColumns'
-import { RowActions } from './RowActions'
-import type { RowKey } from './RowWindow'
-import {
-  CELL_RENDERER,
-  printable,
-  ROW_WINDOW,
-  TABLE_ROWS,
-  TableBody,
-  type CellRenderer,
-  type TableCell,
-} from './tableBody'
+import { cellContent } from './cellContent'
+import { useCellSlots, type CellsOf, type CellSlots } from './cellSlot'
 import { nameCutText } from './cutText'
+import { RowWindow } from './RowWindow'
+import { shownColumns } from './shownColumns'
+import { TableHead } from './TableHead'
+import { TABLE_PARTS, TICKS_WIDTH, TOGGLE_WIDTH, type Opening, type ShownColumn } from './tableParts'
+import { TableRow } from './TableRow'
 import { TotalRow } from './TotalRow'
 import { useFolding } from './useFolding'
-import { useNeededWidths } from './useNeededWidths'
+import { childrenOf, useShownRows, type Page, type RowKey, type ShownRow } from './useShownRows'
+import { useTicks, type RowSelection } from './useTicks'
 import './table.css'
-
-type KitHandle = InstanceType<typeof Table>
-
-/** Answers that come at once shouldn't make the table blink. */
-const LOADING = { delay: 150 }
-
-const FILLING = { emptyText: () => h('div', { class: 'table-filling' }) }
-
-const COMPONENTS = { body: { wrapper: TableBody } }
-
-/** What tables had when they were last shown. */
-const knownWidths = new Map<string, number>()
 
 /** A table with more rows draws only those near the screen. */
 export const LONG_TABLE = 100
 
+export interface Expandable<Row extends object = object> {
+  expandedRowKeys?: readonly RowKey[]
+  rowExpandable?: (row: Row) => boolean
+  expandedRowRender?: (row: Row) => VNodeChild
+  onExpandedRowsChange?: (keys: RowKey[]) => unknown
+  onExpand?: (isOpen: boolean, row: Row) => unknown
+}
+
 /**
- * The kit's table with row actions that fit their column, links on colleagues' names, a total row and a phone layout,
- * for any number of rows.
+ * Every table: one element of the browser's own, which lays it out. Its headings and totals stay in sight, and so do what a
+ * row is about and its buttons.
  */
 const ResponsiveTable = defineComponent({
   name: 'ResponsiveTable',
-  inheritAttrs: false,
   props: {
-    columns: Array as PropType<TableColumn[]>,
-    scroll: Object as PropType<TableScroll>,
+    columns: { type: Array as PropType<readonly TableColumn[]>, default: () => [] },
     dataSource: Array as PropType<readonly object[]>,
-    drawnAtOnce: { type: Number, default: LONG_TABLE },
+    rowKey: { type: [String, Function] as PropType<string | ((row: object) => RowKey)>, default: 'key' },
+    size: String as PropType<TableSize>,
+    bordered: Boolean,
+    sticky: Boolean,
+    scroll: Object as PropType<TableScroll>,
+    loading: Boolean,
+    retry: Function as PropType<() => Promise<unknown>>,
+    locale: Object as PropType<{ emptyText?: string }>,
+    pagination: { type: [Object, Boolean] as PropType<TablePager | boolean>, default: true },
+    rowSelection: Object as PropType<RowSelection>,
+    expandable: Object as PropType<Expandable>,
+    rowClassName: Function as PropType<(row: object, index: number) => string>,
+    onRow: Function as PropType<(row: object, index: number) => object>,
+    onRowClick: Function as PropType<(row: object) => unknown>,
+    footer: Function as PropType<() => VNodeChild>,
     totalLabel: String,
     totalsNothing: Boolean,
     marksEmpty: Function as PropType<(row: object) => boolean>,
     folds: Boolean,
-    retry: Function as PropType<() => Promise<unknown>>,
+    drawnAtOnce: { type: Number, default: LONG_TABLE },
     cells: Function as PropType<CellsOf>,
-    onRowClick: Function as PropType<(row: object) => unknown>,
   },
-  setup(props, { attrs, slots, expose }) {
-    const table = shallowRef<KitHandle | null>(null)
-    const isMobile = useIsMobile()
-    const element = computed(() => table.value?.nativeElement)
-    const page = location.pathname
-    const density = () => attrs.size ?? 'large'
-    const key = () =>
-      [page, isMobile.value ? 'phone' : 'desktop', density(), shownKeys(props.columns)].join(' ')
-    const tableWidth = useElementWidth(element, knownWidths.get(key()))
-    watch([key, tableWidth], ([name, width]) => knownWidths.set(name, width))
-    useEventListener(element, 'mouseover', nameCutText)
-    useEventListener(element, 'click', keepRefused, { capture: true })
-    const isInCard = ref(false)
-    onMounted(() => {
-      isInCard.value = Boolean(table.value?.nativeElement.closest('.table-card'))
-      // The kit's spinner would have all rows read aloud at every change.
-      table.value?.nativeElement.querySelector('.ant-spin')?.removeAttribute('aria-live')
+  emits: { change: (_page: Page) => true },
+  setup(props, { emit, expose, slots }) {
+    const isPhone = useIsMobile()
+    const scroller = shallowRef<HTMLElement>()
+    const body = shallowRef<HTMLTableSectionElement>()
+    const rows = () => props.dataSource ?? []
+    const keyOf = (record: object): RowKey => {
+      const { rowKey } = props
+      return typeof rowKey === 'function' ? rowKey(record) : (record as Record<string, RowKey>)[rowKey]!
+    }
+
+    const ownOpenKeys = shallowRef<readonly RowKey[]>([])
+    const openKeys = computed(() => new Set(props.expandable?.expandedRowKeys ?? ownOpenKeys.value))
+    const detailsOf = (row: object, index: number) =>
+      slots.expandedRowRender?.({ record: row, index }) ?? props.expandable?.expandedRowRender?.(row)
+    const opening = computed((): Opening => {
+      if (rows().some(childrenOf)) return 'nest'
+      return slots.expandedRowRender || props.expandable?.expandedRowRender ? 'row' : undefined
     })
-    const folded = useFolding(() => (props.folds && props.columns) || [])
-    const isFolded = computed(() => Boolean(folded.value))
-    const needed = useNeededWidths(element, {
-      key,
-      isMobile,
-      tableWidth,
-      isFolded: () => isFolded.value,
-      actionRoom: () => arranged.value.actionRoom,
+
+    function toggle({ record, key }: ShownRow): void {
+      const isOpen = !openKeys.value.has(key)
+      const keys = isOpen ? [...openKeys.value, key] : [...openKeys.value].filter((other) => other !== key)
+      ownOpenKeys.value = keys
+      props.expandable?.onExpandedRowsChange?.(keys)
+      props.expandable?.onExpand?.(isOpen, record)
+    }
+
+    const { sortOrder, sortBy, page, turnTo, pageRows, shownRows } = useShownRows({
+      rows,
+      columns: () => leaves.value.map(({ column }) => column),
+      keyOf,
+      openKeys: () => (opening.value === 'nest' ? openKeys.value : new Set()),
+      pager: () => (props.pagination === true ? {} : props.pagination),
     })
-    const isLong = () => (props.dataSource?.length ?? 0) > props.drawnAtOnce
-    const scroll = () => (folded.value && props.scroll ? { ...props.scroll, x: undefined } : props.scroll)
-    const arranged = computed(() =>
-      arrangeColumns(folded.value ?? props.columns, scroll(), {
-        isMobile: isMobile.value,
-        actionWidth: needed.value.actions,
-        leastActionWidth: needed.value.leastActions,
-        columnWidths: needed.value.columns,
-        kitColumns: needed.value.kitColumns,
-        tableWidth: (tableWidth.value || innerWidth) - needed.value.scrollbar,
-        growsWithRows: isMobile.value && isInCard.value,
-        isFixed: isLong() || [attrs.tableLayout, attrs['table-layout']].includes('fixed'),
-      }),
+    const ticks = useTicks(
+      () => props.rowSelection,
+      rows,
+      () => pageRows.value,
+      keyOf,
     )
 
-    const cells = useCellSlots(() => props.cells)
-    const areSlotsSteady = useSteadySlots()
-    const renderCell: CellRenderer = (cell) => {
-      const column = cell.column as ArrangedColumn
-      const given = cells(column.slotName!)?.(cell)
-      const drawn = hasRenderableContent(given) ? given : undefined
-      const text = cell.text as VNodeChild
-      const actions = column.holdsActions && (drawn ?? (column.render && text))
-      if (hasRenderableContent(actions)) return h(RowActions, { buttons: actions })
-      const isBlank = !column.render && !column.holdsActions && (text == null || text === '')
-      // A phone has no room for what isn't there.
-      if (isFolded.value && isDash(drawn ?? text)) return ''
-      const content =
-        drawn ??
-        (isBlank && !isFolded.value && props.marksEmpty?.(cell.record) ? '-' : undefined) ??
-        (column.open && !isBlank ? opener(column, cell) : undefined) ??
-        (column.render ? text : (dictTag(column, text) ?? colleagueLink(column, cell.record)))
-      const below = column.below?.(cell.record)
-      return below ? [printable(content ?? text), h('div', { class: 'cell-below' }, below)] : content
-    }
-    const wanted = shallowRef<RowKey>(null)
-    provide(CELL_RENDERER, renderCell)
-    provide(TABLE_ROWS, toRef(props, 'dataSource'))
-    provide(ROW_WINDOW, { limit: toRef(props, 'drawnAtOnce'), wanted })
+    const folded = useFolding(() => (props.folds && props.columns) || [])
+    const leaves = computed(() =>
+      shownColumns(folded.value ?? props.columns, {
+        isPhone: isPhone.value,
+        boxes: (opening.value === 'row' ? TOGGLE_WIDTH : 0) + (props.rowSelection ? TICKS_WIDTH : 0),
+        whole: typeof props.scroll?.x === 'number' ? props.scroll.x : undefined,
+      }),
+    )
+    const cellColumns = computed<readonly ShownColumn[]>((before) =>
+      before && areSameCells(before, leaves.value) ? before : leaves.value,
+    )
+    const boxPins = computed(() => {
+      if (isPhone.value || !leaves.value.some(({ className }) => className.includes('fix-start'))) return {}
+      const pinned = (offset: number) => ({
+        class: 'ant-table-cell-fix ant-table-cell-fix-start',
+        style: { insetInlineStart: `${offset}px` },
+      })
+      return { toggle: pinned(0), ticks: pinned(opening.value === 'row' ? TOGGLE_WIDTH : 0) }
+    })
+    const isLong = () => shownRows.value.length > props.drawnAtOnce
+    const longest = shallowReactive(new Map<string, Ref<string>>())
 
-    async function drawRow(key: string | number): Promise<void> {
-      wanted.value = key
-      await nextTick()
-    }
+    const content = cellContent({
+      cells: useCellSlots(() => props.cells),
+      isFolded: () => Boolean(folded.value),
+      marksEmpty: () => props.marksEmpty,
+    })
 
-    async function showRow(key: string | number): Promise<HTMLElement | undefined> {
-      await drawRow(key)
-      const rows = table.value?.nativeElement.querySelectorAll<HTMLElement>('[data-row-key]') ?? []
-      const row = [...rows].find(({ dataset }) => dataset.rowKey === String(key))
-      row?.scrollIntoView({ block: 'center' })
-      return row
+    provide(TABLE_PARTS, {
+      columns: cellColumns,
+      ticks,
+      boxPins,
+      opening,
+      openKeys,
+      canOpen: (record) => props.expandable?.rowExpandable?.(record) ?? true,
+      toggle,
+      details: ({ record, index }) => detailsOf(record, index) as VNodeChild,
+      content(cell, column) {
+        if (column.column.align === 'right' && isLong()) noteLength(column.key, cell.text)
+        return content(cell, column)
+      },
+      rowClass: ({ record, index }) => props.rowClassName?.(record, index) ?? '',
+      rowAttributes: (record, index) => ({
+        ...(props.onRowClick && clickableRow(record)),
+        ...props.onRow?.(record, index),
+      }),
+      source: toRef(props, 'dataSource'),
+      buttonsInRow: computed(() => (folded.value ? Infinity : isPhone.value ? 1 : 2)),
+      longest,
+    })
+
+    function noteLength(key: string, text: unknown): void {
+      if (typeof text !== 'string' && typeof text !== 'number') return
+      const known = longest.get(key)
+      if (!known) longest.set(key, ref(String(text)))
+      else if (String(text).length > known.value.length) known.value = String(text)
     }
-    expose({ table, drawRow, showRow })
 
     const clickableRow = (row: object) => ({
       class: 'clickable-row',
@@ -192,59 +190,167 @@ const ResponsiveTable = defineComponent({
         if (key === 'Enter' && target === currentTarget) props.onRowClick?.(row)
       },
     })
-    const totals = () =>
-      h(TableSummary, { fixed: true }, () =>
-        h(TotalRow, { rows: props.dataSource!, label: props.totalLabel }),
+
+    /** Pinned columns cast a shadow on those that have slid under them. */
+    function markHidden(): void {
+      const element = scroller.value
+      if (!element) return
+      const { scrollLeft, scrollWidth, clientWidth, scrollHeight, clientHeight } = element
+      element.classList.toggle('hides-start', scrollLeft > 0)
+      element.classList.toggle('hides-end', scrollLeft + clientWidth < scrollWidth - 1)
+      // Without a button or an input, it could be scrolled by no key.
+      const scrolls = scrollWidth > clientWidth || scrollHeight > clientHeight
+      if (scrolls && !element.querySelector('a[href], button:enabled, input:enabled')) element.tabIndex = 0
+      else element.removeAttribute('tabindex')
+    }
+    useEventListener(scroller, 'scroll', markHidden, { passive: true })
+    useResizeObserver([scroller, body] as never, markHidden)
+    useEventListener(scroller, 'mouseover', nameCutText)
+
+    const showFromTop = () => scroller.value?.scrollTo?.({ top: 0 })
+
+    /** Another page would take away what a field couldn't take. */
+    function keepRefused(event: MouseEvent): void {
+      const isTurning = (event.target as Element).closest('.ant-pagination')
+      if (isTurning && showRefusal(scroller.value)) event.stopPropagation()
+    }
+
+    function turn(current: number, pageSize: number): void {
+      turnTo({ current, pageSize })
+      showFromTop()
+      emit('change', { current, pageSize })
+    }
+
+    function sort(key: string): void {
+      sortBy(key)
+      showFromTop()
+    }
+
+    const wanted = shallowRef<RowKey>()
+
+    async function drawRow(key: RowKey): Promise<void> {
+      wanted.value = key
+      await nextTick()
+    }
+
+    async function showRow(key: RowKey): Promise<HTMLElement | undefined> {
+      await drawRow(key)
+      const drawn = body.value?.querySelectorAll<HTMLElement>(':scope > [data-row-key]') ?? []
+      const row = [...drawn].find(({ dataset }) => dataset.rowKey === String(key))
+      row?.scrollIntoView({ block: 'center' })
+      return row
+    }
+    expose({ drawRow, showRow })
+
+    const drawTableRow = ({ record, key, index, place, level }: ShownRow) => {
+      const list = isReactive(record) ? undefined : props.dataSource
+      return h(TableRow, { key, record, rowKey: key, index, place, level, list })
+    }
+    const continues = ({ record, index }: ShownRow) =>
+      cellColumns.value.some(
+        ({ column }) => (column.onCell?.(record, index) as { rowSpan?: number } | undefined)?.rowSpan === 0,
       )
 
-    return () => {
-      const { loading, locale, pagination, ...settings } = kitSettings(attrs)
-      const count = props.dataSource?.length ?? 0
-      const { retry } = props
-      const isFilling = Boolean(loading) && !count
-      return h(
-        Table,
-        {
-          components: COMPONENTS,
-          // Columns as wide as their content would change while rows come and go.
-          tableLayout: isLong() ? 'fixed' : undefined,
-          onRow: props.onRowClick && clickableRow,
-          summary: (count || props.totalsNothing) && hasTotals(props.columns) ? totals : undefined,
-          ...settings,
-          class: [attrs.class, folded.value && 'folded-table'],
-          pagination: pagination !== false && namedPager(pagination, count),
-          dataSource: props.dataSource,
-          loading: loading === true ? LOADING : loading,
-          locale: retry ? { emptyText: () => h(LoadFailed, { retry }) } : isFilling ? FILLING : locale,
-          columns: arranged.value.columns,
-          scroll: arranged.value.scroll,
-          bodyCell: renderCell,
-          ref: table,
-        } as object,
-        { ...slots, $stable: areSlotsSteady() },
-      )
+    function emptyRow(): VNode {
+      const { retry, loading, locale } = props
+      const text = locale?.emptyText
+      const content = retry
+        ? h(LoadFailed, { retry })
+        : loading
+          ? h('div', { class: 'table-filling' })
+          : (text ?? h(Empty, { image: Empty.PRESENTED_IMAGE_SIMPLE }))
+      return h('tr', { class: 'ant-table-placeholder' }, [
+        h('td', { class: 'ant-table-cell', colspan: cellColumns.value.length + 2 }, [
+          h('div', { class: 'in-sight' }, [content]),
+        ]),
+      ])
     }
+
+    const bodyRows = () =>
+      shownRows.value.length
+        ? h(RowWindow, {
+            rows: shownRows.value,
+            draw: drawTableRow,
+            continues,
+            limit: props.drawnAtOnce,
+            wanted: wanted.value,
+            body: () => body.value,
+          })
+        : emptyRow()
+
+    const totals = () =>
+      (rows().length > 0 || props.totalsNothing) &&
+      cellColumns.value.some(({ column }) => column.total) &&
+      h('tfoot', { class: 'ant-table-summary' }, [h(TotalRow, { rows: rows(), label: props.totalLabel })])
+
+    const pager = () =>
+      Boolean(page.value?.total) &&
+      h(Pagination, {
+        size: props.size && props.size !== 'large' ? 'small' : undefined,
+        itemRender: pagerItem,
+        ...(typeof props.pagination === 'object' && props.pagination),
+        ...page.value,
+        showSizeChanger: sizeChanger(props.pagination, page.value!.total),
+        class: 'ant-table-pagination',
+        onChange: turn,
+      } as never)
+
+    return () =>
+      h(
+        'div',
+        {
+          class: ['ant-table-wrapper', folded.value && 'folded-table'],
+          'aria-busy': props.loading || undefined,
+          onClickCapture: keepRefused,
+        },
+        [
+          h(
+            'div',
+            {
+              class: [
+                'ant-table',
+                props.size === 'small' && 'ant-table-small',
+                props.size === 'middle' && 'ant-table-medium',
+                props.bordered && 'ant-table-bordered',
+              ],
+            },
+            [
+              h(
+                'div',
+                {
+                  ref: scroller,
+                  class: ['ant-table-body', props.sticky && 'scrolls-with-page'],
+                  style: { maxHeight: heightOf(props.scroll?.y) },
+                },
+                [
+                  h('table', [
+                    h(TableHead, {
+                      columns: folded.value ?? props.columns,
+                      shown: leaves.value,
+                      sortOrder: sortOrder.value,
+                      title:
+                        slots.headerCell &&
+                        ((column: TableColumn) => slots.headerCell!({ column }) as VNodeChild),
+                      onSort: sort,
+                    }),
+                    h('tbody', { ref: body, class: 'ant-table-tbody' }, [bodyRows()]),
+                    totals(),
+                  ]),
+                ],
+              ),
+              props.loading && h('div', { class: 'table-busy' }, [h(LoadingSpin)]),
+              props.footer && h('div', { class: 'ant-table-footer' }, [props.footer()]),
+            ],
+          ),
+          pager(),
+        ],
+      )
   },
 })
 
-/** Another page would take away what a field couldn't take. */
-function keepRefused(event: MouseEvent): void {
-  const isTurning = (event.target as Element).closest('.ant-pagination')
-  if (isTurning && showRefusal(event.currentTarget as Element)) event.stopPropagation()
-}
-
-/** Pages write attributes both ways, `row-key` and `rowKey`. */
-function kitSettings(attrs: Record<string, unknown>): TableProps {
-  const camelCase = (name: string) => name.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase())
-  return Object.fromEntries(Object.entries(attrs).map(([name, value]) => [camelCase(name), value]))
-}
-
-/** Widths are noted by place, and a hidden column has none. */
-function shownKeys(columns: readonly TableColumn[] = []): string {
-  const shown = columns.filter(({ hidden }) => !hidden)
-  return shown
-    .map((column) => columnKey(column) + (column.children ? `(${shownKeys(column.children)})` : ''))
-    .join()
+/** Others fill the room that their page gives them. */
+function heightOf(y: TableScroll['y']): string | undefined {
+  return typeof y === 'number' ? `${y}px` : y === '100%' ? undefined : y
 }
 
 /** The kit puts a select's name on its frame, where no screen reader finds it. */
@@ -256,67 +362,85 @@ const SIZE_CHANGER = {
       ?.setAttribute('aria-label', translate('common.table.pageSize')),
 }
 
-function namedPager(pager: TablePaginationConfig = {}, count: number): object {
-  const offersSizes = pager.showSizeChanger ?? (pager.total ?? count) > 50
-  return { itemRender: pagerItem, ...pager, showSizeChanger: offersSizes && SIZE_CHANGER }
+function sizeChanger(pager: TablePager | boolean, total: number): object | false {
+  const isOffered = (typeof pager === 'object' ? pager.showSizeChanger : undefined) ?? total > 50
+  return isOffered && SIZE_CHANGER
 }
 
-function hasTotals(columns: TableColumn[] = []): boolean {
-  return columns.some(({ total, children, hidden }) => !hidden && (total || hasTotals(children)))
+/** What only the headings show. */
+const HEADING_SETTINGS = new Set(['title', 'width', 'sortable', 'total'])
+
+/** Pages make their columns anew for many a reason; the cells are drawn again only when these look different. */
+function areSameCells(shown: readonly ShownColumn[], next: readonly ShownColumn[]): boolean {
+  return shown.length === next.length && shown.every((column, at) => isSameColumn(column, next[at]!))
 }
 
-function dictTag({ dict }: TableColumn, value: unknown): VNode | undefined {
-  return dict ? h(DictTag, { type: dict, value: value as string | number | null }) : undefined
+function isSameColumn(shown: ShownColumn, next: ShownColumn): boolean {
+  const names = Object.keys({ ...shown.column, ...next.column }) as (keyof TableColumn)[]
+  return (
+    shown.className === next.className &&
+    JSON.stringify(shown.attributes) === JSON.stringify(next.attributes) &&
+    names.every((name) => HEADING_SETTINGS.has(name) || Object.is(shown.column[name], next.column[name]))
+  )
 }
 
-function opener(column: TableColumn, { record, text }: TableCell): VNode {
-  const shown = column.render ? text : (dictTag(column, text) ?? text)
-  return h(TextButton, { onClick: () => column.open!(record) }, () => printable(shown))
+export interface TableScroll {
+  /** What the page has in mind for the width of the whole table; columns without one share what the others leave. */
+  x?: number | string
+  /** The height at which the rows begin to scroll; `100%` fills the page. */
+  y?: number | string
 }
 
-function colleagueLink(column: TableColumn, row: object): VNode | undefined {
-  const record = row as Record<string, unknown>
-  const nameField = String(column.dataIndex)
-  const userId = record[COLLEAGUE_NAME_COLUMNS[nameField] ?? ''] as string | number | null | undefined
-  if (userId == null) return undefined
-  return h(ColleagueLink, { userId, name: record[nameField] as string })
-}
+export type TablePager = Omit<PaginationProps, 'onChange'>
 
-export interface ResponsiveTableProps<Row extends object> extends Omit<
-  TableProps<Row>,
-  'columns' | 'dataSource' | 'rowKey' | 'scroll' | 'virtual'
-> {
-  columns?: TableColumn<Row>[]
+export interface ResponsiveTableProps<Row extends object> {
+  columns?: readonly TableColumn<Row>[]
   dataSource?: readonly Row[]
-  rowKey?: string | ((row: Row) => string | number)
+  rowKey?: string | ((row: Row) => RowKey)
+  size?: TableSize
+  bordered?: boolean
+  /** Its headings stay in sight while the page scrolls. */
+  sticky?: boolean
   scroll?: TableScroll
-  /** With more rows, only those near the screen are drawn. */
-  drawnAtOnce?: number
+  loading?: boolean
+  /** Given when the rows could not be loaded. */
+  retry?: () => Promise<unknown>
+  locale?: { emptyText?: string }
+  pagination?: TablePager | boolean
+  rowSelection?: RowSelection<Row>
+  expandable?: Expandable<Row>
+  rowClassName?: (row: Row, index: number) => string
+  /** Attributes and listeners of a row. */
+  onRow?: (row: Row, index: number) => object
+  /** A click on a row, outside its buttons and inputs, or Enter on it. */
+  onRowClick?: (row: Row) => unknown
+  footer?: () => VNodeChild
   /** What the total row says in front of the first total. */
   totalLabel?: string
   /** The total row shows without any rows, too. */
   totalsNothing?: boolean
   /** The rows that show a dash where they have no value; what a column's `render` leaves blank stays so. */
   marksEmpty?: (row: Row) => boolean
-  onChange?: TableEmits<Row>['change']
   /** Its rows stand as blocks on a phone that is too narrow for them; see `useFolding`. */
   folds?: boolean
-  /** Given when the rows could not be loaded. */
-  retry?: () => Promise<unknown>
+  /** With more rows, only those near the screen are drawn. */
+  drawnAtOnce?: number
   /** The slots of the component around the table. */
   cells?: CellsOf
-  /** A click on a row, outside its buttons and inputs, or Enter on it. */
-  onRowClick?: (row: Row) => unknown
+  onChange?: (page: Page) => unknown
 }
 
 export interface TableHandle {
   /** Has a row drawn although it is far from the screen. */
-  drawRow: (key: string | number) => Promise<void>
+  drawRow: (key: RowKey) => Promise<void>
   /** Scrolls to a row and answers it. */
-  showRow: (key: string | number) => Promise<HTMLElement | undefined>
+  showRow: (key: RowKey) => Promise<HTMLElement | undefined>
 }
 
-type Slots<Row extends object> = Omit<TableSlots<Row>, 'bodyCell'> & CellSlots<Row>
+type Slots<Row extends object> = CellSlots<Row> & {
+  headerCell?: (heading: { column: TableColumn<Row> }) => unknown
+  expandedRowRender?: (row: { record: Row; index: number }) => unknown
+}
 
 /** Typed as templates read it, so that slots know the rows by the columns and rows given. */
 type GenericTable = <Row extends object>(
@@ -327,7 +451,7 @@ type GenericTable = <Row extends object>(
     slots: Slots<Row>
     attrs: object
     emit: object
-    expose: (exposed: TableHandle & { table: ShallowRef<KitHandle | null> }) => void
+    expose: (exposed: TableHandle) => void
   }
 }
 

@@ -5,42 +5,60 @@ import {
   inject,
   onBeforeUnmount,
   onMounted,
+  onUpdated,
   provide,
+  ref,
   shallowRef,
+  watch,
   type InjectionKey,
   type PropType,
   type Ref,
-  type ShallowRef,
   type VNodeChild,
 } from 'vue'
 import DropMenu, { type DropMenuEntry, type DropMenuItem } from '@/components/common/DropMenu.vue'
 import TextButton from '@/components/common/TextButton'
 import { translate } from '@/utils/i18n'
-
-/** Each row's element with those of its buttons that the table has no room for. */
-export type RowButtons = Map<HTMLElement, ShallowRef<readonly HTMLElement[]>>
-
-export const ROW_BUTTONS: InjectionKey<RowButtons> = Symbol('row buttons')
+import { TABLE_PARTS } from './tableParts'
 
 interface Row {
-  hidden: Readonly<Ref<readonly HTMLElement[]>>
+  /** The buttons that stand in the menu. */
+  spare: Readonly<Ref<readonly HTMLElement[]>>
   /** Whether the page gives it a menu. */
-  hasMenu: boolean
+  hasMenu: Ref<boolean>
 }
 const ROW: InjectionKey<Row> = Symbol('row')
 
-/** A row's buttons. Those that the table has hidden are pressed through a menu, so that they work as they would in sight. */
+/**
+ * A row's buttons. With more than a few, the first ones stand in the row and the others in a menu, whatever their width: so
+ * each is at the same place at every visit. The menu presses them, so that they work as they would in sight.
+ */
 export const RowActions = defineComponent({
   name: 'RowActions',
   props: { buttons: { type: null as unknown as PropType<VNodeChild>, required: true } },
   setup(props) {
-    const rows = inject(ROW_BUTTONS)!
+    const { buttonsInRow } = inject(TABLE_PARTS)!
     const element = shallowRef<HTMLElement>()
-    const hidden = shallowRef<readonly HTMLElement[]>([])
-    const row: Row = { hidden, hasMenu: false }
-    provide(ROW, row)
-    onMounted(() => rows.set(element.value!, hidden))
-    onBeforeUnmount(() => rows.delete(element.value!))
+    const spare = shallowRef<readonly HTMLElement[]>([])
+    const hasMenu = ref(false)
+    provide(ROW, { spare, hasMenu })
+
+    function sortOut(): void {
+      const buttons = [
+        ...element.value!.querySelectorAll<HTMLElement>(':scope > :is(button, a):not([aria-haspopup])'),
+      ]
+      // A menu of a single entry would save nothing.
+      const isFew = buttons.length + Number(hasMenu.value) <= buttonsInRow.value + 1
+      const next = isFew ? [] : buttons.slice(buttonsInRow.value)
+      if (next.length === spare.value.length && next.every((button, at) => button === spare.value[at])) return
+      for (const button of spare.value) delete button.dataset.spare
+      // A wide table has room for one more.
+      const hasSpareRoom = next.length > (hasMenu.value ? 0 : 2)
+      next.forEach((button, at) => (button.dataset.spare = hasSpareRoom && at === 0 ? 'narrow' : 'always'))
+      spare.value = next
+    }
+    onMounted(sortOut)
+    onUpdated(sortOut)
+    watch(buttonsInRow, sortOut, { flush: 'post' })
 
     const more = () => {
       const name = translate('common.action.more')
@@ -48,12 +66,12 @@ export const RowActions = defineComponent({
         h('button', { type: 'button', class: 'text-button more-actions', title: name, 'aria-label': name }, [
           h(EllipsisOutlined, { 'aria-hidden': true }),
         ])
-      return h(DropMenu, { menu: menuOf(hidden), trigger: ['click'], placement: 'bottomRight' }, button)
+      return h(DropMenu, { menu: menuOf(spare), trigger: ['click'], placement: 'bottomRight' }, button)
     }
     return () =>
       h('div', { ref: element, class: 'row-actions' }, [
         props.buttons,
-        hidden.value.length && !row.hasMenu ? more() : undefined,
+        spare.value.length && !hasMenu.value ? more() : undefined,
       ])
   },
 })
@@ -69,12 +87,12 @@ export const RowMenu = defineComponent({
   setup(props, { emit }) {
     const row = inject(ROW, undefined)
     if (row) {
-      row.hasMenu = true
-      onBeforeUnmount(() => (row.hasMenu = false))
+      row.hasMenu.value = true
+      onBeforeUnmount(() => (row.hasMenu.value = false))
     }
     return () => {
       const menu = menuOf(
-        row?.hidden,
+        row?.spare,
         () => props.items,
         (key) => emit('choose', key),
       )
@@ -89,21 +107,22 @@ export const RowMenu = defineComponent({
   },
 })
 
-const HIDDEN = 'hidden '
+const SPARE = 'spare '
 
 /** Its items are made when it opens. */
 function menuOf(
-  hidden?: Row['hidden'],
+  spare?: Row['spare'],
   own: () => readonly DropMenuEntry[] = () => [],
   choose?: (key: string) => void,
 ) {
-  const buttons = hidden?.value ?? []
+  const buttons = spare?.value ?? []
   return {
     get items() {
-      return [...buttons.map(menuItem), ...own()]
+      const isInRow = Boolean(buttons[0]?.offsetWidth)
+      return [...buttons.map(menuItem).slice(isInRow ? 1 : 0), ...own()]
     },
     onClick({ key }: { key: string }) {
-      if (key.startsWith(HIDDEN)) buttons[Number(key.slice(HIDDEN.length))]?.click()
+      if (key.startsWith(SPARE)) buttons[Number(key.slice(SPARE.length))]?.click()
       else choose?.(key)
     },
   }
@@ -111,7 +130,7 @@ function menuOf(
 
 function menuItem(button: HTMLElement, index: number): DropMenuItem {
   return {
-    key: HIDDEN + index,
+    key: SPARE + index,
     label: button.textContent!.trim() || button.title,
     title: button.title || undefined,
     disabled: (button as HTMLButtonElement).disabled,

@@ -7,19 +7,10 @@ import {
   onUpdated,
   ref,
   type PropType,
-  type Ref,
   type VNode,
 } from 'vue'
 import { hasRefusal } from '@/utils/refusedFields'
-
-export type RowKey = PropertyKey | null
-
-export interface WindowSettings {
-  /** Up to so many rows are all drawn. */
-  limit: Readonly<Ref<number>>
-  /** A row that is drawn wherever it is. */
-  wanted: Readonly<Ref<RowKey>>
-}
+import type { RowKey, ShownRow } from './useShownRows'
 
 /** Pixels that are drawn beyond what shows, so that scrolling and the Tab key find rows. */
 const MARGIN = 160
@@ -34,12 +25,14 @@ const TEXT_INPUT = 'input:not([type=checkbox], [type=radio])'
 export const RowWindow = defineComponent({
   name: 'RowWindow',
   props: {
-    /** The kit's rows, of which only the keys are read here. */
-    rows: { type: Array as PropType<VNode[]>, required: true },
-    draw: { type: Function as PropType<(row: VNode) => VNode>, required: true },
+    rows: { type: Array as PropType<readonly ShownRow[]>, required: true },
+    draw: { type: Function as PropType<(row: ShownRow) => VNode>, required: true },
     /** Whether a row shares a cell with the one above it. */
-    continues: { type: Function as PropType<(row: VNode) => boolean>, required: true },
-    settings: { type: Object as PropType<WindowSettings>, required: true },
+    continues: { type: Function as PropType<(row: ShownRow) => boolean>, required: true },
+    /** Up to so many rows are all drawn. */
+    limit: { type: Number, required: true },
+    /** A row that is drawn wherever it is. */
+    wanted: [String, Number],
     body: { type: Function as PropType<() => HTMLTableSectionElement | undefined>, required: true },
   },
   setup(props) {
@@ -47,14 +40,14 @@ export const RowWindow = defineComponent({
     const end = ref(ROWS_BEFORE_MEASURING)
     const usualHeight = ref<number>()
     /** The row that was last worked in keeps its inputs and their popups. */
-    const focused = ref<RowKey>(null)
+    const focused = ref<RowKey>()
     const heights = new Map<RowKey, number>()
     let drawnKeys: RowKey[] = []
     let frame = 0
     let growing: number[] = []
 
-    const isLong = () => props.rows.length > props.settings.limit.value
-    const heightOf = ({ key }: VNode) => heights.get(key) ?? usualHeight.value ?? USUAL_HEIGHT
+    const isLong = () => props.rows.length > props.limit
+    const heightOf = ({ key }: ShownRow) => heights.get(key) ?? usualHeight.value ?? USUAL_HEIGHT
     const drawnRows = () => [
       ...(props.body()?.querySelectorAll<HTMLElement>(':scope > [data-row-key]') ?? []),
     ]
@@ -126,6 +119,12 @@ export const RowWindow = defineComponent({
       if (at >= 0 && isLong()) focused.value = drawnKeys[at]!
     }
 
+    /** Where a field couldn't take what was typed, that would be lost with the field. */
+    function refusingKeys(): RowKey[] {
+      const rows = hasRefusal(props.body()) ? drawnRows() : []
+      return drawnKeys.filter((_, at) => rows[at]?.querySelector('[data-refused]'))
+    }
+
     // Empty space comes into view without scrolling, too: when a tab is shown again or something above it folds.
     const gaps = new IntersectionObserver(schedule)
     const gapHooks = {
@@ -157,15 +156,9 @@ export const RowWindow = defineComponent({
       return [first, last]
     }
 
-    /** Where a field couldn't take what was typed, that would be lost with the field. */
-    function refusingKeys(): RowKey[] {
-      const rows = hasRefusal(props.body()) ? drawnRows() : []
-      return drawnKeys.filter((_, at) => rows[at]?.querySelector('[data-refused]'))
-    }
-
     return () => {
       const [first, last] = nearRange()
-      const kept = [focused.value, props.settings.wanted.value, ...refusingKeys()]
+      const kept = new Set([focused.value, props.wanted, ...refusingKeys()])
       const drawn: VNode[] = []
       let skipped = 0
       // A kept row would lose the focus if it were moved because the same gap stands on its other side now.
@@ -176,7 +169,7 @@ export const RowWindow = defineComponent({
       }
       drawnKeys = []
       props.rows.forEach((row, index) => {
-        if ((index >= first && index < last) || (row.key !== null && kept.includes(row.key))) {
+        if ((index >= first && index < last) || kept.has(row.key)) {
           closeGap(index)
           drawn.push(props.draw(row))
           drawnKeys.push(row.key)

@@ -85,7 +85,7 @@ test('every filter bears the name of its field, by which it stays in sight', () 
     )
   const nameless = files.filter(isChosenFile).flatMap((file) =>
     filtersOf(file).flatMap((item) => {
-      const names = item.match(/[\s:]name="([^"]+)"/)?.[1]!.match(/\w+/g) ?? []
+      const names: string[] = item.match(/[\s:]name="([^"]+)"/)?.[1]!.match(/\w+/g) ?? []
       const fields = [...item.matchAll(/v-model:\w+="\w+\.(\w+)"/g)].map(([, field]) => field!)
       return fields.filter((field) => !names.includes(field)).map((field) => `${file}: ${field}`)
     }),

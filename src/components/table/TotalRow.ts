@@ -1,8 +1,7 @@
-import { useInjectTableContext } from '@v-c/table/dist/context/TableContext.js'
-import { TableSummaryCell } from 'antdv-next'
-import { defineComponent, h, type PropType, type VNodeChild } from 'vue'
+import { defineComponent, h, inject, type PropType, type VNode, type VNodeChild } from 'vue'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
+import { TABLE_PARTS } from './tableParts'
 
 /** A component, so that a total is worked out again only when something that it counts has changed. */
 const Total = ({
@@ -19,25 +18,40 @@ export const TotalRow = defineComponent({
   name: 'TotalRow',
   props: { rows: { type: Array as PropType<readonly object[]>, required: true }, label: String },
   setup(props) {
-    const table = useInjectTableContext()
-    return () => {
-      const columns = table.flattenColumns as readonly TableColumn[]
-      const first = columns.findIndex(({ total }) => total)
+    const table = inject(TABLE_PARTS)!
+
+    function labelCells(before: number, boxes: number): VNode[] {
+      const columns = table.columns.value.slice(0, before)
       // A cell is pinned only if all its columns are; else the totals would slide under the pinned columns.
-      const pinned = table.flattenColumns.slice(0, first).filter(({ fixed }) => fixed === 'start').length
-      const labelSpan = pinned || first
-      const label = () => props.label ?? translate('common.field.total')
-      const cells = columns.map(({ total, align, title, className }, index) => {
-        if (index >= first)
-          return h(
-            TableSummaryCell,
-            { index, align, className, 'data-title': title },
-            () => total && h(Total, { total, rows: props.rows }),
-          )
-        if (index === labelSpan) return h(TableSummaryCell, { index, colSpan: first - labelSpan })
-        return index === 0 && h(TableSummaryCell, { index, colSpan: labelSpan }, label)
-      })
-      return h('tr', { class: 'total-row' }, cells)
+      const pinned = columns.filter(({ className }) => className.includes('cell-fix-start')).length
+      const labelSpan = boxes + (pinned || before)
+      const label = h(
+        'td',
+        {
+          key: 'label',
+          colspan: labelSpan,
+          class: pinned ? 'ant-table-cell ant-table-cell-fix ant-table-cell-fix-start' : 'ant-table-cell',
+        },
+        props.label ?? translate('common.field.total'),
+      )
+      const rest = before + boxes - labelSpan
+      return rest ? [label, h('td', { key: 'rest', colspan: rest, class: 'ant-table-cell' })] : [label]
+    }
+
+    return () => {
+      const columns = table.columns.value
+      const first = columns.findIndex(({ column }) => column.total)
+      const boxes = Number(table.opening.value === 'row') + Number(Boolean(table.ticks.selection.value))
+      return h('tr', { class: 'total-row' }, [
+        ...(first + boxes ? labelCells(first, boxes) : []),
+        ...columns
+          .slice(first)
+          .map(({ column: { total, title }, key, className, style }) =>
+            h('td', { key, class: className, style, 'data-title': title }, [
+              total && h(Total, { total, rows: props.rows }),
+            ]),
+          ),
+      ])
     }
   },
 })

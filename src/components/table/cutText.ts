@@ -1,4 +1,4 @@
-const PARTS = '.text-button, .ant-tag, .ant-table-cell-content, .tree-cell'
+const PARTS = '.text-button, .ant-tag, .tree-cell'
 
 /** What ends in "…" shows whole when the pointer rests on its cell. */
 export function nameCutText({ target }: MouseEvent): void {

@@ -1,15 +1,14 @@
 import { useEventListener } from '@vueuse/core'
 import type { Ref } from 'vue'
+import { retype } from '@/utils/halfWidth'
 import { accepted, type ScanTip } from './scan'
 
 /** Writes a scanned code into the field that had the focus. */
 export type FillField = (code: string) => ScanTip
 
-type TextField = HTMLInputElement | HTMLTextAreaElement
-
 /** Characters typed without a pause. */
 interface Burst {
-  field?: TextField
+  field?: HTMLInputElement
   /** What the field held, and what was selected of it. */
   before: string
   selection: [start: number, end: number]
@@ -41,7 +40,8 @@ export function useScanKeys(
     if (key === 'Tab' || isEnter(event)) return end(event)
     // Input methods and some phones hide which key it was.
     const isCharacter = key.length === 1 || event.keyCode === 229
-    if (!isCharacter || event.repeat || event.ctrlKey || event.metaKey || event.altKey) {
+    const isShortcut = event.ctrlKey || event.metaKey || event.altKey
+    if (!isCharacter || isShortcut || event.repeat || isLongText(event.target)) {
       burst = undefined
       return
     }
@@ -82,12 +82,12 @@ export function useScanKeys(
     const role = field?.getAttribute('role')
     if (role === 'combobox') offerTo(field!, code, () => deliver(code))
     else if (!field || role === 'spinbutton' || before || box.value!.contains(field)) {
-      if (field) write(field, before)
+      if (field) retype(field, before)
       deliver(code)
     } else {
-      write(field, '')
+      retype(field, '')
       deliver(code, (unknown) => {
-        write(field, unknown)
+        retype(field, unknown)
         return accepted('mobile.common.batchN', { no: unknown })
       })
     }
@@ -102,12 +102,14 @@ export const isEnter = ({ key, code }: KeyboardEvent): boolean =>
   key === 'Enter' || /^(Numpad)?Enter$/.test(code)
 
 /** A tick or a button takes no text. */
-function textFieldOf(target: EventTarget | null): TextField | undefined {
-  if (target instanceof HTMLTextAreaElement) return target
-  return target instanceof HTMLInputElement && /^(text|search)$/.test(target.type) ? target : undefined
-}
+const textFieldOf = (target: EventTarget | null): HTMLInputElement | undefined =>
+  target instanceof HTMLInputElement && /^(text|search)$/.test(target.type) ? target : undefined
 
-const begin = (field: TextField | undefined, time: number): Burst => ({
+/** The scanning pages have none; it is that of the chat above them. */
+const isLongText = (target: EventTarget | null): boolean =>
+  target instanceof HTMLTextAreaElement || (target instanceof HTMLElement && target.isContentEditable)
+
+const begin = (field: HTMLInputElement | undefined, time: number): Burst => ({
   field,
   before: field?.value ?? '',
   selection: [field?.selectionStart ?? 0, field?.selectionEnd ?? 0],
@@ -126,14 +128,8 @@ function isScanned(code: string, duration: number): boolean {
   return code.length > (/\D/.test(code) ? 2 : 3) && duration <= code.length * SCAN_PACE
 }
 
-/** As if the user had typed it. */
-function write(field: TextField, text: string): void {
-  field.value = text
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-}
-
 /** A select chooses the record whose code it is; what it leaves in its search is for the page. */
-function offerTo(select: TextField, code: string, refuse: () => void): void {
+function offerTo(select: HTMLInputElement, code: string, refuse: () => void): void {
   select.dispatchEvent(
     new KeyboardEvent('keydown', {
       key: 'Enter',
@@ -145,7 +141,7 @@ function offerTo(select: TextField, code: string, refuse: () => void): void {
   )
   setTimeout(() => {
     if (select.value.trim() !== code) return
-    write(select, '')
+    retype(select, '')
     refuse()
   })
 }

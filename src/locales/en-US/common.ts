@@ -146,6 +146,8 @@ export default {
     density: 'Density',
     columns: 'Columns',
     selectAll: 'Select all on this page',
+    expandRow: 'Expand row',
+    collapseRow: 'Collapse row',
     pageSize: 'Rows per page',
     previousPage: 'Previous page',
     nextPage: 'Next page',

@@ -142,6 +142,8 @@ export default {
     density: '密度',
     columns: '列设置',
     selectAll: '全选本页',
+    expandRow: '展开行',
+    collapseRow: '收起行',
     pageSize: '每页条数',
     previousPage: '上一页',
     nextPage: '下一页',

@@ -52,6 +52,18 @@ export function createTradeLine(): TradeLine {
   }
 }
 
+interface OrderedLine {
+  orderItemId?: number | null
+  /** What may still be delivered or returned of the order's line. */
+  limit?: number
+}
+
+/** What was entered stays in the lines, which tell what is left for them now. */
+export function showOpenQty(lines: readonly OrderedLine[], now: readonly OrderedLine[]): void {
+  const left = new Map(now.map(({ orderItemId, limit }) => [orderItemId, limit]))
+  for (const line of lines) if (line.orderItemId) line.limit = left.get(line.orderItemId) ?? 0
+}
+
 /** Without a currency symbol. */
 export function formatAmount(amount: Decimal): string {
   return formatMoney(amount)

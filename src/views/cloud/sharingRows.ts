@@ -43,43 +43,43 @@ function scopeOf(row: SharingRow): string {
 export function sharingColumns(tab: SharingTab): TableColumn<SharingRow>[] {
   const ofRequests = SHARING_TABS.requests.includes(tab)
   return [
-    { title: translate('cloud.name'), key: 'name', width: 240 },
-    { title: translate('cloud.requestedBy'), dataIndex: 'applicantName', width: 130, hidden: !ofRequests },
+    { title: translate('cloud.name'), key: 'name', width: 180 },
+    { title: translate('cloud.requestedBy'), dataIndex: 'applicantName', width: 100, hidden: !ofRequests },
     {
       title: translate('cloud.scope'),
       key: 'scope',
-      width: 120,
+      width: 100,
       hidden: ofRequests,
       render: (_, row) => scopeOf(row),
     },
     {
       title: translate('cloud.role'),
       key: 'role',
-      width: 130,
+      width: 100,
       hidden: tab === 'external',
       render: (_, { role }) => translate(`cloud.${role ?? 'viewer'}`),
     },
     {
       title: translate('cloud.status'),
       key: 'state',
-      width: 95,
+      width: 85,
       render: (_, { status }) =>
         h(LightTag, { color: STATUS_COLORS[status] }, () => translate(`cloud.state.${status}`)),
     },
     {
       title: translate('cloud.requestedAt'),
       key: 'created',
-      width: 170,
+      width: 110,
       hidden: !ofRequests,
       render: (_, { createdAt }) => cloudTime(createdAt),
     },
     {
       title: translate('cloud.expiry'),
       key: 'expiry',
-      width: 170,
+      width: 110,
       hidden: ofRequests,
       render: (_, { expiresAt }) => (expiresAt ? cloudTime(expiresAt) : translate('cloud.permanent')),
     },
-    { title: translate('common.action.operation'), key: 'actions', width: 240 },
+    { title: translate('common.action.operation'), key: 'action' },
   ]
 }

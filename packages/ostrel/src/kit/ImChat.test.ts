@@ -65,7 +65,11 @@ it('keeps a list that arrived while the profiles were loading', async () => {
 })
 
 it('asks in English before deleting, then closes the conversation', async () => {
-  const { chat, press, sent, listeners } = await setUp({}, { formatText: createKitTextTranslator('en-US') })
+  const chats = [chatWith(2), chatWith(3)]
+  const { chat, press, sent, listeners } = await setUp(
+    { 'conversations.list': () => [...chats], 'conversations.delete': () => void chats.shift() },
+    { formatText: createKitTextTranslator('en-US') },
+  )
   await press('同事2')
   await press('同事2', 'contextmenu')
   await press('Delete chat')

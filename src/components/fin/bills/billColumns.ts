@@ -1,6 +1,7 @@
 import { h, type VNodeChild } from 'vue'
 import type { Bill } from '@/api/fin/bill'
 import DictTag from '@/components/common/DictTag.vue'
+import { keepWhole } from '@/components/table/cellText'
 import { markNegative } from '@/components/table/moneyColumns'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
@@ -18,7 +19,7 @@ export const billSource = ({ sourceType, sourceNo }: Source): VNodeChild => [
 
 /** The grey lines below a cell's value, where there are several. */
 export const linesBelow = (...lines: VNodeChild[]): VNodeChild =>
-  lines.filter(Boolean).map((line) => h('div', { class: 'cell-below' }, [line]))
+  lines.filter(Boolean).map((line) => h('div', { class: 'cell-below' }, [keepWhole(line)]))
 
 const ownMoney = ({ currency }: Bill, amount: number) =>
   markNegative(amount, isForeignCurrency(currency) ? moneyText(amount, currency) : formatMoney(amount))
@@ -29,7 +30,7 @@ export const billColumn = {
   source: <Row extends Source = Bill>(): TableColumn<Row> => ({
     title: translate('fin.billSettleTable.source'),
     key: 'source',
-    width: 200,
+    width: 160,
     render: (_, bill) => billSource(bill),
   }),
   billDate: (title = translate('fin.billSettleTable.billDate')) => ({
@@ -41,7 +42,7 @@ export const billColumn = {
   amount: <Row extends Bill = Bill>(): TableColumn<Row> => ({
     title: translate('common.field.amount'),
     key: 'amount',
-    width: 150,
+    width: 130,
     align: 'right',
     render: (_, bill) =>
       ownMoney(bill, isForeignCurrency(bill.currency) ? (bill.amountFc ?? 0) : bill.amount),

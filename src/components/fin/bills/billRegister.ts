@@ -27,7 +27,7 @@ export function overdueDays(
 export const partnerColumn = (kind: BillKind) => ({
   title: text(`${kind}.partner`),
   dataIndex: 'partnerName',
-  width: 200,
+  width: 160,
   below: ({ partnerCode }: { partnerCode: string }) => partnerCode,
 })
 
@@ -37,14 +37,14 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
   {
     title: text('source'),
     dataIndex: 'sourceType',
-    width: 160,
+    width: 130,
     dict: 'fin_bill_source',
     below: (bill) => bill.sourceNo || bill.remark,
   },
   {
     title: translate('common.field.amount'),
     key: 'amount',
-    width: 160,
+    width: 125,
     align: 'right',
     render: (_, { amount, taxAmount, currency, amountFc }) => [
       markNegative(amount, formatYuan(amount)),
@@ -57,21 +57,21 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
   {
     title: text('currency'),
     key: 'currency',
-    width: 90,
+    width: 76,
     render: (_, bill) => currencyOf(bill),
     below: ({ currency, exchangeRate }) => isForeignCurrency(currency) && `@${Number(exchangeRate)}`,
   },
   {
     title: text('settled'),
     key: 'settled',
-    width: 170,
+    width: 130,
     align: 'right',
     render: (_, bill) => settledCell(bill),
   },
   {
     title: text(`${kind}.invoiced`),
     key: 'invoiced',
-    width: 160,
+    width: 130,
     align: 'right',
     render: (_, { invoicedAmount }) => formatYuan(invoicedAmount ?? 0),
     below({ amount, invoicedAmount }) {
@@ -82,7 +82,7 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
   {
     title: text('dateDue'),
     key: 'dateDue',
-    width: 140,
+    width: 110,
     render(_, bill) {
       const [n, date] = [overdueDays(bill), bill.dueDate]
       return [
@@ -91,7 +91,7 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
       ]
     },
   },
-  { title: translate('common.field.status'), dataIndex: 'status', width: 110, dict: 'fin_bill_status' },
+  { title: translate('common.field.status'), dataIndex: 'status', width: 90, dict: 'fin_bill_status' },
   {
     title: text('voucher'),
     key: 'voucher',

@@ -10,17 +10,17 @@ export function lineColumns(kind: TradeDocKind, direct: boolean, lineWarehouse: 
   const column = (key: string, title: string, width: number, shown = true, more?: Column): Column[] =>
     shown ? [{ key, title: translate(title), width, ...more }] : []
   return [
-    column('material', 'scm.trade.material', 240),
-    column('limit', returns ? 'scm.trade.returnableQty' : 'scm.trade.openQty', 140, !direct),
-    column('warehouse', 'scm.trade.warehouse', 170, lineWarehouse),
-    column('slot', 'scm.trade.locationBatch', 230, fromStock),
-    column('location', 'scm.trade.location', 180, !fromStock),
-    column('batch', 'scm.trade.batchNo', 160, !fromStock),
-    column('qty', 'common.field.quantity', 150),
-    column('price', 'scm.trade.taxPrice', 160, direct),
-    column('taxRate', 'scm.trade.taxRate', 110, direct),
-    column('amount', 'scm.trade.totalAmount', 120, direct, { align: 'right' }),
-    column('serials', 'scm.trade.serialNo', 240),
+    column('material', 'scm.trade.material', 200),
+    column('limit', returns ? 'scm.trade.returnableQty' : 'scm.trade.openQty', 110, !direct),
+    column('warehouse', 'scm.trade.warehouse', 125, lineWarehouse),
+    column('slot', 'scm.trade.locationBatch', 170, fromStock),
+    column('location', 'scm.trade.location', 125, !fromStock),
+    column('batch', 'scm.trade.batchNo', 110, !fromStock),
+    column('qty', 'common.field.quantity', 100),
+    column('price', 'scm.trade.taxPrice', 115, direct),
+    column('taxRate', 'scm.trade.taxRate', 85, direct),
+    column('amount', 'scm.trade.totalAmount', 110, direct, { align: 'right' }),
+    column('serials', 'scm.trade.serialNo', 130),
     column('action', 'common.action.operation', 80, true, { fixed: 'right' }),
   ].flat()
 }

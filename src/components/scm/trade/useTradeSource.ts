@@ -7,6 +7,7 @@ import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { formatYuan } from '@/utils/number'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
+import { showOpenQty } from '@/utils/scm/lines'
 import { isOpenOrder } from '@/utils/scm/orderStatus'
 import { linesFromOrder, type TradeForm, type TradeFormLine } from './tradeForm'
 
@@ -67,6 +68,12 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
     }
   }
 
+  /** What was entered stays; the lines tell what is left for them now. */
+  async function renewOpenQty(): Promise<void> {
+    const { orderId, items } = form.value
+    if (orderId) showOpenQty(items, linesFromOrder(kind, await getOrder(orderKind, orderId)))
+  }
+
   function apply(loaded: Order, doc?: TradeDoc) {
     const values = valuesOf(loaded, doc)
     order.value = loaded
@@ -98,7 +105,7 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
     }
   }
 
-  return { order, label, isFixed, isLoading, sourceKind, byDocument, start, find, choose }
+  return { order, label, isFixed, isLoading, sourceKind, byDocument, start, find, choose, renewOpenQty }
 }
 
 const spaced = (...texts: string[]) => texts.join('\u3000')

@@ -8,7 +8,7 @@ import { toNumber } from '@/utils/number'
 
 export const CLASS_COLORS: Record<AbcClass, string> = { A: '#f5222d', B: '#fa8c16', C: '#8c8c8c' }
 
-export const PAGES_OF_20 = { defaultPageSize: 20, hideOnSinglePage: true, showSizeChanger: false }
+export const PAGES_OF_20 = { pageSize: 20, hideOnSinglePage: true, showSizeChanger: false }
 
 export const materialColumns = <Row extends { code: string; name: string }>(): TableColumn<Row>[] => [
   {

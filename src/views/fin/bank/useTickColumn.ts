@@ -1,6 +1,7 @@
 import { Checkbox, Radio } from 'antdv-next'
 import { computed, h, type Ref } from 'vue'
-import { selectAllProps, type TableColumn } from '@/composables/useTable'
+import type { TableColumn } from '@/composables/useTable'
+import { translate } from '@/utils/i18n'
 
 interface Ticking<Row> {
   /** One row at a time. */
@@ -36,7 +37,7 @@ export function useTickColumn<Row extends object>(
     const some = keys.value.some(isTicked)
     const all = some && keys.value.every(isTicked)
     return h(Checkbox, {
-      ...selectAllProps(),
+      'aria-label': translate('common.table.selectAll'),
       checked: all,
       indeterminate: some && !all,
       disabled: !keys.value.length,

@@ -60,16 +60,16 @@ export const trialColumns = (
 export const ledgerColumns = (showVoucher: (id: number) => void): TableColumn<LedgerRow>[] => [
   { title: translate('common.field.date'), dataIndex: 'entryDate', width: 110 },
   { title: text('voucherNo'), key: 'voucher', width: 130, render: (_, row) => voucherLink(row, showVoucher) },
-  { title: text('summary'), dataIndex: 'summary', width: 230, ellipsis: true },
+  { title: text('summary'), dataIndex: 'summary', width: 200, ellipsis: true },
   {
     title: text('account'),
     key: 'account',
-    width: 180,
+    width: 170,
     render: (_, row) => row.accountCode && joinWords(row.accountCode, row.accountName),
   },
-  amountColumn('debit', 'debit', 140),
-  amountColumn('credit', 'credit', 140),
-  { title: text('direction'), dataIndex: 'side', width: 80, align: 'center' },
+  amountColumn('debit', 'debit', 130),
+  amountColumn('credit', 'credit', 130),
+  { title: text('direction'), dataIndex: 'side', width: 64, align: 'center' },
   { ...amountColumn('balance', 'balance'), render: (balance) => formatAmount(Math.abs(balance)) },
 ]
 

@@ -55,7 +55,8 @@ export function useConversations(kit: Kit) {
 
   async function remove(conversationId: string, how: 'hide' | 'delete') {
     await kit.request(`conversations.${how}`, { conversationId })
-    conversations.value = conversations.value.filter((entry) => entry.conversationId !== conversationId)
+    // It is still there when something was said in it meanwhile.
+    conversations.value = await kit.request<ImConversation[]>('conversations.list')
   }
 
   useClientEvents(() => kit.client.value, {

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import type { TableColumn } from '@/composables/useTable'
+import { shownColumns } from './shownColumns'
+
+const name: TableColumn = { key: 'name', width: 300 }
+const amount: TableColumn = { key: 'amount', width: 100, align: 'right' }
+const action: TableColumn = { key: 'action', title: '操作', width: 500 }
+const desktop = { isPhone: false, boxes: 0 }
+
+const widths = (columns: TableColumn[], space = {}) =>
+  shownColumns(columns, { ...desktop, ...space }).map(({ width }) => Object.values(width).join(' '))
+
+test('columns share the width and keep seven eighths of theirs; buttons take what they need', () => {
+  expect(widths([name, amount, action])).toEqual(['75.000% 261px', '25.000% 87px', '1px'])
+  // One without a width takes what the others leave.
+  expect(widths([{ ...name, width: undefined }, amount], { whole: 500 })).toEqual(['348px', '100px 87px'])
+})
+
+const pins = (columns: TableColumn[], space = {}) =>
+  shownColumns(columns, { ...desktop, ...space }).map(
+    ({ className, style }) =>
+      /cell-fix-(start|end)/.exec(className)?.[1] && (style.insetInlineStart ?? 'end'),
+  )
+
+test('pinned columns stand behind the boxes and one another', () => {
+  const [first, second] = [name, amount].map((column) => ({ ...column, fixed: 'left' as const }))
+  expect(pins([first!, second!, amount, action], { boxes: 32 })).toEqual(['32px', '332px', undefined, 'end'])
+})
+
+test('on a phone, what a row is about stays in sight', () => {
+  const number: TableColumn = { title: '#', width: 40 }
+  expect(pins([number, name, { ...amount, fixed: 'left' }, action], { isPhone: true })).toEqual([
+    '0px',
+    '40px',
+    undefined,
+    'end',
+  ])
+})
+
+test('a text keeps away from the number before it', () => {
+  const isApart = shownColumns([amount, amount, name, amount, action], desktop).map(({ className }) =>
+    className.includes('number-before-text'),
+  )
+  expect(isApart).toEqual([false, true, false, false, false])
+})

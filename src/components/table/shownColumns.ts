@@ -1,0 +1,114 @@
+import type { CSSProperties } from 'vue'
+import type { TableColumn } from '@/composables/useTable'
+import { translate } from '@/utils/i18n'
+import { slotNameOf } from './cellSlot'
+import { widthOf } from './responsiveColumns'
+import type { ShownColumn } from './tableParts'
+import type { Folded } from './useFolding'
+
+interface Space {
+  isPhone: boolean
+  /** What the boxes and toggles before the page's own columns take. */
+  boxes: number
+  /** The width that the page has in mind for the whole table; columns without one of their own share what is left. */
+  whole?: number
+}
+
+/** Declared widths have room to spare: so much of it stays before the table scrolls. */
+const LEAST_SHARE = 0.87
+const UNSIZED = 120
+/** What is longer than this without a blank, such as an address, ends in "…". */
+const LONGEST_WORD = 240
+/** On phones, what a row is about stays in sight and leaves most of the width to the others. */
+const PHONE_NAME = 112
+
+/**
+ * The lowest columns in their order. The browser lays them out: each has a share of the width and a least one, and is never
+ * narrower than what can't be broken in it.
+ */
+export function shownColumns(given: readonly TableColumn[], space: Space): ShownColumn[] {
+  const columns = given.flatMap(lowest)
+  const sized = columns.filter((column) => !isActionColumn(column))
+  const total = widthOf(sized, UNSIZED)
+  const loose = sized.filter(({ width }) => width === undefined)
+  const rest = Math.max(UNSIZED, ((space.whole ?? 0) - widthOf(sized)) / loose.length)
+  const pins = pinsOf(columns, space.isPhone)
+  let offset = space.isPhone ? 0 : space.boxes
+
+  function widthFor(column: TableColumn, isPinned: boolean, isExact: boolean): CSSProperties {
+    if (isActionColumn(column)) return { width: '1px' }
+    const { width = rest } = column
+    if (isExact || (space.isPhone && isPinned)) {
+      const exact = `${space.isPhone ? Math.min(width, PHONE_NAME) : width}px`
+      return { width: exact, minWidth: exact }
+    }
+    const minWidth = `${Math.round(LEAST_SHARE * width)}px`
+    if (!loose.length) return { width: `${((100 * width) / total).toFixed(3)}%`, minWidth }
+    return column.width === undefined ? { minWidth } : { width: `${width}px`, minWidth }
+  }
+
+  return columns.map((column, at) => {
+    const pin = pins[at]
+    const next = columns[at + 1]
+    const isFigure = column.align === 'right'
+    const { foldedTitle, isWide } = column as Folded
+    const holdsActions = isActionColumn(column)
+    const align = holdsActions ? 'right' : column.align
+    const className = [
+      'ant-table-cell',
+      // A text close behind a number reads like its unit.
+      isFigure && next && next.align !== 'right' && !isActionColumn(next) && 'number-before-text',
+      holdsActions && 'row-actions-cell',
+      pin && `ant-table-cell-fix ant-table-cell-fix-${pin}`,
+      pin && pins[at + (pin === 'start' ? 1 : -1)] !== pin && 'cell-fix-edge',
+      column.className,
+    ]
+    // Others can only be pinned beside a column whose width is known.
+    const isExact = pin === 'start' && pins[at + 1] === 'start'
+    const style: CSSProperties = {
+      ...(align && { textAlign: align }),
+      ...(pin === 'start' && { insetInlineStart: `${offset}px` }),
+    }
+    if (isExact) offset += column.width ?? UNSIZED
+    const slotName = slotNameOf(column)
+    return {
+      column,
+      key: `${slotName} ${at}`,
+      slotName,
+      holdsActions,
+      tag: column.rowScope ? 'th' : 'td',
+      className: className.filter(Boolean).join(' '),
+      style,
+      width: widthFor(column, pin === 'start', isExact),
+      attributes: {
+        scope: column.rowScope,
+        'data-title': foldedTitle,
+        'data-wide': isWide || undefined,
+        style: { ...style, ...(Number(column.width) > LONGEST_WORD && { maxWidth: `${column.width}px` }) },
+      },
+    } satisfies ShownColumn
+  })
+}
+
+const lowest = (column: TableColumn): TableColumn[] =>
+  column.hidden ? [] : (column.children?.flatMap(lowest) ?? [column])
+
+function isActionColumn({ key, title }: TableColumn): boolean {
+  return key === 'action' && (!title || title === translate('common.action.operation'))
+}
+
+type Pin = 'start' | 'end' | undefined
+
+function pinsOf(columns: readonly TableColumn[], isPhone: boolean): Pin[] {
+  const isFolded = columns.some((column) => 'foldedTitle' in column)
+  if (isFolded) return []
+  const name = columns.findIndex(({ title }) => title !== '#')
+  return columns.map((column, at) => {
+    // Out of sight, nobody would know of them.
+    if (isActionColumn(column)) return 'end'
+    if (isPhone) return at <= name && name <= 1 ? 'start' : undefined
+    const { fixed } = column
+    if (fixed === 'left') return 'start'
+    return fixed && at === columns.length - 1 ? 'end' : undefined
+  })
+}
