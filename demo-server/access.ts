@@ -44,7 +44,7 @@ export interface RoleRecord extends Row {
   sort: number
   status: number
   remark: string
-  /** 1 all data … 5 one's own */
+  /** 1 all data, 2 that of `deptIds`, 3 the own department's, 4 also those below it, 5 one's own */
   dataScope: number
   menuIds: number[]
   deptIds: number[]
@@ -108,6 +108,9 @@ export const depts = defineTable<Dept>(() =>
   }),
 )
 
+/** Salespeople see what their department sells; the others work on the whole company's documents. */
+const NARROW_SCOPES: Record<string, number> = { sales: 4, staff: 5, supplier: 5, dealer: 5 }
+
 export const roles = defineTable<RoleRecord>((db) => {
   const { granted } = db(menuCatalogue)
   return companyRoles.map((role, index) => ({
@@ -115,7 +118,7 @@ export const roles = defineTable<RoleRecord>((db) => {
     sort: index + 1,
     status: 1,
     remark: '',
-    dataScope: role.code === ADMIN_ROLE || role.code === 'gm' ? 1 : 4,
+    dataScope: NARROW_SCOPES[role.code] ?? 1,
     menuIds: granted.get(role.code) ?? [],
     deptIds: [],
   }))

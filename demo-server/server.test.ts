@@ -2,6 +2,8 @@ import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, expect, it, onTestFinished } from 'vitest'
+import type { PageResult } from '../src/api/client.ts'
+import type { OrderRow } from '../src/api/scm/order.ts'
 import type { MenuRecord } from '../src/utils/layout/menus.ts'
 import { menus, roles, users } from './access.ts'
 import { precompress } from './precompress.ts'
@@ -130,6 +132,29 @@ describe('permissions', () => {
     const { call, signIn } = await startServer()
     await signIn(username)
     expect((await call(line, line.startsWith('PUT') ? krona : undefined)).code).toBe(code)
+  })
+
+  it("narrow a role's lists to its data scope", async () => {
+    const { server, call, signIn } = await startServer()
+    const { id } = server.db(roles).rows.find(({ code }) => code === 'sales')!
+    async function salespeople(username: string, scope: object) {
+      await signIn('admin')
+      await call(`PUT /system/role/${id}/data-scope`, scope)
+      await signIn(username)
+      const { data } = await call<PageResult<OrderRow>>('GET /scm/sales/order?size=1000')
+      const ids = new Set(data.records.map(({ salesmanId }) => salesmanId))
+      return server.db(users).rows.flatMap((user) => (ids.has(user.id) ? user.username : []))
+    }
+    const everybody = ['sales', 'zhouming', 'chenyue', 'huangzt', 'wuqian']
+    expect(await salespeople('wuqian', { dataScope: 1 })).toEqual(everybody)
+    expect(await salespeople('wuqian', { dataScope: 2, deptIds: [3] })).toEqual([
+      'sales',
+      'chenyue',
+      'wuqian',
+    ])
+    expect(await salespeople('wuqian', { dataScope: 3 })).toEqual(['huangzt', 'wuqian'])
+    expect(await salespeople('zhouming', { dataScope: 4 })).toEqual(everybody)
+    expect(await salespeople('wuqian', { dataScope: 5 })).toEqual(['wuqian'])
   })
 
   it('follow the menus that a role is given', async () => {

@@ -1,4 +1,4 @@
-import { nextTick } from 'vue'
+import { nextTick, watch, type Ref } from 'vue'
 
 /** Answers that fill a form: which record a typed code means, or what it costs. */
 const underWay = new Set<Promise<void>>()
@@ -18,9 +18,15 @@ export function fillsForm<Answer>(request: Promise<Answer>): Promise<Answer> {
   return request.finally(beginLookUp())
 }
 
+/** The same for a loader whose answer goes into the form. */
+export function fillsFormWhile(loading: Ref<boolean>): void {
+  watch(loading, (isLoading, _, onCleanup) => isLoading && onCleanup(beginLookUp()), { immediate: true })
+}
+
 export async function lookUpsDone(): Promise<void> {
-  if (!underWay.size) return
-  while (underWay.size) await Promise.all(underWay)
-  // The page passes what came on to its fields.
-  await nextTick()
+  while (underWay.size) {
+    await Promise.all(underWay)
+    // The page passes what came on to its fields, which may look up something more.
+    await nextTick()
+  }
 }

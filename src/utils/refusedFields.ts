@@ -6,6 +6,9 @@ export const refusedFields = shallowReactive(new Set<Element>())
 export const hasRefusal = (within: Element | null | undefined): boolean =>
   [...refusedFields].some((field) => within?.contains(field))
 
+/** Whether a field couldn't take a number of this line, which no filter may hide then. */
+export const isRefused = (line: object): boolean => Object.values(line).some(Number.isNaN)
+
 /** Filters hold up their search only, and nobody can mend what lies beneath a page or in another tab. */
 const ELSEWHERE = '.search-form, [inert], [hidden], [style*="display: none"]'
 

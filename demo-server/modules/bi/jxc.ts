@@ -12,13 +12,14 @@ import type {
 import type { PageResult } from '../../../src/api/client.ts'
 import type { Text } from '../../answers.ts'
 import { addMonths, day, periodOf } from '../../clock.ts'
+import { seesAllData } from '../../dataScope.ts'
 import { defineModule, type Call, type DashboardFigure, type PageMenu } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
 import { goods, rfm } from './goods.ts'
 import { assetsOn, cashMoves, receivedAndPaid } from './position.ts'
 import { figuresOf } from './tradeLines.ts'
-import { askedLines, groupLines, rangeOf, seesAllData, visibleLines } from './tradeQueries.ts'
+import { askedLines, groupLines, rangeOf, visibleLines } from './tradeQueries.ts'
 
 const MOST_GROUPS = 2000
 const MOST_EXPORTED = 20_000
@@ -93,8 +94,8 @@ export default defineModule({
 
   dashboard: (call) => ({
     figures: [
-      ...turnover(call, 'sales', call.say('本月销售额', 'Sales this month')),
-      ...turnover(call, 'purchase', call.say('本月采购额', 'Purchases this month')),
+      ...turnover(call, 'sales', call.say('本月销售额（含税）', 'Sales this month, with tax')),
+      ...turnover(call, 'purchase', call.say('本月采购额（含税）', 'Purchases this month, with tax')),
     ],
   }),
 

@@ -1,16 +1,12 @@
 // The trade lines that a request asks for and its sender may see.
 import type { GroupKey, JxcGroupRow, JxcReport } from '../../../src/api/bi/jxc.ts'
 import type { JxcDimension } from '../../../src/enums.ts'
-import { rolesOf, users } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { isDate, periodOf } from '../../clock.ts'
+import { isInScope } from '../../dataScope.ts'
 import type { Call } from '../../module.ts'
 import { groupRows } from '../fin/stockAge.ts'
-import { isWithinDept } from '../hr/staff.ts'
 import { figuresOf, tradeLines, type TradeLine } from './tradeLines.ts'
-
-export const seesAllData = ({ db, user }: Call): boolean =>
-  rolesOf(db, user).some(({ dataScope }) => dataScope === 1)
 
 export function rangeOf({ query: { begin = '', end = '' } }: Call): [begin: string, end: string] {
   if (!isDate(begin) || !isDate(end) || begin > end)
@@ -37,17 +33,8 @@ function groupOf(dimension = '') {
   return GROUPS[dimension as JxcDimension]
 }
 
-/** Without the scope of all data, those of the user's department and the ones below it. */
-export function visibleLines(call: Call, report: JxcReport): TradeLine[] {
-  const { db, user } = call
-  const lines = tradeLines(db, report)
-  if (seesAllData(call)) return lines
-  return lines.filter(
-    ({ ownerId }) =>
-      ownerId === user.id ||
-      (user.deptId && isWithinDept(db, db(users).find(ownerId)?.deptId ?? null, user.deptId)),
-  )
-}
+export const visibleLines = (call: Call, report: JxcReport): TradeLine[] =>
+  tradeLines(call.db, report).filter(({ ownerId }) => isInScope(call, ownerId))
 
 export const isFound = (keyword = '', ...texts: string[]): boolean =>
   texts.some((text) => text.toLowerCase().includes(keyword.toLowerCase()))

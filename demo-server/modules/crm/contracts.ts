@@ -7,6 +7,7 @@ import type {
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
+import { isInScope } from '../../dataScope.ts'
 import { defineModule, type Call, type PageMenu } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { codeRule } from '../../numbers.ts'
@@ -169,8 +170,11 @@ export default defineModule({
   ],
   history: contractHistory,
 
-  dashboard({ db, can, say }) {
-    const count = db(salesContracts).rows.filter(({ status }) => status === 'COMPANY_SIGN').length
+  dashboard(call) {
+    const { db, can, say } = call
+    const count = db(salesContracts).rows.filter(
+      ({ status, ownerId, createBy }) => status === 'COMPANY_SIGN' && isInScope(call, ownerId, createBy),
+    ).length
     if (!count || !can('scm:salesContract:sign')) return {}
     const title = say('待我方签署的销售合同', 'Sales contracts to sign')
     const link = '/crm/contract?status=COMPANY_SIGN'
@@ -183,6 +187,7 @@ export default defineModule({
       only: ['list', 'get', 'remove'],
       perms: 'crm:contract',
       search: ['contractNo', 'name', 'customerName'],
+      visible: ({ ownerId, createBy }, call) => isInScope(call, ownerId, createBy),
       show: (contract) => showSalesContract(db, contract),
       detail: (contract) => ({
         items: showSalesContractLines(db, contract),

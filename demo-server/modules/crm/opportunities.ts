@@ -3,6 +3,7 @@ import type { OpportunityStage } from '../../../src/enums.ts'
 import { userName } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
+import { isInScope } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { announce } from '../../signals.ts'
@@ -80,6 +81,7 @@ export default defineModule({
       only: ['list', 'get', 'remove'],
       perms: { read: ['crm:opp:list', 'crm:customer:list', 'crm:contract:list'], write: 'crm:opp:remove' },
       search: ['oppNo', 'name', 'customerName'],
+      visible: ({ ownerId }, call) => isInScope(call, ownerId),
       filters: {
         mine: onlyMine('ownerId'),
         status: (row, status) => (status === 'OPEN' ? isOpen(row) : row.stage === status),

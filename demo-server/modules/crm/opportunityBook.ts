@@ -80,7 +80,6 @@ export function orderOpportunity(
     remark: name,
     items,
     source: 'CRM',
-    promotions: 'none',
   })
   nameOrder(opportunity, order)
   return order

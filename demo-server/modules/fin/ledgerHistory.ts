@@ -21,6 +21,7 @@ import { billsWithoutVoucher, closeMonth, lastDayOf, transferVat, vouchersOfPeri
 import { monthResult } from './statements.ts'
 
 const BANK = '100201'
+const ESTIMATED = '2204'
 const DEPTS = { sales: 2, purchasing: 5, finance: 12, personnel: 13, development: 14 }
 const TAXES = ['222102', '222103', '222104', '222105', '222106', '222107']
 
@@ -78,7 +79,7 @@ function keepBooks(by: Actor, voucherDate: string): void {
       bizType === 'IN' && docBizType === 'OTHER' && !docId && periodOf(bizDate) === month,
   )
   const owed = sumOf(toppedUp, ({ costAmount }) => costAmount) - accruedIn(db, month)
-  book(by, ACCRUAL, ['6301', '2241'], owed, { voucherDate })
+  book(by, ACCRUAL, ['6301', ESTIMATED], owed, { voucherDate })
   postAll(by, month, voucherDate)
 }
 
@@ -90,7 +91,8 @@ const accruedIn = (db: Database, month: number) =>
     ({ totalDebit }) => totalDebit,
   )
 
-const payAccruals = (by: Actor) => book(by, '支付上月暂估货款', ['2241', BANK], accruedIn(by.db, period(-1)))
+const payAccruals = (by: Actor) =>
+  book(by, '支付上月暂估货款', [ESTIMATED, BANK], accruedIn(by.db, period(-1)))
 
 function postAll(by: Actor, month: number, until = lastDayOf(month)): void {
   for (const voucher of vouchersOfPeriod(by.db, month)) {

@@ -54,7 +54,7 @@ export const CLAIMS = [
   caption('流动负债：', 'Current liabilities:'),
   credit('loans', '短期借款', 'Short-term loans', '2001'),
   credit('drafts', '应付票据', 'Notes payable', '2201'),
-  credit('payable', '应付账款', 'Payables', '2202'),
+  credit('payable', '应付账款', 'Payables', '2202 2204'),
   credit('advances', '预收款项', 'Advances', '2203 2205'),
   credit('wages', '应付职工薪酬', 'Payroll payable', '2211'),
   credit('taxes', '应交税费', 'Taxes payable', '2221'),
@@ -125,7 +125,7 @@ export const ACTIVITIES: { name: Text; items: CashFlowItem[] }[] = [
     items: [
       flow(1, '销售商品、提供劳务收到的现金', 'Received from customers', /^(112[12]|220[35]|60|22210102)/),
       flow(1, '收到其他与经营活动有关的现金', 'Other operating receipts', SUNDRY, true),
-      flow(-1, '购买商品、接受劳务支付的现金', 'Paid to suppliers', /^(1123|14|220[12]|5|22210101)/),
+      flow(-1, '购买商品、接受劳务支付的现金', 'Paid to suppliers', /^(1123|14|220[124]|5|22210101)/),
       flow(-1, '支付给职工以及为职工支付的现金', 'Paid to and for employees', /^2211/),
       flow(-1, '支付的各项税费', 'Taxes paid', /^2221/),
       flow(-1, '支付其他与经营活动有关的现金', 'Other operating payments', SUNDRY, true),

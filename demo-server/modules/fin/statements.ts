@@ -51,19 +51,19 @@ export function balanceSheet(reader: Reader, period: number): BalanceSheet {
         say('资产负债率', 'Debt ratio'),
         say('负债合计 ÷ 资产总计', 'Liabilities ÷ assets'),
         '%',
-        (of) => of('debts') / of('assets'),
+        (of) => [of('debts'), of('assets')],
       ),
       metric(
         say('流动比率', 'Current ratio'),
         say('流动资产 ÷ 流动负债', 'Current assets ÷ current liabilities'),
         'x',
-        (of) => of('current') / of('due'),
+        (of) => [of('current'), of('due')],
       ),
       metric(
         say('速动比率', 'Quick ratio'),
         say('（流动资产 − 存货）÷ 流动负债', '(Current assets − inventories) ÷ current liabilities'),
         'x',
-        (of) => (of('current') - of('stock')) / of('due'),
+        (of) => [of('current') - of('stock'), of('due')],
       ),
     ],
   }
@@ -84,12 +84,10 @@ export function incomeStatement(reader: Reader, period: number): IncomeStatement
     earned(db, january - 100, period - 100),
   ])
   const share = (name: string, part: string, value: (of: Amount) => number) =>
-    metricOf(amountIn)(
-      name,
-      `${part} ÷ ${say('营业收入', 'revenue')}`,
-      '%',
-      (of) => value(of) / of('revenue'),
-    )
+    metricOf(amountIn)(name, `${part} ÷ ${say('营业收入', 'revenue')}`, '%', (of) => [
+      value(of),
+      of('revenue'),
+    ])
   return {
     rows: lines,
     columns: [
@@ -166,13 +164,15 @@ function fillIn({ db, say }: Reader, form: FormLine[], columns: Map<number, Turn
   return { lines, amountIn }
 }
 
+/** A ratio to nothing, or to less, says nothing. */
 const metricOf =
   (amountIn: (column: number) => Amount) =>
-  (name: string, hint: string, unit: string, ratio: (of: Amount) => number): ReportMetric => {
-    const [value = null, value2] = [0, 1]
-      .map((column) => ratio(amountIn(column)) * (unit === '%' ? 100 : 1))
-      .map((figure) => (Number.isFinite(figure) ? round2(figure) : null))
-    return { name, hint, unit, value, value2 }
+  (name: string, hint: string, unit: string, terms: (of: Amount) => [part: number, whole: number]) => {
+    const [value = null, value2] = [0, 1].map((column) => {
+      const [part, whole] = terms(amountIn(column))
+      return whole > 0 ? round2((part / whole) * (unit === '%' ? 100 : 1)) : null
+    })
+    return { name, hint, unit, value, value2 } satisfies ReportMetric
   }
 
 const MONEY = ['1001', '1002', '1012']
@@ -208,6 +208,15 @@ export function cashFlow({ db, say }: Reader, range: PeriodRange): CashFlowState
 
 const total = (name: string, amount: number): CashFlowLine => ({ name, level: 0, bold: true, amount })
 
+/**
+ * An account that tells what all of a voucher's money was for: an asset is sold with a gain or loss, and wages are paid
+ * less taxes and contributions.
+ */
+function purposeOf(others: { code: string; entry: { credit: number } }[]): string | undefined {
+  const isSale = others.some(({ code, entry }) => entry.credit && /^1(601|604|701|801)/.test(code))
+  return isSale ? '1606' : others.find(({ code }) => code.startsWith('2211'))?.code
+}
+
 /** In a voucher that moves money, each other entry says what its part of the money was for. */
 function cashByItem(db: Database, { begin, end }: PeriodRange): Map<CashFlowItem, number> {
   const items = ACTIVITIES.flatMap((activity) => activity.items).toSorted(
@@ -219,7 +228,9 @@ function cashByItem(db: Database, { begin, end }: PeriodRange): Map<CashFlowItem
       .map((entry) => ({ code: db(accounts).get(entry.accountId).code, amount: -net(entry), entry }))
       .filter(({ code }) => !MONEY.includes(code.slice(0, 4)))
     if (others.length === entries.length) continue
-    for (const { code, amount, entry } of others) {
+    const purpose = purposeOf(others)
+    for (const { code: account, amount, entry } of others) {
+      const code = purpose ?? account
       // A red entry lessens the item of the entry that it reverses.
       const sign = entry.credit ? 1 : -1
       const item = items.find((each) => each.against.test(code) && (!each.oneWay || each.sign === sign))!

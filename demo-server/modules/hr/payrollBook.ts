@@ -119,7 +119,10 @@ export function generatePayroll(by: Actor, period: number): StoredPayroll {
   removeItems(db, run)
   addItems(by, run)
   if (!itemsOf(db, run).length)
-    throw new Refusal('该月没有可核算的员工', 'Nobody is to be paid for that month')
+    throw new Refusal(
+      '该月没有可核算的员工，请先在「薪资档案」中为在职员工定薪',
+      'Nobody is to be paid for that month: set the pay of its employees in Salary Profiles first',
+    )
   return run
 }
 

@@ -95,6 +95,7 @@ export function receiveProducts(by: Actor, order: StoredWorkOrder, input: WoDocI
   return doc
 }
 
+/** Scrap takes its value out of the order's cost, and no more than is left of that. */
 export function receiveScrap(by: Actor, order: StoredWorkOrder, input: WoDocInput): StoredWoDoc {
   const { db } = by
   const qty = productQty(db, order, input)
@@ -104,7 +105,16 @@ export function receiveScrap(by: Actor, order: StoredWorkOrder, input: WoDocInpu
   const stored = db(woDocs).rows.filter(({ woId, kind }) => woId === order.id && kind === 'SCRAP')
   const left = round4(sumOf(order.ops, (op) => op.scrapQty) - sumOf(stored, (doc) => doc.totalQty))
   if (qty > left) throw new Refusal(`待入库的报废数只有 ${left}`, `Only ${left} of reported scrap is left`)
-  return post(by, order, 'SCRAP', input, ({ costPrice }) => costPrice)
+
+  const rest = restOfCost(db, order)
+  const most = Math.max(0, totalCost(rest))
+  const priceOf = ({ costPrice }: WoDocItem) => costPrice ?? unitCostOf(db, order.materialId)
+  const wanted = sumOf(input.items, (item) => item.qty * priceOf(item))
+  const doc = post(by, order, 'SCRAP', input, (item) => priceOf(item) * Math.min(1, most / (wanted || 1)))
+  const part = most && doc.materialCost / most
+  const [laborCost, overheadCost] = [round2(rest.laborCost * part), round2(rest.overheadCost * part)]
+  const materialCost = round2(doc.materialCost - laborCost - overheadCost)
+  return Object.assign(doc, { materialCost, laborCost, overheadCost })
 }
 
 function checkDoc(db: Database, order: StoredWorkOrder, { bizDate, items }: WoDocInput): void {
@@ -153,15 +163,19 @@ function plannedCost(db: Database, order: StoredWorkOrder, qty: number): CostEle
   }
 }
 
-/** Nothing where the estimates have taken more than the order has collected. */
-function remainingCost(db: Database, order: StoredWorkOrder): CostElements | undefined {
+function restOfCost(db: Database, order: StoredWorkOrder): CostElements {
   const { collected, received } = costsOf(db, order)
   const rest = (element: keyof CostElements) => round2(collected[element] - received[element])
-  const cost = {
+  return {
     materialCost: rest('materialCost'),
     laborCost: rest('laborCost'),
     overheadCost: rest('overheadCost'),
   }
+}
+
+/** Nothing where the estimates have taken more than the order has collected. */
+function remainingCost(db: Database, order: StoredWorkOrder): CostElements | undefined {
+  const cost = restOfCost(db, order)
   return cost.materialCost > 0 && totalCost(cost) > 0 ? cost : undefined
 }
 

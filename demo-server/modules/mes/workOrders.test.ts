@@ -43,8 +43,8 @@ async function released() {
         scrapQty,
         hours: 1,
       }),
-    receive: (kind: string, qty: number, warehouseId: number = warehouseIds.workshop) =>
-      post(kind, [{ materialId, qty }], warehouseId),
+    receive: (kind: string, qty: number, warehouseId: number = warehouseIds.workshop, costPrice?: number) =>
+      post(kind, [{ materialId, qty, costPrice }], warehouseId),
   }
 }
 
@@ -68,6 +68,18 @@ it('holds issues and receipts to their limits, and takes all the cost into stock
   expect(quantityOf(db, order.materialId)).toBe(before + 10)
   const { collected, received } = costsOf(db, order)
   expect(totalCost(received)).toBe(totalCost(collected))
+  expect(auditBooks(db)).toEqual([])
+})
+
+it('takes scrap into stock out of what the order has cost, and for no more', async () => {
+  const { db, order, issue, report, receive } = await released()
+  await issue(0, 1)
+  await report(0, 2)
+  await receive('scrap', 1, warehouseIds.defective, 0.5)
+  await receive('scrap', 1, warehouseIds.defective, 1_000_000)
+  const { collected, received } = costsOf(db, order)
+  expect(totalCost(collected)).toBeGreaterThan(0.5)
+  expect(received).toEqual(collected)
   expect(auditBooks(db)).toEqual([])
 })
 

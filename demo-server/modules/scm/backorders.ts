@@ -2,19 +2,24 @@ import type { BackorderLine } from '../../../src/api/scm/planning.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import type { Actor } from '../../access.ts'
 import { day } from '../../clock.ts'
+import { isInScope } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
-import type { Database } from '../../state.ts'
 import { availableToPromise } from './atp.ts'
 import { isUnderWay, openQty, orders } from './orderBook.ts'
 import { reservedLines } from './orderReservations.ts'
 import { lineMaterial } from './promotions.ts'
 
+const openOrders = (by: Actor, kind: OrderKind) =>
+  by
+    .db(orders[kind])
+    .rows.filter((order) => isUnderWay(order) && isInScope(by, order.salesmanId, order.createBy))
+
 /** What is due first comes first. */
-function openLines(db: Database, kind: OrderKind): BackorderLine[] {
-  return db(orders[kind])
-    .rows.filter(isUnderWay)
+function openLines(by: Actor, kind: OrderKind): BackorderLine[] {
+  const { db } = by
+  return openOrders(by, kind)
     .flatMap(
       ({ id: orderId, orderNo, orderDate, deliveryDate, partnerId, partnerName, createByName, items }) =>
         items.filter(openQty).map((line): BackorderLine => ({
@@ -48,13 +53,13 @@ function withStock(by: Actor, row: BackorderLine): BackorderLine {
 
 export default defineModule({
   name: 'scm',
-  routes({ db, get }) {
+  routes({ get }) {
     get(
       '/scm/backorder',
       (call) => {
         const { kind, partnerId, overdueOnly, keyword = '' } = call.query
         const isSales = kind !== 'PURCHASE'
-        const found = openLines(db, isSales ? 'sales' : 'purchase').filter(
+        const found = openLines(call, isSales ? 'sales' : 'purchase').filter(
           (row) =>
             (!partnerId || row.partnerId === Number(partnerId)) &&
             (overdueOnly !== 'true' || (row.deliveryDate ?? '9') < day()) &&
@@ -69,10 +74,11 @@ export default defineModule({
     )
   },
 
-  dashboard({ db, hasRole, say }) {
+  dashboard(call) {
+    const { hasRole, say } = call
     if (!hasRole('gm', 'sales', 'warehouse')) return {}
     const label = say('待发货订单', 'Orders to ship')
-    const value = db(orders.sales).rows.filter(isUnderWay).length
+    const value = openOrders(call, 'sales').length
     return {
       figures: [{ key: 'toShip', label, value, previous: null, kind: 'COUNT', link: '/scm/backorder' }],
     }

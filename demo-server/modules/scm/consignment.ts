@@ -22,7 +22,6 @@ function orderFor(by: Actor, kind: OrderKind, input: ConsignSettlement, warehous
   }
   const order = placeOrder(by, kind, {
     source: 'CONSIGN',
-    promotions: 'none',
     partnerId,
     warehouseId,
     orderDate: input.bizDate,

@@ -1,13 +1,14 @@
 // Sales and purchase orders are placed, approved, carried out and closed here and nowhere else.
 import type { Order, OrderPayload, OrderRow } from '../../../src/api/scm/order.ts'
 import type { OrderStatus } from '../../../src/enums.ts'
+import { hasAgreedPrices } from '../../../src/utils/scm/agreedPrices.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import { madeBy, userName, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { raiseBill } from '../../books/bills.ts'
 import { releaseReservations } from '../../books/reservations.ts'
 import { day, isDate, now } from '../../clock.ts'
-import { round2, round4, sumOf } from '../../money.ts'
+import { round2, round4, spread, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { announce, defineSignal } from '../../signals.ts'
 import { defineTable, type Database } from '../../state.ts'
@@ -101,8 +102,8 @@ export interface OrderInput
     Partial<Pick<OrderRow, 'source' | 'externalNo' | 'salesmanId'>> {
   partnerId: number
   items: LineInput[]
-  /** Which apply: `discounts` where the gifts are among the items, `none` where the prices were agreed elsewhere. */
-  promotions?: 'all' | 'discounts' | 'none'
+  /** None for prices that were agreed elsewhere; the source may tell so, too. */
+  promotions?: 'all' | 'none'
 }
 
 /** Makes a draft. */
@@ -131,7 +132,7 @@ export function placeOrder(by: Actor, kind: OrderKind, input: OrderInput): Store
 
 export function editOrder(by: Actor, kind: OrderKind, order: StoredOrder, input: OrderInput): void {
   expect(order, ['DRAFT'], '只有草稿可以修改', 'Only a draft can be edited')
-  Object.assign(order, termsOf(by.db, kind, input))
+  Object.assign(order, termsOf(by.db, kind, { ...input, source: order.source }))
   announce(by, orderSaved, { kind, order })
 }
 
@@ -305,24 +306,26 @@ function termsOf(db: Database, kind: OrderKind, input: OrderInput) {
     return line
   })
 
-  const { promotions = 'all' } = input
-  const isPromoted = kind === 'sales' && !head.salesContractId && promotions !== 'none'
-  const offers = (isPromoted ? runningPromotions(db, partnerId, date) : []).filter(
-    ({ promoType }) => promoType !== 'GIFT' || promotions === 'all',
-  )
+  const isPromoted =
+    kind === 'sales' && !head.salesContractId && input.promotions !== 'none' && !hasAgreedPrices(input)
   const paid = items.filter(({ gift }) => !gift)
+  const inYuan = paid.map((line) => ({ ...line, price: line.price * exchangeRate }))
   const { lines, gifts, uses } = promote(
     db,
-    { items: paid, rebateAmount: head.rebateAmount },
-    offers,
-    exchangeRate,
+    { items: inYuan, rebateAmount: head.rebateAmount },
+    isPromoted ? runningPromotions(db, partnerId, date) : [],
   )
-  const discountAmount = sumOf(uses, (use) => use.discountAmount)
-  if ((head.rebateAmount ?? 0) / exchangeRate > round2(totalsOf(paid).totalAmount - discountAmount)) {
+  const discountAmount = round2(sumOf(uses, (use) => use.discountAmount) / exchangeRate)
+  const rebate = round2((head.rebateAmount ?? 0) / exchangeRate)
+  if (rebate > round2(totalsOf(paid).totalAmount - discountAmount)) {
     throw new Refusal('返利抵扣不能超过订单金额', 'The rebate offset cannot exceed the order amount')
   }
+  const shares = spread(
+    round2(discountAmount + rebate),
+    lines.map(({ off }) => off),
+  )
   paid.forEach((line, index) => {
-    setAmount(line, lines[index]!.amount)
+    setAmount(line, round2(line.amount - shares[index]!))
     line.promotionName = lines[index]!.promotionName
   })
   items.push(...gifts.map((gift) => newLine(db, { ...gift, price: 0, gift: true })))

@@ -53,7 +53,7 @@ function placeExternal(call: Call<unknown>, rows: ExternalRow[], at: (rowNum: nu
   })
   at(first.rowNum)
   const head = { partnerId: customer.id, externalNo, orderDate, deliveryDate, wholeDiscount }
-  placeOrder(call, 'sales', { ...head, items, source: 'IMPORT', promotions: 'none' })
+  placeOrder(call, 'sales', { ...head, items, source: 'IMPORT' })
 }
 
 export default defineModule({

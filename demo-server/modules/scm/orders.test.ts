@@ -1,9 +1,12 @@
 import { expect, it } from 'vitest'
 import type { Order, SalesImportResult } from '../../../src/api/scm/order.ts'
+import type { PromotionPreview } from '../../../src/api/scm/promotion.ts'
 import { actor } from '../../access.ts'
 import { day } from '../../clock.ts'
+import { round2 } from '../../money.ts'
 import { startServer } from '../../testing.ts'
 import { approveOrder, closeOrder, orders, placeOrder, recordProgress, reviseOrder } from './orderBook.ts'
+import { customers } from './partners.ts'
 import { defaultPrice, materialByCode } from './pricing.ts'
 
 async function start(user: string) {
@@ -93,4 +96,25 @@ it('imports external orders all or not at all, and each only once', async () => 
   expect(await send(['A', 'THA-100'], ['B', 'NONE'])).toMatchObject({ orders: 0, errors: [{ rowNum: 3 }] })
   expect(await send(['A', 'THA-100'], ['A', 'THA-110'])).toEqual({ orders: 1, skipped: [], errors: [] })
   expect(await send(['A', 'THA-100'])).toEqual({ orders: 0, skipped: ['A'], errors: [] })
+})
+
+it('takes the previewed promotions off a foreign order, and none off agreed prices, however often it is saved', async () => {
+  const { call, by, db, idOf } = await start('sales')
+  db(customers).get(2).level = 'VIP'
+  const items = [{ materialId: idOf('THA-110'), qty: 333, price: 59.5527 }]
+  const body = { partnerId: 2, orderDate: day(), currency: 'USD', exchangeRate: 7.0437, items }
+  const inYuan = items.map((item) => ({ ...item, price: item.price * body.exchangeRate }))
+  const question = { customerId: 2, orderDate: day(), items: inYuan }
+  const { data: preview } = await call<PromotionPreview>('POST /scm/promotion/preview', question)
+  const { data: id } = await call<number>('POST /scm/sales/order', body)
+  const off = round2(preview.discountAmount / body.exchangeRate)
+  expect(preview.discountAmount).toBeGreaterThan(1000)
+  expect(db(orders.sales).get(id)).toMatchObject({
+    discountAmount: off,
+    totalAmount: round2(round2(333 * 59.5527) - off),
+  })
+
+  const agreed = placeOrder(by, 'sales', { partnerId: 2, source: 'QUOTATION', items })
+  await call(`PUT /scm/sales/order/${agreed.id}`, { ...body, currency: 'CNY' })
+  expect(agreed.totalAmount).toBe(round2(333 * 59.5527))
 })

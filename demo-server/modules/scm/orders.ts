@@ -3,6 +3,7 @@ import type { PastPrice } from '../../../src/api/scm/priceList.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import { users } from '../../access.ts'
 import type { Text } from '../../answers.ts'
+import { isInScope } from '../../dataScope.ts'
 import { defineModule, type Api, type Call, type PageMenu } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { logChanges } from '../../records.ts'
@@ -129,6 +130,7 @@ function serveList({ db, resource }: Api, kind: OrderKind): void {
     only: ['list'],
     perms: { read: READERS[kind], write: `scm:${kind}:edit` },
     date: 'orderDate',
+    visible: (order, call) => isInScope(call, order.salesmanId, order.createBy),
     show: (order) => showOrderRow(db, kind, order),
     filters: {
       keyword: ({ id }, text) =>
@@ -174,12 +176,15 @@ export default defineModule({
     )
   },
 
-  dashboard({ db, can, say }) {
+  dashboard(call) {
+    const { db, can, say } = call
     const drafts = (kind: OrderKind, title: string) => ({
       module: say('采购与销售', 'Purchasing & Sales'),
       title,
       count: can(`scm:${kind}:approve`)
-        ? db(orders[kind]).rows.filter((o) => o.status === 'DRAFT').length
+        ? db(orders[kind]).rows.filter(
+            (o) => o.status === 'DRAFT' && isInScope(call, o.salesmanId, o.createBy),
+          ).length
         : 0,
       level: 'normal' as const,
       link: `/scm/${kind}?status=DRAFT`,

@@ -2,22 +2,22 @@
 import type { Promotion, PromotionPayload, PromotionUsage } from '../../../src/api/scm/promotion.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
-import { round2, sumOf } from '../../money.ts'
+import { sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 import { pricingGroup } from './menuGroups.ts'
 import { orders } from './orderBook.ts'
 import { promotions, type StoredPromotion } from './promotions.ts'
 
-/** In CNY, the newest first. */
+/** The newest first. */
 const usagesOf = (db: Database, id: number): PromotionUsage[] =>
   db(orders.sales)
     .rows.flatMap((order) => {
       const use = order.promotionUses.find(({ promotionId }) => promotionId === id)
       if (!use) return []
       const { id: orderId, orderNo, partnerName: customerName, orderDate, status } = order
-      const discountAmount = round2(use.discountAmount * order.exchangeRate)
-      return { orderId, orderNo, customerName, orderDate, status, discountAmount, giftQty: use.giftQty }
+      const { discountAmount, giftQty } = use
+      return { orderId, orderNo, customerName, orderDate, status, discountAmount, giftQty }
     })
     .toReversed()
 

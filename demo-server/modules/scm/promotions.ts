@@ -69,7 +69,7 @@ export const promotions = defineTable<StoredPromotion>((db) => {
   ]
 })
 
-/** What one promotion gave to one order. */
+/** What one promotion gave to one order, in CNY. */
 export interface PromotionUse {
   promotionId: number
   discountAmount: number
@@ -78,7 +78,7 @@ export interface PromotionUse {
 
 export interface Promoted {
   /** One for each item, after the promotions and the rebate. */
-  lines: { price: number; amount: number; promotionName: string | null }[]
+  lines: { price: number; off: number; promotionName: string | null }[]
   gifts: { materialId: number; qty: number; promotionName: string }[]
   uses: PromotionUse[]
   notes: string[]
@@ -99,20 +99,18 @@ export function runningPromotions(db: Database, customerId: number, date: string
 }
 
 /**
- * A line gets its best discount, then its share of the largest reduction that is reached, then of the rebate. The
- * rate is that of the items' currency: thresholds, reductions and the rebate are in CNY.
+ * A line gets its best discount, then its share of the largest reduction that is reached, then of the rebate. All is
+ * in CNY, as thresholds, reductions and rebates are.
  */
 export function promote(
   db: Database,
   { items, rebateAmount }: Pick<PromotionPreviewRequest, 'items' | 'rebateAmount'>,
   offers: StoredPromotion[],
-  rate = 1,
 ): Promoted {
-  const lines = items.map((item) => ({
-    ...item,
-    amount: round2(item.qty * item.price),
-    names: [] as string[],
-  }))
+  const lines = items.map((item) => {
+    const gross = round2(item.qty * item.price)
+    return { ...item, gross, amount: gross, names: [] as string[] }
+  })
   const result: Promoted = { lines: [], gifts: [], uses: [], notes: [] }
 
   function takeOff(from: typeof lines, amount: number) {
@@ -134,15 +132,15 @@ export function promote(
     if (offer.promoType === 'DISCOUNT') {
       covered = covered.filter(({ qty, names }) => !names.length && qty >= (offer.minQty ?? 0))
       use.discountAmount = takeOff(covered, round2(total() * (1 - (offer.discountRate ?? 100) / 100)))
-    } else if (offer.promoType === 'REDUCE' && !isReduced && total() * rate >= (offer.thresholdAmount ?? 0)) {
-      use.discountAmount = takeOff(covered, round2((offer.reduceAmount ?? 0) / rate))
+    } else if (offer.promoType === 'REDUCE' && !isReduced && total() >= (offer.thresholdAmount ?? 0)) {
+      use.discountAmount = takeOff(covered, offer.reduceAmount ?? 0)
       isReduced = use.discountAmount > 0
     } else if (offer.promoType === 'GIFT' && offer.buyQty && offer.giftMaterialId) {
       use.giftQty = Math.floor(sumOf(covered, ({ qty }) => qty) / offer.buyQty) * (offer.giftQty ?? 0)
     }
     if (use.discountAmount) {
       for (const line of covered) line.names.push(offer.name)
-      result.notes.push(`${offer.name}：-${use.discountAmount.toFixed(2)}`)
+      result.notes.push(`${offer.name}：-¥${use.discountAmount.toFixed(2)}`)
     } else if (use.giftQty) {
       const { id: materialId, code, name } = db(materials).get(offer.giftMaterialId!)
       result.gifts.push({ materialId, qty: use.giftQty, promotionName: offer.name })
@@ -150,11 +148,11 @@ export function promote(
     } else continue
     result.uses.push(use)
   }
-  takeOff(lines, round2((rebateAmount ?? 0) / rate))
+  takeOff(lines, rebateAmount ?? 0)
 
-  result.lines = lines.map(({ qty, price, amount, names }) => ({
-    price: amount === round2(qty * price) ? price : round4(amount / qty),
-    amount,
+  result.lines = lines.map(({ qty, price, gross, amount, names }) => ({
+    price: amount === gross ? price : round4(amount / qty),
+    off: round2(gross - amount),
     promotionName: names.join('、') || null,
   }))
   return result

@@ -90,7 +90,7 @@ export function orderQuotation(
   const { customerId: partnerId, validTo, wholeDiscount, remark, items } = quotation
   if (validTo && validTo < day()) throw new Refusal('报价已过有效期', 'The quotation has expired')
   const terms = { partnerId, wholeDiscount, remark, items }
-  const order = placeOrder(by, 'sales', { ...terms, ...delivery, source: 'QUOTATION', promotions: 'none' })
+  const order = placeOrder(by, 'sales', { ...terms, ...delivery, source: 'QUOTATION' })
   noteOrder(by, quotation, order)
   return order
 }

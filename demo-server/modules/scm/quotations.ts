@@ -2,6 +2,7 @@ import type { PriceHistoryRow } from '../../../src/api/scm/pricing.ts'
 import type { QuotationPayload, QuotationRow } from '../../../src/api/scm/quotation.ts'
 import type { Actor } from '../../access.ts'
 import { day } from '../../clock.ts'
+import { isInScope } from '../../dataScope.ts'
 import type { Story } from '../../history.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
@@ -141,6 +142,7 @@ export default defineModule({
       only: ['list', 'get'],
       perms: 'scm:quotation',
       search: ['quoteNo', 'customerName'],
+      visible: ({ createBy }, call) => isInScope(call, createBy),
       show: ({ items: _items, flowInstanceId, ...row }): QuotationRow => ({
         ...row,
         customerName: db(customers).get(row.customerId).name,
@@ -176,10 +178,15 @@ export default defineModule({
     )
   },
 
-  dashboard({ db, can, say }) {
+  dashboard(call) {
+    const { db, can, say } = call
     if (!can('scm:quotation:order')) return {}
-    const endsSoon = ({ status, validTo }: StoredQuotation) =>
-      status === 'APPROVED' && validTo !== null && validTo >= day() && validTo <= day(7)
+    const endsSoon = ({ status, validTo, createBy }: StoredQuotation) =>
+      isInScope(call, createBy) &&
+      status === 'APPROVED' &&
+      validTo !== null &&
+      validTo >= day() &&
+      validTo <= day(7)
     return {
       todos: [
         {

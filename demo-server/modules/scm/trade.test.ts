@@ -43,6 +43,17 @@ async function start() {
   return { db, by, call, materialId, approved, post, picks }
 }
 
+test('a receipt shows the agreed price, however little its amount tells of it', async () => {
+  const { db, by, approved } = await start()
+  const materialId = materialByCode(db, 'SEN-T01').id
+  const items = [{ materialId, qty: 1000, price: 0.0088 }]
+  const order = approved('purchase', 0, { currency: 'USD', exchangeRate: 7, items })
+  expect(carryOut(by, 'purchase', order, 0.15).items).toMatchObject([
+    { qty: 150, price: 0.0616, amount: 9.24 },
+  ])
+  expect(carryOut(by, 'purchase', order, 0.009).items).toMatchObject([{ price: 0.0616 }])
+})
+
 test('a foreign order is received in parts and partly replaced, and its bills add up to it', async () => {
   const { db, by, call, materialId, approved, post } = await start()
   const order = approved('purchase', 3, { currency: 'USD', exchangeRate: 7.1234, wholeDiscount: 50 })

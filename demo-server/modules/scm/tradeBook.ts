@@ -223,7 +223,7 @@ function contentsOf(db: Database, order: StoredOrder, warehouseId: number, parts
       productionDate,
       expiryDate,
       qty,
-      price: round4(amount / qty),
+      price: unitPrice(line.price, exchangeRate, { qty, amount }),
       taxRate: line.taxRate,
       amount,
       serialNos: movement.serials.join() || null,
@@ -242,6 +242,12 @@ function contentsOf(db: Database, order: StoredOrder, warehouseId: number, parts
     exchangeRate,
     amountFc: sumOf(parts, ({ amount }) => amount),
   }
+}
+
+/** The agreed price; but a changed order's line may hold two of them, and then it is what this quantity comes to. */
+function unitPrice(agreed: number, rate: number, { qty, amount }: { qty: number; amount: number }): number {
+  const rounding = 0.02 + 0.0001 * qty * rate
+  return round4(Math.abs(agreed * rate * qty - amount) <= rounding ? agreed * rate : amount / qty)
 }
 
 /** Gifts alone make no bill. */

@@ -15,6 +15,7 @@ const chart = {
   setTheme: vi.fn(),
   resize: vi.fn(),
   dispose: vi.fn(),
+  clear: vi.fn(),
   getDom: () => document.body,
 }
 let resizeTo: (width: number) => void
@@ -72,6 +73,24 @@ async function show(option: ChartOption) {
   await flushPromises()
   return view
 }
+
+it.each<[string, ChartOption, boolean]>([
+  ['a ring of zeros', { series: { type: 'pie', data: [{ name: '在途', value: 0 }] } }, true],
+  ['a funnel without layers', { series: [{ type: 'funnel', data: [] }] }, true],
+  ['a ring with one slice', { series: { type: 'pie', data: [{ value: 0 }, { value: 2 }] } }, false],
+  ['bars without a category', { xAxis: {}, yAxis: { type: 'category', data: [] }, series: [] }, true],
+  [
+    'months of zeros',
+    { xAxis: [{ type: 'category', data: ['1月', '2月'] }], series: { type: 'line', data: [0, 0] } },
+    false,
+  ],
+])('says of %s whether there is nothing to draw', async (_name, option, isBlank) => {
+  const view = await show(option)
+  expect(view.text()).toBe(isBlank ? '暂无数据' : '')
+  expect(chart.setOption).toHaveBeenCalledTimes(isBlank ? 0 : 1)
+  await view.setProps({ option: { series: { type: 'pie', data: [1] } } })
+  expect(view.text()).toBe('')
+})
 
 it('keeps what the user has hidden in the legend when new data come', async () => {
   const view = await show({ legend: {} })

@@ -10,7 +10,7 @@ it.each([
   'a word that an input method still writes into an %s stays while the page is drawn again',
   async (tag, Kit) => {
     const view = mount(Kit as typeof Input, { props: { value: '旧' } })
-    const field = view.get(tag)
+    const field = view.get<HTMLInputElement>(tag)
     await field.trigger('compositionstart')
     field.element.value = '旧ke'
     await field.trigger('input')

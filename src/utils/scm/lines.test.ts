@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { calcIncludedTax, calcLineAmount, calcNetDoneQty, calcOpenQty } from './lines'
+import { calcIncludedTax, calcLineAmount, calcNetDoneQty, calcOpenQty, calcPartAmount } from './lines'
 
 test.each([
   [null, 5, 0],
@@ -10,6 +10,13 @@ test.each([
   [1, 0.005, 0.01],
 ])('%s at %s make %s, to the cent as the server rounds', (qty, price, amount) => {
   expect(calcLineAmount(qty, price)).toBe(amount)
+})
+
+test('a part of a discounted line has its share of the amount, not that of a rounded price', () => {
+  const line = { qty: 40_000, amount: 352.01 }
+  expect(calcPartAmount(line, 30_395)).toBe(267.48)
+  expect(calcPartAmount(line, 40_000)).toBe(352.01)
+  expect(calcPartAmount({ qty: 0, amount: 0 }, 0)).toBe(0)
 })
 
 test.each([

@@ -74,9 +74,25 @@ export function calcLineAmount(qty: Decimal, price: Decimal): number {
   return round2(toNumber(qty) * toNumber(price))
 }
 
+/** What a part of a document's line is worth: with its discounts in it, the line's price has too few decimals to tell. */
+export function calcPartAmount(line: { qty: Decimal; amount: Decimal }, qty: Decimal): number {
+  const whole = toNumber(line.qty)
+  return whole ? round2((toNumber(line.amount) * toNumber(qty)) / whole) : 0
+}
+
 export function calcIncludedTax(amount: number, taxRate: Decimal): number {
   const rate = toNumber(taxRate)
-  return rate ? round2((amount * rate) / (100 + rate)) : 0
+  return round2((amount * rate) / (100 + rate))
+}
+
+/** The price of the highest tier that the quantity reaches, in whatever order the tiers have come. */
+export function tierPrice(
+  { price, tiers }: { price: Decimal; tiers?: readonly { minQty: Decimal; price: Decimal }[] | null },
+  qty: number,
+): number {
+  const reached = (tiers ?? []).filter((tier) => tier.price != null && toNumber(tier.minQty) <= qty)
+  const [highest] = reached.toSorted((a, b) => toNumber(b.minQty) - toNumber(a.minQty))
+  return toNumber(highest?.price ?? price)
 }
 
 /** What the receiver has kept, and so the most that can go back. */

@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest'
 import { actor } from '../../../access.ts'
-import { balanceOf, removeVoucher } from '../../../books/vouchers.ts'
+import { accountFor } from '../../../books/accounts.ts'
+import { balanceOf, removeVoucher, stepVoucher } from '../../../books/vouchers.ts'
 import { day, monthDay, period, periodOf } from '../../../clock.ts'
 import { sumOf } from '../../../money.ts'
 import { startServer } from '../../../testing.ts'
 import { suppliers } from '../../scm/partners.ts'
+import { cashFlow } from '../statements.ts'
 import { addAsset, assets, disposeAsset, runDepreciation, showAsset } from './assetBook.ts'
 import { consumableUses } from './consumables.ts'
 
@@ -29,9 +31,18 @@ it('keeps cards that agree with the ledger, take the remainder last and come bac
   await signIn('accountant')
   expect((await call(`PUT /fin/asset/${id}`, { ...card, originalValue: 200 })).code).toBe(400)
   expect((await call(`DELETE /fin/asset/${id}`)).code).toBe(400)
-  disposeAsset(by, db(assets).get(id), { date: day(), remark: '' })
+  const cashLines = () =>
+    cashFlow({ db, say: (zh) => zh }, { begin: period(), end: period() }).lines.filter(({ level }) => level)
+  const before = cashLines()
+  const settleAccountId = accountFor(db, 'CASH').id
+  disposeAsset(by, db(assets).get(id), { date: day(), income: 30, settleAccountId, remark: '' })
   expect(shown().status).toBe('DISPOSED')
-  removeVoucher(by, db(assets).get(id).disposal!.voucherId)
+  const { voucherId } = db(assets).get(id).disposal!
+  stepVoucher(by, voucherId, 'audit', 'post')
+  const changed = cashLines().filter(({ amount }, index) => amount !== before[index]!.amount)
+  expect(changed.map(({ name }) => name)).toEqual(['取得投资收益、处置长期资产收到的现金'])
+  stepVoucher(by, voucherId, 'unpost', 'unaudit')
+  removeVoucher(by, voucherId)
   expect(shown().status).toBe('IN_USE')
 })
 

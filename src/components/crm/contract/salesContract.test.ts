@@ -28,8 +28,8 @@ it('proposes the rest a month after the last installment', () => {
   })
 })
 
-it('rounds each line as on paper before it takes the discount off', () => {
-  expect(fixedAmount(contract({ items: [line(1, 1.005), line(3, 0.335)], wholeDiscount: 0.5 }))).toBe(1.52)
+it('rounds each line as the server does before it takes the discount off', () => {
+  expect(fixedAmount(contract({ items: [line(1, 1.005), line(3, 0.335)], wholeDiscount: 0.5 }))).toBe(1.51)
 })
 
 it('sends nothing that the form hides', () => {

@@ -7,7 +7,8 @@ import type {
 import { BASE_CURRENCY, formatForeignAmount, isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
 import { getTodayDate, zonedDate } from '@/utils/date'
-import { numberOrNull, round2, roundTo, sumBy, toNumber } from '@/utils/number'
+import { numberOrNull, round2, sumBy, toNumber } from '@/utils/number'
+import { calcLineAmount } from '@/utils/scm/lines'
 
 export interface ContractLine extends Partial<Omit<SalesContractLine, 'price' | 'taxRate'>> {
   key: string
@@ -100,8 +101,7 @@ export function toContractPayload(form: ContractFields): SalesContractPayload {
   }
 }
 
-export const lineAmount = ({ qtyLimit, price }: ContractLine): number =>
-  roundTo(roundTo(toNumber(qtyLimit) * toNumber(price), 8), 2)
+export const lineAmount = ({ qtyLimit, price }: ContractLine): number => calcLineAmount(qtyLimit, price)
 
 export const fixedAmount = ({ items, wholeDiscount }: ContractFields): number =>
   round2(sumBy(items, lineAmount) - toNumber(wholeDiscount))

@@ -4,7 +4,15 @@ import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { generateRowKey } from '@/composables/useLineItems'
 import { getTodayDate } from '@/utils/date'
 import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
-import { calcNetDoneQty, calcOpenQty, createTradeLine, type TradeLine } from '@/utils/scm/lines'
+import { round2, round4, toNumber } from '@/utils/number'
+import {
+  calcLineAmount,
+  calcNetDoneQty,
+  calcOpenQty,
+  calcPartAmount,
+  createTradeLine,
+  type TradeLine,
+} from '@/utils/scm/lines'
 
 export interface TradeFormLine extends TradeLine {
   key: string
@@ -14,6 +22,8 @@ export interface TradeFormLine extends TradeLine {
   spec?: string
   /** What the order line has open, or what can go back. */
   limit?: number
+  /** The part of the order line that this one takes its amount from. */
+  ordered?: { qty: number; amount: number }
   productionDate?: string | null
   expiryDate?: string | null
   gift?: boolean
@@ -68,6 +78,19 @@ export const splitOf = (line: TradeFormLine): TradeFormLine =>
     expiryDate: undefined,
   })
 
+export const tradeLineAmount = ({ ordered, qty, price }: TradeFormLine): number =>
+  ordered ? calcPartAmount(ordered, qty) : calcLineAmount(qty, price)
+
+/** What a return gives back is worth what was done; anything else shares what the order line has left. */
+function orderedPart(item: OrderLine, returns: boolean): TradeFormLine['ordered'] {
+  const open = calcOpenQty(item)
+  const done = round4(toNumber(item.qty) - open)
+  const doneAmount = item.doneAmount == null ? calcPartAmount(item, done) : toNumber(item.doneAmount)
+  return returns
+    ? { qty: done, amount: doneAmount }
+    : { qty: open, amount: round2(toNumber(item.amount) - doneAmount) }
+}
+
 export function linesFromOrder(kind: TradeDocKind, order: Order, source?: TradeDoc): TradeFormLine[] {
   const { returns } = TRADE_DOC_KINDS[kind]
   const limitOf = returns ? calcNetDoneQty : calcOpenQty
@@ -87,6 +110,7 @@ export function linesFromOrder(kind: TradeDocKind, order: Order, source?: TradeD
       serialEnabled,
       price: Number(item.price),
       limit,
+      ordered: orderedPart(item, returns),
       qty: returns ? undefined : limit,
       ...values,
     })

@@ -4,10 +4,16 @@ import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { useLineItems } from '@/composables/useLineItems'
 import { round4 } from '@/utils/number'
 import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
-import { calcLineAmount } from '@/utils/scm/lines'
 import type { StockSlot } from '@/utils/scm/stockSlots'
 import { linesOfGift } from './giftLines'
-import { newTradeLine, NO_SLOT, splitOf, type TradeForm, type TradeFormLine as Line } from './tradeForm'
+import {
+  newTradeLine,
+  NO_SLOT,
+  splitOf,
+  tradeLineAmount,
+  type TradeForm,
+  type TradeFormLine as Line,
+} from './tradeForm'
 import { useDefaultPrices } from './useDefaultPrices'
 
 interface Editor {
@@ -44,7 +50,7 @@ export function useTradeLines(editor: Editor) {
     fillPrices,
     warehouseOf,
     totalQty: total('qty', round4),
-    totalAmount: total(({ qty, price }) => calcLineAmount(qty, price)),
+    totalAmount: total(tradeLineAmount),
 
     /** A gift can be taken from other slots, but not be left out. */
     isRemovable: (line: Line) => !line.gift || linesOfGift(editor.form.items, line).length > 1,

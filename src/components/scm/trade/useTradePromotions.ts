@@ -1,5 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
 import { previewPromotions, type PromotionPreview, type PromotionPreviewRequest } from '@/api/scm/promotion'
+import { beginLookUp, fillsForm } from '@/utils/lookUps'
 import { toNumber } from '@/utils/number'
 import { allocateGift, isCovered, linesOfGift, mergeGifts } from './giftLines'
 import type { TradeForm, TradeFormLine } from './tradeForm'
@@ -60,11 +61,14 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
         return
       }
       let outdated = false
-      const timer = setTimeout(() => ask(() => outdated), TYPING_PAUSE)
+      // A delivery without its gifts would be refused.
+      const end = beginLookUp()
+      const timer = setTimeout(() => ask(() => outdated).finally(end), TYPING_PAUSE)
       onCleanup(() => {
         outdated = true
         newestAllocation = undefined
         clearTimeout(timer)
+        end()
       })
     },
   )
@@ -74,7 +78,7 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
     async () => {
       if (!gifts.value.length) return
       form().items = soldLines()
-      await placeGifts()
+      await fillsForm(placeGifts())
     },
   )
 

@@ -3,6 +3,8 @@ export default {
   noEmployee: 'This account has no employee record',
   noEmployeeTip:
     'Ask HR to link your account in Employee Records. You can then clock in, request leave, read payslips and take part in appraisals.',
+  createOwn: 'Create My Employee Record',
+  createOwnTip: 'You can then clock in, request leave, read payslips and take part in appraisals.',
   pendingReviewsBtn: 'Appraisals awaiting your score: {n}',
   entryOn: 'Joined {date}',
   annualLeft: 'Annual leave left',

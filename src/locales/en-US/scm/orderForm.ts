@@ -25,6 +25,7 @@ export default {
   inputPrice: 'Enter the unit price',
   inputQty: 'Enter the quantity',
   itemsTitle: 'Lines ({n} lines, qty {qty}, total incl. tax {amount})',
+  keptPrice: 'Will be {price} per {unit}: prices keep four decimals per {base}',
   lastPrice: 'Last',
   levelD: 'This supplier is rated D (needs improvement). Order with caution or choose another supplier.',
   noContract: 'No contract',

@@ -3,6 +3,8 @@ export default {
   noEmployee: '当前账号没有关联员工档案',
   noEmployeeTip:
     '请联系人事在「员工档案」中为你关联登录账号，关联后可以打卡、请假、查看工资条和参与绩效考核。',
+  createOwn: '建立我的员工档案',
+  createOwnTip: '建立档案后可以打卡、请假、查看工资条和参与绩效考核。',
   pendingReviewsBtn: '有 {n} 张考核表待你评分',
   entryOn: '入职 {date}',
   annualLeft: '年假余额',

@@ -24,6 +24,7 @@ export default {
   inputPrice: '请填写单价',
   inputQty: '请填写数量',
   itemsTitle: '明细（{n} 行，数量 {qty}，价税合计 {amount}）',
+  keptPrice: '每{unit}按 {price} 保存：每{base}的单价最多 4 位小数',
   lastPrice: '上次',
   levelD: '该供应商评估等级为 D（待改进），请谨慎下单或更换供应商',
   noContract: '不引用合同',

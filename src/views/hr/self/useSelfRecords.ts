@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, onActivated, shallowRef } from 'vue'
 import { listSelfLeaves } from '@/api/hr/leave'
 import {
   getSelfProfile,
@@ -19,6 +19,10 @@ export function useSelfRecords() {
     onLoaded: (loaded) => (profile.value = loaded),
   })
   const isEmployee = computed(() => Boolean(profile.value?.employee))
+  // They may come back from making it.
+  onActivated(() => {
+    if (profile.value && !isEmployee.value) void profileLoader.reload()
+  })
   const annualLeft = computed(() =>
     Math.max(0, roundTo(toNumber(profile.value?.annualDays) - toNumber(profile.value?.annualUsedDays), 1)),
   )

@@ -3,6 +3,7 @@ import { getWorkOrder, listWorkOrders } from '@/api/mes/wo'
 import { useLoader } from '@/composables/useLoader'
 import { InspectionType } from '@/enums'
 import { translate } from '@/utils/i18n'
+import { fillsFormWhile } from '@/utils/lookUps'
 import { materialText } from '@/utils/wms/helpers'
 import type { InspectionValues } from './inspectionValues'
 
@@ -28,6 +29,8 @@ export function useOperationLookup(form: Ref<InspectionValues>, isReady: () => b
       },
     },
   )
+
+  fillsFormWhile(order.loading)
 
   const options = computed(() => {
     const { woOpId, opName } = form.value

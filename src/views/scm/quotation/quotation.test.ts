@@ -18,7 +18,7 @@ const listed = (price: number, materialId = 1): DefaultPrice => ({
 function withLine(values: Partial<LineFields>) {
   const items = [{ ...emptyLine(), key: 'a', materialId: 1, ...values }]
   const form = ref({ ...emptyQuotation(), customerId: 2, items })
-  return { line: form.value.items[0]!, ...useQuotationPrices(form) }
+  return { line: form.value.items[0]!, refreshLinePrices: useQuotationPrices(form) }
 }
 
 it.each<[string, Partial<LineFields>, DefaultPrice, Partial<LineFields>]>([

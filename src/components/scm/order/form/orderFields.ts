@@ -2,7 +2,7 @@ import type { Order, OrderLine, OrderPayload } from '@/api/scm/order'
 import type { PastPrice } from '@/api/scm/priceList'
 import { BASE_CURRENCY, isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { getItemRowKey } from '@/composables/useLineItems'
-import type { PriceSource } from '@/enums'
+import type { OrderSource, PriceSource } from '@/enums'
 import { getTodayDate } from '@/utils/date'
 import { round4, toNumber } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
@@ -49,6 +49,7 @@ export interface LineFields {
 
 export interface OrderFields {
   id?: number
+  source?: OrderSource
   partnerId?: number | null
   partnerName?: string
   orderDate: string
@@ -118,7 +119,11 @@ export const basePrice = ({ unitPrice, unitRatio }: LineFields): number | null =
 export const mostQty = ({ remainingQty, unitRatio }: LineFields): number | undefined =>
   remainingQty == null ? undefined : Math.floor(round4((remainingQty / unitRatio) * 10000)) / 10000
 
-export const lineAmount = (line: LineFields): number => calcLineAmount(line.unitQty, line.unitPrice)
+/** The line's price as it will be stored: only that of the base unit is, and it has no more than four decimals. */
+export const keptPrice = (line: LineFields): number => round4(toNumber(basePrice(line)) * line.unitRatio)
+
+/** Of what is sent, so that the record agrees with the form. */
+export const lineAmount = (line: LineFields): number => calcLineAmount(baseQty(line), basePrice(line))
 
 /** CNY for one unit of the order's currency; 1 while none is known. */
 export const rateOf = ({ currency, exchangeRate }: OrderFields): number =>
@@ -137,6 +142,7 @@ export function orderFields(order: Order): OrderFields {
         .map((line) => ({ ...line, price: line.origPrice ?? line.price }))
   return {
     id: order.id,
+    source: order.source,
     partnerId: order.partnerId,
     partnerName: order.partnerName,
     orderDate: order.orderDate,

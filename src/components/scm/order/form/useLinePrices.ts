@@ -3,6 +3,7 @@ import { listPriceHistory } from '@/api/scm/priceList'
 import { getDefaultPrices } from '@/api/scm/pricing'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { PriceSource, TradeSide } from '@/enums'
+import { fillsForm } from '@/utils/lookUps'
 import { round4 } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { baseQty, toLinePrice, type LineFields, type OrderFields } from './orderFields'
@@ -12,28 +13,35 @@ import type { SupplierTerms } from './useSupplierTerms'
 export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier: SupplierTerms) {
   const newestDefault = new WeakMap<LineFields, object>()
   const newestLast = new WeakMap<LineFields, object>()
-  const underWay = new Set<Promise<unknown>>()
 
-  return { lookupSalesPrices, applyPurchasePrice, lookupLastPrice, repriceLines, isLastPriceUsable, settled }
+  return {
+    lookupSalesPrices,
+    applyPurchasePrice,
+    lookupLastPrice,
+    repriceLine,
+    repriceLines,
+    isLastPriceUsable,
+  }
 
   /** One request for all the lines. A failure leaves their prices as they are. */
-  async function lookupSalesPrices(given: readonly LineFields[]): Promise<void> {
+  function lookupSalesPrices(lines: readonly LineFields[]): Promise<void> {
+    return fillsForm(findSalesPrices(lines))
+  }
+
+  async function findSalesPrices(given: readonly LineFields[]): Promise<void> {
     const order = form.value
     const { partnerId } = order
     const lines = given.filter(({ materialId }) => materialId)
     if (kind !== 'sales' || order.salesContractId || !lines.length || !partnerId) return
     const ticket = {}
     for (const line of lines) newestDefault.set(line, ticket)
-    const request = getDefaultPrices({
+    const found = await getDefaultPrices({
       kind: TradeSide.SALES,
       partnerId,
       materialIds: lines.map(({ materialId }) => materialId!),
       qtys: lines.map((line) => baseQty(line) || 1),
       date: order.orderDate || undefined,
     }).catch(() => null)
-    underWay.add(request)
-    const found = await request
-    underWay.delete(request)
     if (!found || order.salesContractId) return
 
     for (const [index, line] of lines.entries()) {
@@ -51,22 +59,16 @@ export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier:
   /** The contract's price, else the agreed one; without `force` the agreed one only fills what is empty. */
   function applyPurchasePrice(line: LineFields, force: boolean): void {
     const item = supplier.contractItemOf(line)
-    const agreed = item ? undefined : supplier.agreementOf(line)
+    const agreement = item ? undefined : supplier.agreementOf(line)
+    const agreed = item ?? agreement
     line.contractItemId = item?.id ?? null
-    line.minQty = agreed?.minQty || null
-    if (item) {
-      Object.assign(line, {
-        unitPrice: round4(item.price * line.unitRatio),
-        taxRate: item.taxRate,
-        priceAuto: true,
-      })
-    }
+    line.minQty = agreement?.minQty || null
     if (!agreed) return
-    if (force || line.unitPrice == null) {
-      line.unitPrice = toLinePrice(form.value, line, agreed.price)
+    if (item || force || line.unitPrice == null) {
+      line.unitPrice = supplier.agreedPrice(line)
       line.priceAuto = true
     }
-    if (force || line.taxRate == null) line.taxRate = agreed.taxRate
+    if (item || force || line.taxRate == null) line.taxRate = agreed.taxRate ?? line.taxRate
   }
 
   async function lookupLastPrice(line: LineFields): Promise<void> {
@@ -89,14 +91,15 @@ export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier:
     return (lastPrice?.currency || BASE_CURRENCY) === (form.value.currency || BASE_CURRENCY)
   }
 
+  /** Another quantity or unit may have another price. */
+  function repriceLine(line: LineFields): void {
+    if (kind === 'sales') void lookupSalesPrices([line])
+    else if (line.priceAuto) line.unitPrice = supplier.agreedPrice(line) ?? line.unitPrice
+  }
+
   function repriceLines(): void {
     const { items } = form.value
     if (kind === 'sales') void lookupSalesPrices(items)
     else for (const line of items) if (line.priceAuto) applyPurchasePrice(line, true)
-  }
-
-  /** Saving right after a change waits for the price that belongs to it. */
-  function settled(): Promise<unknown> {
-    return Promise.all(underWay)
   }
 }

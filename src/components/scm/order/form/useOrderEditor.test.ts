@@ -3,8 +3,9 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { apiClient } from '@/api/client'
 import type { PartnerOption } from '@/api/scm/partner'
 import { deferred, mountComposable } from '@/composables/testing'
+import { lookUpsDone } from '@/utils/lookUps'
 import type { OrderKind } from '@/utils/scm/kinds'
-import { emptyLine, orderPayload, type OrderPrefill } from './orderFields'
+import { emptyLine, emptyOrder, keptPrice, lineAmount, orderPayload, type OrderPrefill } from './orderFields'
 import { useOrderEditor } from './useOrderEditor'
 
 const partner = (id: number) => ({ id, code: `P${id}`, name: '往来单位', level: 'A' }) as PartnerOption
@@ -145,6 +146,7 @@ it('saves an order that was read from a document only with the tax rates of its 
     { [AGREEMENTS]: () => late.promise },
     { partnerId: 1, items: [{ materialId: 7, price: 4, qty: 1 }] },
   )
+  editor.drawer.formRef.value = { validate: lookUpsDone }
   const saving = editor.drawer.submit()
   await flushPromises()
   expect(apiClient.post).not.toHaveBeenCalled()
@@ -168,14 +170,79 @@ it('fills only the gaps of a prefilled order', async () => {
 })
 
 it.each([
-  [29.9999, undefined],
-  [29.9998, '低于最低销售价 ¥10，不能保存'],
-])('checks %d for a pack of three against a minimum of 10', async (price, warning) => {
+  [100, 46.2, 46, 4600],
+  [3, 46.1234, 46, 138],
+  [2, 47, 47, 94],
+])('reckons %d reels of 5,000 at %d by the price that is kept', (unitQty, unitPrice, kept, amount) => {
+  const line = { ...emptyLine(), unitRatio: 5000, unitQty, unitPrice }
+  const { qty, price } = orderPayload('purchase', { ...emptyOrder(), items: [line] }).items[0]!
+  expect([keptPrice(line), lineAmount(line), qty * price]).toEqual([kept, amount, amount])
+})
+
+const tiers = [
+  { minQty: 50_000, price: 0.0008 },
+  { minQty: 10_000, price: 0.0094 },
+]
+
+it('follows the agreed tiers with the quantity, the unit and the date, but leaves a typed price', async () => {
+  const agreement = { ...terms, price: 0.01, tiers, validTo: '2026-06-30' }
+  const { editor, line } = await open('purchase', {
+    [AGREEMENTS]: () => [agreement],
+    '/wms/material/7/units': () => [{ unit: '卷', ratio: 5000 }],
+  })
+  const { form, prices } = editor
+  form.value.orderDate = '2026-06-30'
+  await editor.selectPartner(partner(1))
+  await editor.selectMaterial(line, material)
+  await editor.units.load(7)
+  const priceOf = (unitQty: number) => {
+    line.unitQty = unitQty
+    prices.repriceLine(line)
+    return line.unitPrice
+  }
+  expect([priceOf(9999), priceOf(10_000), priceOf(50_000), priceOf(1)]).toEqual([0.01, 0.0094, 0.0008, 0.01])
+  Object.assign(form.value, { currency: 'USD', exchangeRate: 7.12 })
+  line.unitQty = 2
+  editor.changeUnit(line, '卷')
+  expect(line.unitPrice).toBe(6.6011)
+
+  form.value.orderDate = '2026-07-01'
+  expect(priceOf(10)).toBe(6.6011)
+  form.value.orderDate = '2026-06-30'
+  editor.setPrice(line, 5)
+  expect(priceOf(10)).toBe(5)
+})
+
+it('has promotions and the rebate reckoned in CNY, and none for prices that were agreed elsewhere', async () => {
+  const { editor, line } = await open('sales', {})
+  const lines = [{ price: 400, origPrice: 420 }]
+  vi.mocked(apiClient.post).mockResolvedValue({ lines, gifts: [], discountAmount: 1000 })
+  vi.useFakeTimers()
+  Object.assign(line, { materialId: 7, unitQty: 150, unitPrice: 60 })
+  const usd = { partnerId: 1, currency: 'USD', exchangeRate: 7, rebateAmount: 424 }
+  Object.assign(editor.form.value, usd)
+  await vi.advanceTimersByTimeAsync(500)
+  expect(vi.mocked(apiClient.post).mock.calls[0]![1]).toMatchObject({ items: [{ qty: 150, price: 420 }] })
+  expect(editor.checks.preview.value!.discountAmount).toBe(142.86)
+  expect(editor.checks.netTotal.value).toBe(9000 - 142.86 - 60.57)
+
+  editor.form.value.source = 'QUOTATION'
+  await vi.advanceTimersByTimeAsync(500)
+  expect(editor.checks.preview.value).toBeUndefined()
+})
+
+it.each([
+  [29.9999, 1, undefined],
+  [29.9998, 1, '低于最低销售价 ¥10，不能保存'],
+  [3.75, 8, undefined],
+  [3.7496, 8, '低于最低销售价 ¥10，不能保存'],
+])('checks %d for a pack of three at a rate of %d against a minimum of 10', async (price, rate, warning) => {
   const limits = [{ materialId: 7, minSalePrice: 10, controlMode: 'BLOCK' }]
   const { editor, line } = await open('sales', { '/scm/price-list/control/of': () => limits })
   vi.useFakeTimers()
   await editor.selectMaterial(line, { ...material, scanUnit: '盒', scanRatio: 3 })
   editor.setPrice(line, price)
+  if (rate !== 1) Object.assign(editor.form.value, { currency: 'USD', exchangeRate: rate })
   await vi.advanceTimersByTimeAsync(300)
   expect(editor.checks.checkPriceControl(line)).toBe(warning)
 })

@@ -42,7 +42,6 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
       emptyForm: emptyOrder,
       beforeOpen: startAfresh,
       fetch: fetchOrder,
-      check: waitForPrices,
       toPayload: (order) => orderPayload(kind, order),
       create: (payload) => createOrder(kind, payload),
       update: (id, payload) => updateOrder(kind, id, payload),
@@ -55,8 +54,6 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   const prices = useLinePrices(kind, form, supplier)
   const checks = usePriceChecks(kind, form, () => drawer.open.value)
   const partnerLevel = ref<string | null>()
-  let partnerChange: Promise<void> | undefined
-  let completion: Promise<void> | undefined
   const rebate = useLoader(getRebateBalance, rebateQuery, {
     shared: true,
     ifNull: 0,
@@ -96,11 +93,6 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     return orderFields(order)
   }
 
-  async function waitForPrices(): Promise<boolean> {
-    await Promise.allSettled([completion, partnerChange, prices.settled()])
-    return true
-  }
-
   function rebateQuery() {
     const { partnerId, id } = form.value
     return kind === 'sales' && partnerId ? { customerId: partnerId, excludeOrderId: id } : null
@@ -108,7 +100,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
 
   async function openCreate(prefill?: OrderPrefill): Promise<void> {
     await drawer.openCreate(prefill && prefilledFields(prefill))
-    completion = prefill && completePrefill(form.value)
+    if (prefill) void fillsForm(completePrefill(form.value))
   }
 
   /** Fills only what the prefill left empty. */
@@ -139,7 +131,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
       lastPrice: undefined,
     }
     for (const line of order.items) Object.assign(line, ofLastPartner)
-    return (partnerChange = fillsForm(changePartner(level, false)))
+    return fillsForm(changePartner(level, false))
   }
 
   async function changePartner(level: string | null | undefined, keepPrices: boolean): Promise<void> {
@@ -163,7 +155,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     items.push(
       ...entries.map(({ material, qty }) => ({ ...emptyLine(), ...materialFields(material), unitQty: qty })),
     )
-    return priceNewMaterials(items.slice(first))
+    return fillsForm(priceNewMaterials(items.slice(first)))
   }
 
   async function priceNewMaterials(lines: LineFields[]): Promise<void> {
@@ -179,7 +171,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     line.unitName = pack?.unit ?? null
     line.unitRatio = pack?.ratio || 1
     if (price != null) line.unitPrice = round4(price * line.unitRatio)
-    void prices.lookupSalesPrices([line])
+    prices.repriceLine(line)
   }
 
   /** A price of the user's own, which look-ups leave alone. */

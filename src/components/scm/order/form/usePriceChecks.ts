@@ -1,17 +1,18 @@
-import { shallowRef, watch, type Ref } from 'vue'
+import { computed, shallowRef, watch, type Ref } from 'vue'
 import { listPriceControlsOf, type PriceLimits } from '@/api/scm/priceControl'
 import { previewPromotions, type PromotionPreview } from '@/api/scm/promotion'
 import { PriceControlMode } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { sumBy } from '@/utils/number'
+import { round2, sumBy, toNumber } from '@/utils/number'
+import { hasAgreedPrices } from '@/utils/scm/agreedPrices'
 import type { OrderKind } from '@/utils/scm/kinds'
-import { basePrice, baseQty, rateOf, type LineFields, type OrderFields } from './orderFields'
+import { basePrice, baseQty, lineAmount, rateOf, type LineFields, type OrderFields } from './orderFields'
 
 /** Prices have four decimals: what differs by less than half of the last one is the same. */
 export const PRICE_TOLERANCE = 0.00005
 
+/** In the order's currency. */
 export interface HeldPreview extends PromotionPreview {
-  netTotal: number
   /** By the key of the form's line, since lines come and go while the next preview is awaited. */
   byLine: Map<string, PromotionPreview['lines'][number]>
 }
@@ -20,7 +21,14 @@ export interface HeldPreview extends PromotionPreview {
 export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: () => boolean) {
   const limits = shallowRef(new Map<number, PriceLimits>())
   const preview = shallowRef<HeldPreview>()
-  const isPromoted = () => isOpen() && kind === 'sales' && !form.value.salesContractId
+  const isPromoted = () =>
+    isOpen() && kind === 'sales' && !form.value.salesContractId && !hasAgreedPrices(form.value)
+  /** Before the discount on the whole order. */
+  const netTotal = computed(() => {
+    const { items, rebateAmount } = form.value
+    const rebate = round2(toNumber(rebateAmount) / rateOf(form.value))
+    return round2(sumBy(items, lineAmount) - toNumber(preview.value?.discountAmount) - rebate)
+  })
 
   watchRested(
     300,
@@ -30,7 +38,7 @@ export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: 
   watchRested(500, () => isPromoted() && previewQuestion(), loadPreview)
   watch(isPromoted, () => (preview.value = undefined))
 
-  return { preview, checkPriceControl }
+  return { preview, netTotal, checkPriceControl }
 
   async function loadLimits(materialIds: number[], isCurrent: () => boolean): Promise<void> {
     if (!materialIds.length) return
@@ -38,6 +46,7 @@ export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: 
     if (isCurrent()) limits.value = new Map(found?.map((limit) => [limit.materialId, limit]))
   }
 
+  /** Promotions and rebates are reckoned in the base currency. */
   function previewQuestion() {
     const { partnerId, orderDate, rebateAmount, items } = form.value
     return {
@@ -47,7 +56,7 @@ export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: 
       items: items.map((line) => ({
         materialId: line.materialId!,
         qty: baseQty(line),
-        price: basePrice(line)!,
+        price: basePrice(line)! * rateOf(form.value),
       })),
     }
   }
@@ -57,26 +66,26 @@ export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: 
     const isWhole =
       items.length && items.every(({ materialId, qty, price }) => materialId && qty > 0 && price != null)
     const keys = form.value.items.map(({ key }) => key)
+    const rate = rateOf(form.value)
     const answer =
       customerId && orderDate && isWhole ? await previewPromotions(asked).catch(() => null) : null
     if (!isCurrent()) return
     preview.value = answer
       ? {
           ...answer,
-          netTotal: sumBy(
-            [...answer.lines.entries()],
-            ([index, { price }]) => price * (items[index]?.qty ?? 0),
+          discountAmount: round2(answer.discountAmount / rate),
+          byLine: new Map(
+            answer.lines.map((line, index) => [keys[index]!, { ...line, price: line.price / rate }]),
           ),
-          byLine: new Map(answer.lines.map((line, index) => [keys[index]!, line])),
         }
       : undefined
   }
 
   /** The warning under a line's price; the server decides whether it can be saved. */
-  function checkPriceControl({ materialId, unitPrice, unitRatio }: LineFields): string | undefined {
-    const limit = limits.value.get(materialId!)
-    if (!limit || unitPrice == null) return undefined
-    const price = (unitPrice / unitRatio) * rateOf(form.value)
+  function checkPriceControl(line: LineFields): string | undefined {
+    const [limit, ownPrice] = [limits.value.get(line.materialId!), basePrice(line)]
+    if (!limit || ownPrice === null) return undefined
+    const price = ownPrice * rateOf(form.value)
     const { minSalePrice: least, maxPurchasePrice: most } = limit
     const suffix = limit.controlMode === PriceControlMode.BLOCK ? translate('scm.orderForm.cannotSave') : ''
     if (kind === 'sales' && least != null && price < least - PRICE_TOLERANCE) {

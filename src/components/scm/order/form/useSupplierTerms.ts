@@ -5,24 +5,32 @@ import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { modal } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { round4, toNumber } from '@/utils/number'
-import { toOrderLine, type LineFields, type OrderFields } from './orderFields'
+import { tierPrice } from '@/utils/scm/lines'
+import { baseQty, toLinePrice, toOrderLine, type LineFields, type OrderFields } from './orderFields'
 
 export type SupplierTerms = ReturnType<typeof useSupplierTerms>
 
 /** What has been agreed with the supplier of a purchase order: prices, and the contracts in force. */
 export function useSupplierTerms(form: Ref<OrderFields>) {
-  const prices = shallowRef(new Map<number, SupplierPrice>())
+  const prices = shallowRef<SupplierPrice[]>([])
+  const agreements = computed(() => {
+    const { orderDate: date } = form.value
+    const valid = prices.value.filter(
+      ({ validFrom, validTo }) => !date || ((validFrom || '') <= date && date <= (validTo || '9')),
+    )
+    return new Map(valid.map((price) => [price.materialId, price]))
+  })
   const contracts = shallowRef<ActivePurchaseContract[]>([])
   const chosen = computed(() => contracts.value.find(({ id }) => id === form.value.contractId))
   let newestLoad = 0
   let newestChoice = 0
 
-  return { contracts, clear, load, agreementOf, contractItemOf, selectContract }
+  return { contracts, clear, load, agreementOf, contractItemOf, agreedPrice, selectContract }
 
   function clear(): void {
     newestLoad += 1
     newestChoice += 1
-    prices.value = new Map()
+    prices.value = []
     contracts.value = []
   }
 
@@ -43,7 +51,7 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
       }),
     ])
     if (ticket !== newestLoad) return false
-    prices.value = new Map((agreed ?? []).map((price) => [price.materialId, price]))
+    prices.value = agreed ?? []
     contracts.value = inForce ?? []
     const { contractId: id, contractNo } = order
     if (id && !contracts.value.some((contract) => contract.id === id)) {
@@ -61,13 +69,22 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     return true
   }
 
+  /** In force on the order's date. */
   function agreementOf({ materialId }: LineFields): SupplierPrice | undefined {
-    return materialId ? prices.value.get(materialId) : undefined
+    return materialId ? agreements.value.get(materialId) : undefined
   }
 
   function contractItemOf(line: LineFields) {
     const items = chosen.value?.items.filter(({ materialId }) => materialId === line.materialId) ?? []
     return items.find(({ id }) => id === line.contractItemId) ?? (items.length === 1 ? items[0] : undefined)
+  }
+
+  /** The contract's price, else that of the tier which the quantity reaches, in the line's unit; null without either. */
+  function agreedPrice(line: LineFields): number | null {
+    const item = contractItemOf(line)
+    if (item) return round4(item.price * line.unitRatio)
+    const agreement = agreementOf(line)
+    return agreement ? toLinePrice(form.value, line, tierPrice(agreement, baseQty(line))) : null
   }
 
   function selectContract(id: number | null): void {
