@@ -6,6 +6,7 @@ import type { PageResult } from '../src/api/client.ts'
 import type { OrderRow } from '../src/api/scm/order.ts'
 import type { MenuRecord } from '../src/utils/layout/menus.ts'
 import { menus, roles, users } from './access.ts'
+import { orders } from './modules/scm/orderBook.ts'
 import { precompress } from './precompress.ts'
 import { createServer } from './server.ts'
 import { configure, demoAccounts, demoPassword } from './settings.ts'
@@ -134,27 +135,28 @@ describe('permissions', () => {
     expect((await call(line, line.startsWith('PUT') ? krona : undefined)).code).toBe(code)
   })
 
-  it("narrow a role's lists to its data scope", async () => {
+  it.each<[string, object, string[]]>([
+    ['wuqian', { dataScope: 1 }, ['sales', 'zhouming', 'chenyue', 'huangzt', 'wuqian']],
+    ['wuqian', { dataScope: 2, deptIds: [3] }, ['sales', 'chenyue', 'wuqian']],
+    ['wuqian', { dataScope: 3 }, ['huangzt', 'wuqian']],
+    ['zhouming', { dataScope: 4 }, ['sales', 'zhouming', 'chenyue', 'huangzt', 'wuqian']],
+    ['wuqian', { dataScope: 5 }, ['wuqian']],
+  ])('show %s with the scope %j the orders of %j', async (username, scope, names) => {
     const { server, call, signIn } = await startServer()
-    const { id } = server.db(roles).rows.find(({ code }) => code === 'sales')!
-    async function salespeople(username: string, scope: object) {
-      await signIn('admin')
-      await call(`PUT /system/role/${id}/data-scope`, scope)
-      await signIn(username)
-      const { data } = await call<PageResult<OrderRow>>('GET /scm/sales/order?size=1000')
-      const ids = new Set(data.records.map(({ salesmanId }) => salesmanId))
-      return server.db(users).rows.flatMap((user) => (ids.has(user.id) ? user.username : []))
-    }
-    const everybody = ['sales', 'zhouming', 'chenyue', 'huangzt', 'wuqian']
-    expect(await salespeople('wuqian', { dataScope: 1 })).toEqual(everybody)
-    expect(await salespeople('wuqian', { dataScope: 2, deptIds: [3] })).toEqual([
-      'sales',
-      'chenyue',
-      'wuqian',
-    ])
-    expect(await salespeople('wuqian', { dataScope: 3 })).toEqual(['huangzt', 'wuqian'])
-    expect(await salespeople('zhouming', { dataScope: 4 })).toEqual(everybody)
-    expect(await salespeople('wuqian', { dataScope: 5 })).toEqual(['wuqian'])
+    const { db } = server
+    await signIn('admin')
+    await call(
+      `PUT /system/role/${db(roles).rows.find(({ code }) => code === 'sales')!.id}/data-scope`,
+      scope,
+    )
+    await signIn(username)
+    const { data } = await call<PageResult<OrderRow>>('GET /scm/sales/order?size=1000')
+    const ids = db(users).rows.flatMap((user) => (names.includes(user.username) ? user.id : []))
+    const theirs = db(orders.sales).rows.filter(({ salesmanId, createBy }) =>
+      ids.some((id) => id === salesmanId || id === createBy),
+    )
+    expect(theirs.length).toBeGreaterThan(0)
+    expect(data.total).toBe(theirs.length)
   })
 
   it('follow the menus that a role is given', async () => {

@@ -8,7 +8,7 @@ import { writeEntry } from '../demo-server/modules/hr/timeBook.ts'
 import { processes } from '../demo-server/modules/workflow/models.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
-import { button, dialog, exported, field, press, rowButtons, told } from './steps.ts'
+import { button, dialog, enterDate, exported, field, press, rowButtons, told } from './steps.ts'
 
 const RENXUE = 27
 
@@ -198,6 +198,20 @@ test('on a phone a link opens a correction, which its applicant withdraws', asyn
   await button(dialog, '确定').click()
   await expect(page.getByText('已撤回，考勤记录未修改。')).toBeVisible()
   await expect(button(page, '撤回申请')).toBeHidden()
+})
+
+test('whoever keeps the employee records makes their own from My HR', async ({ page, demo }) => {
+  const { db } = demo.server
+  db(employees).remove([db(employees).rows.find(({ userId }) => userId === 1)!.id])
+  await demo.signIn(page, 'admin')
+  await page.goto('/hr/self')
+  await button(page, '建立我的员工档案').click()
+  await expect(field(page, '姓名')).toHaveValue('沈嘉禾')
+  await enterDate(page, '入职日期', day())
+  await button(page, '保存').click()
+  await told(page, '保存成功')
+  await page.goBack()
+  await expect(page.getByRole('timer')).toBeVisible()
 })
 
 test('an account without an employee record has its reviews and corrections only', async ({ page, demo }) => {

@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import type { CockpitData } from '../src/api/bi/cockpit.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { bills, openAmount } from '../demo-server/books/bills.ts'
+import { balanceOf } from '../demo-server/books/vouchers.ts'
 import { setClock } from '../demo-server/clock.ts'
 import { expenseClaims } from '../demo-server/modules/fin/expenses/claimBook.ts'
 import { settlements } from '../demo-server/modules/fin/settlementBook.ts'
@@ -199,7 +200,8 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
     await expect(accountant.locator('.paper').getByText(`${monthText(MONTH)}末`)).toBeVisible()
     expect(await cell('货币资金', 0)).toBeCloseTo(cash + bank)
     expect(await cell('应收账款', 0)).toBe(receivable)
-    expect(await cell('应付账款', 2)).toBe(payable)
+    // What was received without a bill is owed as well.
+    expect(await cell('应付账款', 2)).toBeCloseTo(payable - balanceOf(db, '2204', 202710))
     await accountant.getByText('利润表', { exact: true }).click()
     const profit = await cell('净利润', 0)
     await row(accountant, '营业收入').getByRole('button').first().click()

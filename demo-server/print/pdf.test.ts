@@ -56,10 +56,20 @@ it('repeats the head on further pages and counts the pages of each document', as
   expect(long.length).toBeGreaterThan(1)
   long.forEach((page, index) => {
     expect(page).toContain('物料名称')
-    expect(page).toContain(`${index + 1}/${long.length}`)
+    expect(page).toContain(`采购订单 PO001 ${index + 1}/${long.length}`)
   })
   expect(long.join('').match(/物料\d+号/g)).toHaveLength(60)
   expect(pages.at(-1)).toContain('物料1号')
+})
+
+it.each([{}, { totals: {} }, { note: '' }])('never asks for signatures below nothing: %o', async (parts) => {
+  const pageCounts = new Set<number>()
+  for (let rows = 3; rows <= 7; rows++) {
+    const pages = await print([{ ...order(rows), ...parts }], { height: 120 })
+    expect(pages.at(-1)).toMatch(new RegExp(`物料${rows}号.*制单`))
+    pageCounts.add(pages.length)
+  }
+  expect(pageCounts).toEqual(new Set([1, 2]))
 })
 
 it('goes on with a long list of serial numbers on the next page, and breaks none of them', async () => {

@@ -37,17 +37,17 @@ export async function renderPdf(job: PrintJob, texts: PrintTexts): Promise<Buffe
   })
 
   const sheet = createSheet(pdf, job.layout)
-  const firstPages: number[] = []
+  const starts: { doc: PrintJobDoc; first: number }[] = []
   for (const doc of job.docs) {
     if (doc.slip) drawSlip(sheet, doc)
     else {
       sheet.newPage()
-      firstPages.push(pdf.bufferedPageRange().count - 1)
+      starts.push({ doc, first: pdf.bufferedPageRange().count - 1 })
       drawDocument(sheet, doc, texts)
     }
   }
   if (!job.docs.length) sheet.newPage()
-  numberPages(sheet, firstPages, texts)
+  numberPages(sheet, starts, texts)
   pdf.end()
   return done
 }
@@ -128,11 +128,16 @@ interface TextOptions {
 function drawDocument(sheet: Sheet, doc: PrintJobDoc, texts: PrintTexts) {
   drawHead(sheet, doc)
   drawFields(sheet, doc.fields)
+  const note = doc.note && `${texts.remark}${doc.note}`
+  const noteHeight = note ? sheet.heightOf(note, sheet.width) + sheet.size * 0.8 : 0
+  const endHeight = noteHeight + signsHeight(sheet, doc.signs)
+  const sections = doc.sections ?? []
   if (doc.columns.length) {
     const total = doc.totals && Object.keys(doc.totals).length ? doc.totals : undefined
-    drawTable(sheet, doc.columns, doc.rows, total && { values: total, label: texts.total })
+    const after = sections.length ? 0 : endHeight
+    drawTable(sheet, doc.columns, doc.rows, after, total && { values: total, label: texts.total })
   }
-  for (const section of doc.sections ?? []) {
+  for (const section of sections) {
     const titleHeight = sheet.heightOf(section.title, sheet.width, true) + 4
     sheet.need(titleHeight + sheet.size * 6)
     sheet.text(section.title, sheet.left, sheet.y, {
@@ -141,14 +146,12 @@ function drawDocument(sheet: Sheet, doc: PrintJobDoc, texts: PrintTexts) {
       width: sheet.width,
     })
     sheet.y += titleHeight
-    drawTable(sheet, section.columns, section.rows)
+    drawTable(sheet, section.columns, section.rows, section === sections.at(-1) ? endHeight : 0)
   }
-  if (doc.note) {
-    const note = `${texts.remark}${doc.note}`
-    const height = sheet.heightOf(note, sheet.width)
-    sheet.need(height)
+  if (note) {
+    sheet.need(endHeight)
     sheet.text(note, sheet.left, sheet.y, { width: sheet.width })
-    sheet.y += height + sheet.size * 0.8
+    sheet.y += noteHeight
   }
   drawSigns(sheet, doc.signs)
 }
@@ -244,7 +247,14 @@ interface Total {
   label: string
 }
 
-function drawTable(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[], total?: Total) {
+/** What follows the table, `after` points high, never stands on a page without its last row. */
+function drawTable(
+  sheet: Sheet,
+  columns: PrintJobColumn[],
+  rows: PrintJobRow[],
+  after: number,
+  total?: Total,
+) {
   const { theme, size, left, pdf } = sheet
   const hasOwnLabel = total && Object.values(total.values).includes(total.label)
   const labelled = hasOwnLabel ? -1 : columns.findIndex((column) => !(column.key in (total?.values ?? {})))
@@ -322,17 +332,30 @@ function drawTable(sheet: Sheet, columns: PrintJobColumn[], rows: PrintJobRow[],
     return [words.slice(0, fits).join(''), words.slice(fits).join('')]
   }
 
-  sheet.need(size * 5)
+  const cellsOf = (row: PrintJobRow) => columns.map((column) => row[column.key] ?? '')
+  const heightToEnd = (lastRow: string[]) =>
+    heightOf(lastRow) + (total ? heightOf(totals, true) : 0) + TABLE_GAP * size + after
+  /** What is too high to be moved goes on where it stands. */
+  const fits = (height: number) => sheet.y + height <= sheet.bottom || height > mostOfPage
+
+  const [only] = rows.length === 1 ? rows : []
+  const start = only ? heightOf(titles, true) + heightToEnd(cellsOf(only)) : 0
+  sheet.need(fits(start) ? size * 5 : start)
   drawRow(titles, 'head')
-  for (const row of rows) {
-    addRow(
-      columns.map((column) => row[column.key] ?? ''),
-      'body',
-    )
-  }
+  rows.forEach((row, index) => {
+    const cells = cellsOf(row)
+    if (index && index === rows.length - 1 && !fits(heightToEnd(cells))) {
+      sheet.newPage()
+      drawRow(titles, 'head')
+    }
+    addRow(cells, 'body')
+  })
   if (total) addRow(totals, 'total')
-  sheet.y += size * 0.8
+  sheet.y += TABLE_GAP * size
 }
+
+/** Below a table, in heights of its letters. */
+const TABLE_GAP = 0.8
 
 /** Where a text may be broken: after blanks, which need their room too, and between Chinese characters. */
 const BREAKS = /(?<=[\s\u2e80-\uffff])/
@@ -389,10 +412,15 @@ function fitColumns(
   return { widths, scale: 1 }
 }
 
+const SIGNS_PER_LINE = 4
+
+const signsHeight = ({ size }: Sheet, signs: PrintJobDoc['signs']) =>
+  Math.ceil(signs.length / SIGNS_PER_LINE) * size * 3
+
 function drawSigns(sheet: Sheet, signs: PrintJobDoc['signs']) {
   if (!signs.length) return
   const { size, left, width } = sheet
-  const perLine = Math.min(signs.length, 4)
+  const perLine = Math.min(signs.length, SIGNS_PER_LINE)
   const cell = width / perLine
   for (let start = 0; start < signs.length; start += perLine) {
     sheet.need(size * 3)
@@ -463,21 +491,19 @@ function drawSlip(sheet: Sheet, doc: PrintJobDoc) {
   sheet.y += size * 1.4
 }
 
-/** Each document counts its own pages. A page alone needs no number. */
-function numberPages(sheet: Sheet, firstPages: number[], texts: PrintTexts) {
+/** Each document names itself and counts its own pages at their foot. A page alone needs no number. */
+function numberPages(sheet: Sheet, starts: { doc: PrintJobDoc; first: number }[], texts: PrintTexts) {
   const { pdf, pageHeight, left, width } = sheet
   const count = pdf.bufferedPageRange().count
-  firstPages.forEach((first, index) => {
-    const pages = (firstPages[index + 1] ?? count) - first
+  starts.forEach(({ doc, first }, index) => {
+    const pages = (starts[index + 1]?.first ?? count) - first
     if (pages === 1) return
+    const name = [doc.title, doc.no].filter(Boolean).join(' ')
     for (let page = 0; page < pages; page++) {
       pdf.switchToPage(first + page)
       pdf.font('regular').fontSize(8).fillColor(MUTED)
-      pdf.text(texts.page(page + 1, pages), left, pageHeight - FOOTER + 1, {
-        width,
-        align: 'center',
-        height: 10,
-      })
+      const place = { width, align: 'center', height: 10, ellipsis: true } as const
+      pdf.text(`${name}　${texts.page(page + 1, pages)}`, left, pageHeight - FOOTER + 1, place)
     }
   })
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Locator, Page, Request } from '@playwright/test'
 import type { DemoServer } from '../../demo-server/server.ts'
 import { selection } from '../../scripts/selection.ts'
+import { exportFaults } from './exportFaults.ts'
 import { Guide } from './guide.ts'
 import { accessibilityFaults, openers, screenFaults } from './inBrowser.ts'
 import { textModules, type PageEntry } from './pages.ts'
@@ -69,6 +70,7 @@ export class Walker {
       this.address = await this.guide.open(entry, this.server.db)
       await this.inspect('page')
       if (!isThorough) return
+      if (this.tour.axe === 'steps') await this.checkExport()
       const opened = new Set<string>()
       await this.openForms('', opened)
       await this.eachTab(this.content, '', (step) => this.openForms(`${step} › `, opened))
@@ -127,6 +129,11 @@ export class Walker {
     const part = this.isFrameChecked ? top : this.page.locator('html')
     this.isFrameChecked = true
     for (const fault of await part.evaluate(accessibilityFaults)) this.note(fault)
+  }
+
+  private async checkExport(): Promise<void> {
+    this.step = 'export'
+    for (const fault of await exportFaults(this.content)) this.note(fault)
   }
 
   private async eachTab(

@@ -118,4 +118,13 @@ describe('an open record', () => {
     expect(await look.again()).toBe('gone')
     expect(loader.failed.value).toBe(true)
   })
+
+  test('counts as a whole for what it does not name, such as the month that its checks are about', async () => {
+    const { fetch } = await openRecord()
+    const month = { year: 2026 }
+    const look = lookAt([202611, month])
+    expect([await look.again(), look.latest([202611, month])]).toEqual(['same', [202611, month]])
+    fetch.mockResolvedValueOnce({ order: { id: 7, amount: 9500 } })
+    expect(await look.again()).toBe('changed')
+  })
 })

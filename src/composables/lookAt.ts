@@ -18,12 +18,14 @@ export interface Look<Subjects extends unknown[]> {
 /** Remembers what the page shows of an action's subjects. */
 export function lookAt<Subjects extends unknown[] = unknown[]>(subjects: Subjects): Look<Subjects> {
   const data = shownAbout(subjects)
+  // Where nothing names them, as the checks of a month don't name the month, all that is shown counts.
+  const asked = data?.about(subjects) === undefined ? [] : subjects
   // As text, since the rows that a dialog holds are kept up to date.
-  const before = JSON.stringify(data?.about(subjects))
+  const before = JSON.stringify(data?.about(asked))
 
   function state(): State {
     if (!data) return 'same'
-    const now = data.about(subjects)
+    const now = data.about(asked)
     if (now === undefined) return 'gone'
     return JSON.stringify(now) === before ? 'same' : 'changed'
   }
@@ -41,7 +43,7 @@ export function lookAt<Subjects extends unknown[] = unknown[]>(subjects: Subject
     if (!data || !subject || typeof subject !== 'object' || Array.isArray(subject)) return subject
     const now = data.about([subject])
     if (!data.isRecord) return Object.values(now ?? {})[0] ?? subject
-    return (now as { id?: unknown })?.id === (subject as { id?: unknown }).id ? now : subject
+    return now && (now as { id?: unknown }).id === (subject as { id?: unknown }).id ? now : subject
   }
 
   return { state, again, latest: (args) => args.map(latestOf) as Subjects, anew: () => lookAt(subjects) }

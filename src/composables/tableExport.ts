@@ -1,8 +1,9 @@
 import { Comment, isVNode } from 'vue'
 import type { DictItem } from '@/api/system/dict'
 import { useDictStore } from '@/stores/dict'
-import { exportExcel } from '@/utils/excel'
+import { exportExcel, type CellValue } from '@/utils/excel'
 import { translate } from '@/utils/i18n'
+import { roundTo } from '@/utils/number'
 import { findDictItem } from './useDict'
 import type { TableColumn } from './useTable'
 import { columnValue } from './useTableColumns'
@@ -17,10 +18,20 @@ export async function exportRows<Row extends object>(
 ): Promise<void> {
   const exported = columns.flatMap(workbookColumns)
   const dicts = await loadDicts(exported.flatMap(({ dict }) => dict ?? []))
+  const filled = exported.map((column) => {
+    const cells = rows.map((row, index) => cellValue(row, index, column, dicts))
+    const { title = '', width } = column
+    const least = width ? Math.round(width / 7) : 16
+    const isTyped = rows.some((row, index) => cells[index] && cells[index] === columnValue(row, column))
+    return {
+      width: Math.max(least, widthOf(cells)),
+      ...(isTyped ? { title, cells } : withoutPercentSigns(title, cells)),
+    }
+  })
   await exportExcel(
     name,
-    exported.map(({ title = '', width }) => ({ title, width: width ? Math.round(width / 7) : 16 })),
-    rows.map((row, index) => exported.map((column) => cellValue(row, index, column, dicts))),
+    filled.map(({ title, width }) => ({ title, width })),
+    rows.map((_, index) => filled.map(({ cells }) => cells[index])),
   )
 }
 
@@ -32,11 +43,11 @@ function workbookColumns<Row extends object>(column: TableColumn<Row>): TableCol
   }
   if (!dataIndex && !key && !exportValue) return []
   if (exportAs) return exportAs.flatMap(workbookColumns)
-  if (!below || !belowTitle) return [column]
-  return [
-    { ...column, below: undefined },
-    { title: belowTitle, exportValue: belowValue ?? ((row) => textOf(below(row))) },
-  ]
+  // What the cell holds in exports is all of it, unless the second line has a title.
+  if (!below || (exportValue && !belowTitle)) return [column]
+  // "Product / Batch" stands above both.
+  const first = { ...column, title: title?.replace(` / ${belowTitle}`, '') }
+  return [first, { title: belowTitle, exportValue: belowValue ?? ((row) => textOf(below(row))) }]
 }
 
 async function loadDicts(types: string[]): Promise<Dicts> {
@@ -46,11 +57,34 @@ async function loadDicts(types: string[]): Promise<Dicts> {
   )
 }
 
-function cellValue<Row extends object>(row: Row, index: number, column: TableColumn<Row>, dicts: Dicts) {
-  if (column.exportValue) return workbookValue(column.exportValue(row))
-  const first = workbookValue(shownValue(row, index, column, dicts))
-  const second = textOf(column.below?.(row))
-  return second ? [first, second].filter((line) => line !== '').join(' / ') : first
+/** In characters, of which Chinese ones take two. Longer texts stay cut, so that the columns beside them are in sight. */
+function widthOf(cells: CellValue[]): number {
+  const MOST = 40
+  const wide = (text: string) => text.length + (text.match(/[\u2e80-\uffff]/g)?.length ?? 0)
+  return cells.reduce<number>((most, cell) => Math.min(MOST, Math.max(most, wide(String(cell ?? '')) + 1)), 0)
+}
+
+const PERCENT = /^[+-]?[\d,]*\.?\d+%$/
+
+/** Per cents become numbers that can be sorted and compared; the title says what they are. */
+function withoutPercentSigns(title: string, cells: CellValue[]): { title: string; cells: CellValue[] } {
+  const shares = cells.filter((cell) => cell !== '' && cell !== '-')
+  if (!shares.length || !shares.every((cell) => PERCENT.test(String(cell)))) return { title, cells }
+  return {
+    title: /[%％]/.test(title) ? title : translate('components.excel.percent', { title }),
+    cells: cells.map((cell) => (PERCENT.test(String(cell)) ? Number(String(cell).replace(/[,%]/g, '')) : '')),
+  }
+}
+
+function cellValue<Row extends object>(
+  row: Row,
+  index: number,
+  column: TableColumn<Row>,
+  dicts: Dicts,
+): CellValue {
+  if (!column.exportValue) return workbookValue(shownValue(row, index, column, dicts))
+  const value = column.exportValue(row)
+  return workbookValue((column.dict && findDictItem(dicts.get(column.dict), value)?.label) || value)
 }
 
 function shownValue<Row extends object>(row: Row, index: number, column: TableColumn<Row>, dicts: Dicts) {
@@ -58,10 +92,14 @@ function shownValue<Row extends object>(row: Row, index: number, column: TableCo
   if (column.dict) return findDictItem(dicts.get(column.dict), value)?.label || value
   const drawn = column.customRender?.({ text: value, value, record: row, index })
   const text = textOf(drawn ?? column.render?.(value, row, index)).trim()
-  // A formatted number stays one that can be added up, and the dash of an empty cell is no value.
-  const isNumber = typeof value === 'number' && /\d/.test(text)
-  return isNumber || !text || text === '-' ? value : text
+  // The dash of an empty cell is no value.
+  if (!text || text === '-') return value
+  // A formatted number stays one that can be added up.
+  const isNumber = typeof value === 'number' && /\d/.test(text) && !PERCENT.test(text)
+  return isNumber ? roundTo(value, Math.max(2, decimalsOf(text))) : text
 }
+
+const decimalsOf = (text: string) => /\.(\d+)/.exec(text)?.[1]!.length ?? 0
 
 function textOf(node: unknown): string {
   if (Array.isArray(node)) return node.map(textOf).filter(Boolean).join(' ')
@@ -71,9 +109,13 @@ function textOf(node: unknown): string {
   return textOf(slot ? slot({}) : node.children)
 }
 
-function workbookValue(value: unknown): string | number | boolean {
+/** No rate has more decimals; what comes after them was left by a calculation. */
+const MOST_DECIMALS = 6
+
+function workbookValue(value: unknown): CellValue {
   if (value == null) return ''
+  if (typeof value === 'number') return roundTo(value, MOST_DECIMALS)
   if (Array.isArray(value)) return value.join(translate('components.excel.listSep'))
   if (typeof value === 'object') return JSON.stringify(value)
-  return value as string | number | boolean
+  return value as string | boolean
 }

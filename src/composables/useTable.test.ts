@@ -252,7 +252,7 @@ test('a tree comes whole, opens, follows the page’s own filter and is exported
 })
 
 test.each<[string, TableColumn<Row>, unknown[]]>([
-  ['two lines', { dataIndex: 'id', below: () => 'W01' }, ['7 / W01']],
+  ['two lines', { dataIndex: 'id', below: () => 'W01' }, [7, 'W01']],
   ['a titled second line', { dataIndex: 'id', below: () => 'W01', belowTitle: '编码' }, [7, 'W01']],
   [
     'only the value of a titled second line that says more',

@@ -36,7 +36,7 @@ export interface TableColumn<Row extends object = object> {
   /** A text that is too long ends in "…"; without this it wraps. */
   ellipsis?: boolean
   /** Stays in sight while the others scroll. */
-  fixed?: 'left' | 'right'
+  fixed?: 'left' | 'right' | false
   hidden?: boolean
   className?: string
   /** Its cells are the headings of their rows. */

@@ -128,7 +128,7 @@ function faultKey({ key, type }: ExcelColumn, choices: ColumnChoices): string {
 }
 
 function decimal(text: string, isValid: (value: number) => boolean): number | undefined {
-  const digits = text.replaceAll(',', '')
+  const digits = text.replace(/^[¥￥]\s*|,/g, '')
   const value = Number(digits)
   return DECIMAL.test(digits) && isValid(value) ? value : undefined
 }

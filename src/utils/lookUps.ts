@@ -5,11 +5,12 @@ const underWay = new Set<Promise<void>>()
 
 /** No form is checked or saved before the returned function was called. */
 export function beginLookUp(): () => void {
-  const { promise, resolve } = Promise.withResolvers<void>()
-  underWay.add(promise)
+  let end!: () => void
+  const ended = new Promise<void>((resolve) => (end = resolve))
+  underWay.add(ended)
   return () => {
-    underWay.delete(promise)
-    resolve()
+    underWay.delete(ended)
+    end()
   }
 }
 
@@ -29,4 +30,10 @@ export async function lookUpsDone(): Promise<void> {
     // The page passes what came on to its fields, which may look up something more.
     await nextTick()
   }
+}
+
+/** For what must happen at once where nothing is looked up. */
+export function whenFilled(run: () => void): void {
+  if (underWay.size) void lookUpsDone().then(run)
+  else run()
 }

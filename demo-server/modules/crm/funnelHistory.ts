@@ -150,7 +150,7 @@ export default defineModule({
     every(10, 'sell', 'sales', (_, turn) => pursue(story, turn))
 
     PROSPECTS.forEach(([age, campaignId, company, contactName, industry, region, invalidReason], index) =>
-      on(-age, 'sell', index % 3 ? 'sales' : 'huangzt', (by) => {
+      on(-age, 'sell', index % 3 ? 'sales' : 'chenyue', (by) => {
         const lead = captureLead(by, { company, contactName, industry, region, campaignId })
         after(3, 'sell', 'sales', () => followUp(by, 'LEAD', lead.id, 0))
         if (invalidReason)

@@ -1,6 +1,6 @@
 import type { Voucher, VoucherHead, VoucherPayload } from '../../../src/api/fin/voucher.ts'
 import type { Actor } from '../../access.ts'
-import { Refusal } from '../../answers.ts'
+import { eachOf, Refusal } from '../../answers.ts'
 import { accounts } from '../../books/accounts.ts'
 import { checkPeriodOpen, firstOpenPeriod, monthText } from '../../books/periods.ts'
 import {
@@ -105,18 +105,21 @@ export default defineModule({
     put<void, VoucherPayload>('/fin/voucher/:id', (call) => correct(call, call.id, call.body), {
       perm: 'fin:voucher:edit',
     })
-    del('/fin/voucher/:ids', (call) => call.ids.forEach((id) => remove(call, id)), {
+    const each = (call: Call, run: (id: number) => void) =>
+      eachOf(
+        call.ids.map((id) => db(vouchers).get(id)),
+        ({ id }) => run(id),
+      )
+    del('/fin/voucher/:ids', (call) => each(call, (id) => remove(call, id)), {
       perm: 'fin:voucher:remove',
     })
-    post('/fin/voucher/submit/:ids', (call) => call.ids.forEach((id) => submit(call, id)), {
+    post('/fin/voucher/submit/:ids', (call) => each(call, (id) => submit(call, id)), {
       perm: 'fin:voucher:add',
     })
     for (const [step, perm] of Object.entries(STEP_PERMS)) {
-      post(
-        `/fin/voucher/${step}/:ids`,
-        (call) => call.ids.forEach((id) => take(call, id, step as VoucherStep)),
-        { perm },
-      )
+      post(`/fin/voucher/${step}/:ids`, (call) => each(call, (id) => take(call, id, step as VoucherStep)), {
+        perm,
+      })
     }
     post<number>('/fin/voucher/:id/reverse', (call) => reverseVoucher(call, call.id, call.query.date).id, {
       perm: 'fin:voucher:reverse',

@@ -3,6 +3,7 @@ import { customRef, defineComponent, h, shallowRef, watch, type PropType } from 
 import { focusFirstField } from '@/components/form/formFocus'
 import { useDirtyGuard } from '@/composables/useDirtyGuard'
 import { useFocusReturn } from '@/composables/useFocusReturn'
+import { whenFilled } from '@/utils/lookUps'
 import { showRefusal } from '@/utils/refusedFields'
 import { watchFields } from './fieldChanges'
 
@@ -76,6 +77,7 @@ const GuardedModal = defineComponent({
       onKeydownCapture: fields.note,
       onInputCapture: fields.note,
     }
+    const agree = (event: MouseEvent) => props.open && !showRefusal(body.value) && emit('ok', event)
     /** A page has several dialogs, and most are never opened. */
     let isNeeded = false
     return () =>
@@ -87,7 +89,7 @@ const GuardedModal = defineComponent({
           bodyProps,
           ...attrs,
           open: props.open,
-          onOk: (event: MouseEvent) => props.open && !showRefusal(body.value) && emit('ok', event),
+          onOk: (event: MouseEvent) => whenFilled(() => agree(event)),
           onCancel: leave,
         } as object,
         slots,

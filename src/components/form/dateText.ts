@@ -7,14 +7,19 @@ export type DateKind = 'date' | 'datetime' | 'week' | 'month' | 'quarter' | 'yea
  * Reads a date in any way that people write it. Null stands for an empty text, nothing for one that isn't plainly one
  * date: 05/01/2026 is the 5th of January here and the 1st of May there.
  */
-export function readDate(text: string, kind: DateKind): ZonedDate | null | undefined {
+export function readDate(
+  text: string,
+  kind: DateKind,
+  /** What a day alone means. */
+  usualTime = '00:00:00',
+): ZonedDate | null | undefined {
   const plain = plainText(text)
   if (!plain) return null
   if (kind === 'time') return at(zonedDate(), readTime(plain))
   const [, day = '', time] = /^(.*?)(?:(?:T|\s+)(\S*\d:.*))?$/i.exec(plain)!
   const date = NAMES_ZONE.test(plain)
     ? zonedDate(plain)
-    : at(readDay(day, kind), time ? readTime(time) : '00:00:00')
+    : at(readDay(day, kind), time ? readTime(time) : usualTime)
   return date?.isValid() ? date.startOf(UNITS[kind]) : undefined
 }
 

@@ -4,7 +4,7 @@ import { defineComponent, h, type Component } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import PeriodPicker from '@/components/fin/PeriodPicker.vue'
 import { useFormDrawer } from '@/composables/useFormDrawer'
-import { isFutureDay, zonedDate } from '@/utils/date'
+import { isFutureDay, withUsualTime, zonedDate } from '@/utils/date'
 import CheckedForm from './CheckedForm'
 import QuickDatePicker from './QuickDatePicker.vue'
 import WeekPicker from './WeekPicker.vue'
@@ -24,6 +24,7 @@ const pickers = {
     ZonedDatePicker,
     { showTime: true, format: 'YYYY-MM-DD HH:mm', valueFormat: 'YYYY-MM-DD HH:mm:ss' },
   ],
+  appointment: [ZonedDatePicker, { showTime: withUsualTime('09:00:00'), valueFormat: 'YYYY-MM-DD HH:mm:ss' }],
   month: [ZonedDatePicker, { picker: 'month', valueFormat: 'YYYY-MM' }],
   time: [ZonedTimePicker, { format: 'HH:mm', valueFormat: 'HH:mm' }],
   period: [PeriodPicker],
@@ -91,6 +92,9 @@ test.each<[name: Name, before: unknown, texts: string[], shown: string[], sent: 
   ['date', '2026-12-01', ['2026-1-5'], ['2026-01-05'], '2026-01-05'],
   ['date', '2026-12-01', [''], [''], null],
   ['moment', null, ['1/5 8:30:59'], ['2026-01-05 08:30'], '2026-01-05 08:30:00'],
+  ['moment', null, ['1/5'], ['2026-01-05 00:00'], '2026-01-05 00:00:00'],
+  ['appointment', null, ['1/5'], ['2026-01-05 09:00:00'], '2026-01-05 09:00:00'],
+  ['appointment', '2026-12-01 14:30:00', ['1/5'], ['2026-01-05 14:30:00'], '2026-01-05 14:30:00'],
   ['month', null, ['202601'], ['2026-01'], '2026-01'],
   ['time', '08:30', ['930'], ['09:30'], '09:30'],
   ['period', 202612, ['2026年1月'], ['2026-01'], 202601],

@@ -28,6 +28,11 @@ interface Options {
   isRange?: boolean
 }
 
+interface TimeChoice {
+  format?: string
+  defaultOpenValue?: ZonedDate
+}
+
 /** The kit names the end of a range. */
 interface End {
   range?: 'start' | 'end'
@@ -64,7 +69,7 @@ export function typedPicker<Picker extends Component>(
       valueFormat: { type: String, default: 'YYYY-MM-DD' },
       format: { type: null, default: undefined },
       picker: { type: String as PropType<DateKind>, default: undefined },
-      showTime: { type: [Boolean, Object] as PropType<boolean | { format?: string }>, default: undefined },
+      showTime: { type: [Boolean, Object] as PropType<boolean | TimeChoice>, default: undefined },
       allowClear: { type: [Boolean, Object], default: undefined },
       allowEmpty: { type: Array as PropType<boolean[]>, default: () => [] },
       disabledDate: { type: Function as PropType<IsClosed>, default: undefined },
@@ -107,12 +112,18 @@ export function typedPicker<Picker extends Component>(
           .map((text) => (text ? dateOfText(text, props.valueFormat) : null)),
       )
 
+      /** Typed without a time, a day gets the same one as by a click in the calendar. */
+      function timeOfDay(end: number): string | undefined {
+        const usual = typeof props.showTime === 'object' ? props.showTime.defaultOpenValue : undefined
+        return (stored.value[end] ?? usual)?.format('HH:mm:ss')
+      }
+
       const typed = useTypedDates({
         isRange,
         hasTime,
         stored: () => stored.value,
-        read(text) {
-          const date = readDate(text, kind.value)
+        read(text, end) {
+          const date = readDate(text, kind.value, timeOfDay(end))
           // What isn't shown isn't stored.
           return date && hasTime() && !shownFormat.value.includes('s') ? date.startOf('minute') : date
         },

@@ -150,8 +150,11 @@ test('a form waits for the record that a typed code means, and for what follows 
           item(
             'customer',
             h(SearchSelect as Component, {
-              ...{ find, optionLabel: labelOf, value: model.customer },
-              ...{ 'onUpdate:value': choose, onSelect: fill },
+              find,
+              optionLabel: labelOf,
+              value: model.customer,
+              'onUpdate:value': choose,
+              onSelect: fill,
             }),
           ),
           item('price', h('span', String(model.price))),

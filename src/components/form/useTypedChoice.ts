@@ -7,7 +7,7 @@ import { isCutNumber, meantBy, type Choice, type Doubt } from './typedText'
 interface Offer<Option extends Choice> {
   value: () => unknown
   /** What matches the typed text; undefined until it is known. */
-  matches: () => readonly Option[] | undefined
+  matches: (text: string) => readonly Option[] | undefined
   /** Finds that out without waiting for further keys; undefined when it fails. */
   find: (text: string) => Promise<readonly Option[] | undefined>
   /** Also gets the text that led to it. */
@@ -99,7 +99,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
 
   /** `leaves` says that the user goes on to something else. */
   async function take(leaves: boolean, keyTime?: number): Promise<void> {
-    const known = offer.matches()
+    const known = offer.matches(text.value)
     const answer = known ? { matches: known } : await lookUp()
     if (!answer) return
     endLookUp?.()
@@ -178,6 +178,8 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
       status: doubt.value && ('error' as const),
       'data-refused': doubt.value && '',
       onOpenChange: (isOpen: boolean) => (open.value = isOpen),
+      // Else a select for several records shows no text that is typed while its list is closed.
+      ...(offer.multiple?.() && { autoClearSearchValue: false }),
       onSelect: giveUp,
       onClear: giveUp,
       onActive: (value: unknown) => (highlight = { value, since: performance.now() }),

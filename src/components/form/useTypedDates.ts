@@ -21,7 +21,7 @@ interface Options {
   stored: () => Dates
   hasTime: () => boolean
   /** Null for an empty text, nothing for one that can't be read. */
-  read: (text: string) => ZonedDate | null | undefined
+  read: (text: string, end: number) => ZonedDate | null | undefined
   reasonAgainst: (date: ZonedDate | null | undefined) => string | undefined
   /** Whether one end of a range may be missing. */
   mayLack: (end: number) => boolean
@@ -64,7 +64,7 @@ export function useTypedDates(options: Options): TypedDates {
   }
 
   function type(text: string, end: number): void {
-    const date = read(text)
+    const date = read(text, end)
     change(end, { text, date: date === undefined ? changes.value[end]!.date : date })
   }
 
@@ -76,7 +76,7 @@ export function useTypedDates(options: Options): TypedDates {
   function settle(): void {
     for (const [end, { text }] of changes.value.entries()) {
       if (text === undefined) continue
-      const date = read(text)
+      const date = read(text, end)
       const reason = reasonAgainst(date)
       change(end, reason ? { text, fault: reason } : { date, by: 'keyboard' })
       if (!reason) moveOtherEnd(end)

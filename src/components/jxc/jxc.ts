@@ -2,6 +2,7 @@ import type { Dayjs } from 'dayjs'
 import type { JxcGroupRow } from '@/api/bi/jxc'
 import type { DictItem } from '@/api/system/dict'
 import { findDictItem } from '@/composables/useDict'
+import type { TableColumn } from '@/composables/useTable'
 import type { JxcDimension } from '@/enums'
 import { formatPercent, formatYearMonth } from '@/utils/chart'
 import { getTodayDate, zonedDate } from '@/utils/date'
@@ -91,3 +92,10 @@ export const jxcDictLabel = (
 ): string => (value ? (findDictItem(items, value)?.label ?? String(value)) : '')
 
 export const jxcPercent = (value: number | string | null | undefined): string => formatPercent(value, 2)
+
+/** Exports write the margin as a number, without its sign. */
+export const jxcExportTitle = ({
+  title = '',
+  dataIndex,
+}: Pick<TableColumn, 'title' | 'dataIndex'>): string =>
+  dataIndex === 'margin' ? translate('components.excel.percent', { title }) : title

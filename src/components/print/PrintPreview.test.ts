@@ -30,3 +30,15 @@ test('shows one PDF after the other and leaves no address behind', async () => {
   expect(printPreview).toMatchObject({ open: false, url: '' })
   wrapper.unmount()
 })
+
+test('phones, which show no PDF file within a page, get its pages drawn and the file itself', async () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {}, removeEventListener() {} }))
+  const stubs = { transition: false, PdfView: { props: ['src'], template: '<p class="pages">{{ src }}</p>' } }
+  mount(PrintPreview, { attachTo: document.body, global: { stubs } })
+  openPrintPreview(new Blob(['1']), '采购订单 PO-1')
+  await flushPromises()
+  expect(document.querySelector('iframe')).toBeNull()
+  expect(document.querySelector('.pages')!.textContent).toBe(printPreview.url)
+  const buttons = [...document.querySelectorAll('.ant-modal-footer .ant-btn')]
+  expect(buttons.map((button) => button.textContent.trim())).toEqual(['下载 PDF'])
+})

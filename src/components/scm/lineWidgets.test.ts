@@ -1,7 +1,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
+import { h, ref } from 'vue'
 import { getPriceReference } from '@/api/scm/pricing'
 import { listStock, type StockRow } from '@/api/wms/stock'
+import Form from '@/components/form/CheckedForm'
 import { zonedDate } from '@/utils/date'
 import PriceHint from './PriceHint.vue'
 import PriceReference from './PriceReference.vue'
@@ -95,14 +97,21 @@ test.each([
 })
 
 test('a whole discount is marked while the lines come to less', async () => {
-  const bar = mount(WholeDiscountBar, { props: { total: 20, value: 15 } })
-  for (const [total, isMarked] of [
+  const total = ref(20)
+  const discount = { wholeDiscount: 15 }
+  const bar = mount(() =>
+    h(Form, { model: discount }, () =>
+      h(WholeDiscountBar, { total: total.value, value: discount.wholeDiscount }),
+    ),
+  )
+  await bar.get('input').trigger('keydown', { key: 'Tab' })
+  for (const [amount, isMarked] of [
     [10, true],
     [15, false],
   ] as const) {
-    await bar.setProps({ total })
+    total.value = amount
     await flushPromises()
-    expect([total, bar.text().includes('优惠不能超过合计')]).toEqual([total, isMarked])
+    expect([amount, bar.text().includes('优惠不能超过合计')]).toEqual([amount, isMarked])
   }
 })
 

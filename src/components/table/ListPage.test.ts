@@ -8,7 +8,7 @@ import { useTable, useUnpagedTable, type TableColumn } from '@/composables/useTa
 import { useUserStore } from '@/stores/user'
 import { exportExcel } from '@/utils/excel'
 import { writeStorage } from '@/utils/storage'
-import { actionColumn, deleteAction, editAction } from './columns'
+import { actionColumn, deleteAction, editAction, statusColumn } from './columns'
 import ListPage from './ListPage.vue'
 
 vi.mock('@/api/system/customField')
@@ -17,6 +17,7 @@ vi.mock('@/utils/excel', () => ({ exportExcel: vi.fn() }))
 interface Row {
   id: number
   name: string
+  status?: number
 }
 
 const columns: TableColumn<Row>[] = [
@@ -61,7 +62,9 @@ test('a list loads itself, searches, resets, and shows custom fields before the 
 })
 
 async function mountWhole(columnsOf: () => TableColumn<Row>[], props: object = {}, slots: object = {}) {
-  const fetchAll = vi.fn(async () => [10, 9, 30].map((id) => ({ id, name: `行${id}` })))
+  const fetchAll = vi.fn(async () =>
+    [10, 9, 30].map((id) => ({ id, name: `行${id}`, status: id === 9 ? 0 : 1 })),
+  )
   const page = mount(
     defineComponent(() => {
       const given = { table: useUnpagedTable(fetchAll), columns: columnsOf(), ...props }
@@ -138,4 +141,17 @@ test.each([
   expect(header.map(({ title }) => title)).toEqual(titles)
   expect(cells[0]).toHaveLength(titles.length)
   vi.mocked(exportExcel).mockClear()
+})
+
+test('a status is exported as the word on its switch', async () => {
+  const columnsOf = () => [statusColumn<Row>({ update: vi.fn(), perm: 'edit' })]
+  const { page } = await mountWhole(columnsOf, { exportable: true })
+  const shown = page.findAll('[role=switch]').map((found) => {
+    const side = found.attributes('aria-checked') === 'true' ? 'checked' : 'unchecked'
+    return found.get(`.ant-switch-inner-${side}`).text()
+  })
+  await page.get('[aria-label^=导出]').trigger('click')
+  await vi.waitFor(() => expect(exportExcel).toHaveBeenCalled())
+  expect(vi.mocked(exportExcel).mock.lastCall![2]).toEqual(shown.map((word) => [word]))
+  expect(shown).toEqual(['启用', '停用', '启用'])
 })

@@ -14,7 +14,8 @@ export interface RowAction<Row> {
   icon?: Component
   /** Shows when the pointer rests on the button. */
   tip?: string
-  perm?: Permission
+  /** Null where everybody who sees the row may do it. */
+  perm: Permission | null
   /** The rows that have this button. */
   when?: (row: Row) => unknown
   /** The rows whose button shows but can't be used. */
@@ -82,7 +83,7 @@ type Run<Row> = RowAction<Row>['run']
 type When<Row> = RowAction<Row>['when']
 
 export function viewAction<Row>(run: Run<Row>, when?: When<Row>): RowAction<Row> {
-  return { text: translate('common.action.view'), run, when }
+  return { text: translate('common.action.view'), perm: null, run, when }
 }
 
 export function editAction<Row>(perm: Permission, run: Run<Row>, when?: When<Row>): RowAction<Row> {

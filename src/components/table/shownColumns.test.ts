@@ -19,12 +19,20 @@ test('columns share the width and keep seven eighths of theirs; buttons take wha
 const pins = (columns: TableColumn[], space = {}) =>
   shownColumns(columns, { ...desktop, ...space }).map(
     ({ className, style }) =>
-      /cell-fix-(start|end)/.exec(className)?.[1] && (style.insetInlineStart ?? 'end'),
+      /cell-fix-(start|end)/.exec(className)?.[1] &&
+      (style.insetInlineStart ?? `end ${style.insetInlineEnd}`),
   )
 
 test('pinned columns stand behind the boxes and one another', () => {
   const [first, second] = [name, amount].map((column) => ({ ...column, fixed: 'left' as const }))
-  expect(pins([first!, second!, amount, action], { boxes: 32 })).toEqual(['32px', '332px', undefined, 'end'])
+  const [quantity, supplier] = [amount, name].map((column) => ({ ...column, fixed: 'right' as const }))
+  expect(pins([name, quantity!, supplier!])).toEqual([undefined, 'end 300px', 'end 0px'])
+  expect(pins([first!, second!, amount, action], { boxes: 32 })).toEqual([
+    '32px',
+    '332px',
+    undefined,
+    'end 0px',
+  ])
 })
 
 test('on a phone, what a row is about stays in sight', () => {
@@ -33,7 +41,7 @@ test('on a phone, what a row is about stays in sight', () => {
     '0px',
     '40px',
     undefined,
-    'end',
+    'end 0px',
   ])
 })
 

@@ -54,22 +54,23 @@ export function shownColumns(given: readonly TableColumn[], space: Space): Shown
     const { foldedTitle, isWide } = column as Folded
     const holdsActions = isActionColumn(column)
     const align = holdsActions ? 'right' : column.align
+    // Beside it stands another pinned column, which must know its width.
+    const isExact = Boolean(pin) && pins[at + (pin === 'start' ? 1 : -1)] === pin
     const className = [
       'ant-table-cell',
       // A text close behind a number reads like its unit.
       isFigure && next && next.align !== 'right' && !isActionColumn(next) && 'number-before-text',
       holdsActions && 'row-actions-cell',
       pin && `ant-table-cell-fix ant-table-cell-fix-${pin}`,
-      pin && pins[at + (pin === 'start' ? 1 : -1)] !== pin && 'cell-fix-edge',
+      pin && !isExact && 'cell-fix-edge',
       column.className,
     ]
-    // Others can only be pinned beside a column whose width is known.
-    const isExact = pin === 'start' && pins[at + 1] === 'start'
     const style: CSSProperties = {
       ...(align && { textAlign: align }),
       ...(pin === 'start' && { insetInlineStart: `${offset}px` }),
+      ...(pin === 'end' && { insetInlineEnd: `${widthOf(columns.slice(at + 1), UNSIZED)}px` }),
     }
-    if (isExact) offset += column.width ?? UNSIZED
+    if (isExact && pin === 'start') offset += column.width ?? UNSIZED
     const slotName = slotNameOf(column)
     return {
       column,
@@ -109,6 +110,7 @@ function pinsOf(columns: readonly TableColumn[], isPhone: boolean): Pin[] {
     if (isPhone) return at <= name && name <= 1 ? 'start' : undefined
     const { fixed } = column
     if (fixed === 'left') return 'start'
-    return fixed && at === columns.length - 1 ? 'end' : undefined
+    const isAtEnd = columns.slice(at).every((each) => each.fixed === 'right' && !isActionColumn(each))
+    return isAtEnd ? 'end' : undefined
   })
 }

@@ -43,7 +43,7 @@ function foldedColumn<Row extends object>(column: TableColumn<Row>): TableColumn
     foldedTitle: key !== 'action' && title !== '#' ? title : undefined,
     isWide: Number(width) >= WIDE_COLUMN,
     ...(onCell && {
-      onCell: (row: Row, index?: number) => ({
+      onCell: (row: Row, index: number) => ({
         ...onCell(row, index),
         rowSpan: undefined,
         colSpan: undefined,

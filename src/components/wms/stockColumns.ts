@@ -3,7 +3,7 @@ import { Tag, Tooltip } from 'antdv-next'
 import { h, type VNodeChild } from 'vue'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
-import { formatMoney, formatPrice } from '@/utils/number'
+import { formatMoney, formatPrice, round4 } from '@/utils/number'
 import { formatLocation, formatQty, getExpiryTag, getQtyClass, materialText } from '@/utils/wms/helpers'
 
 export const COST_PERM = 'wms:stock:cost'
@@ -99,5 +99,5 @@ export const costPriceColumn = (
     costEstimated === 1 && [estimateTag(translate('wms.history.estimatedTip')), ' '],
     priceOr(empty)(price),
   ],
-  exportValue: ({ costPrice }) => costPrice,
+  exportValue: ({ costPrice }) => (costPrice == null ? null : round4(costPrice)),
 })

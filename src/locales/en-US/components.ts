@@ -109,6 +109,7 @@ export default {
     missingColumns: 'Missing columns: {columns}. Please use the import template',
     listSep: ', ',
     templateName: '{name} Import Template',
+    percent: '{title} (%)',
   },
   chart: {
     yi: '{n} 100M',

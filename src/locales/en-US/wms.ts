@@ -161,6 +161,8 @@ export default {
     nothingToFill: 'No lines to fill (scan serial-managed materials)',
     confirmRemoveRow: 'Delete the counted data of this line?',
     items: 'Items',
+    lineCount: 'Lines',
+    diffCount: 'Lines with Differences',
     itemsSummary: '{n} lines, {diff} with difference',
     hasDiff: 'With Difference',
     draftBookTip:
@@ -272,6 +274,10 @@ export default {
   hold: {
     keywordPh: 'Material code, name or receipt No.',
     tip: 'Materials that need incoming inspection are frozen when they are received. They are released once the inspection passes or a concession is granted; rejected stock stays frozen and is the first to go back in a purchase return.',
+    heldQty: 'Held Qty',
+    inQty: 'Received Qty',
+    releasedBy: 'Released By',
+    releasedAt: 'Released At',
     batchN: 'Batch {no}',
     release: 'Release',
     releaseTitle: 'Release Frozen Stock',

@@ -106,6 +106,7 @@ export default {
     missingColumns: '缺少列：{columns}，请使用导入模板',
     listSep: '、',
     templateName: '{name}导入模板',
+    percent: '{title}（%）',
   },
   chart: {
     yi: '{n} 亿',

@@ -5,6 +5,9 @@ import { LABEL_TYPE_MAP, type LabelRecord, type LabelTypeKey } from './types'
 /** Millimetres between a label's edge and what is on it. */
 const PADDING = 2
 
+/** Millimetres; label printers draw dots of 0.125 mm, and common scanners miss bars of a single one. */
+const THINNEST_BAR = 0.18
+
 /** A complete page for the printer, with one sheet per record. */
 export async function buildLabelHtml(
   key: LabelTypeKey,
@@ -31,8 +34,9 @@ async function labelHtml(key: LabelTypeKey, record: LabelRecord, layout: LabelLa
       return `<p>${prefix}${escapeHtml(record[key])}</p>`
     })
   const content = toText(LABEL_TYPE_MAP[key].content(record))
-  const isQr = layout.codeType === 'QR'
-  const code = content && (await (isQr ? qrCode : code128)(content, layout))
+  const bars = content && layout.codeType !== 'QR' && (await code128(content, layout))
+  const isQr = layout.codeType === 'QR' || bars === undefined
+  const code = isQr ? content && (await qrCode(content, layout)) : bars
   const blocks = [`<div class="lines">${lines.join('')}</div>`, code && `<div class="code">${code}</div>`]
   return `<section class="${isQr ? 'qr' : 'bars'}">${(isQr ? blocks.reverse() : blocks).join('')}</section>`
 }
@@ -43,8 +47,8 @@ async function qrCode(content: string, { showText }: LabelLayout): Promise<strin
   return symbol + (showText ? `<p>${escapeHtml(content)}</p>` : '')
 }
 
-/** The drawing's unit is the width of the thinnest bar; its box stretches it. */
-async function code128(content: string, { showText, width }: LabelLayout): Promise<string> {
+/** The drawing's unit is the width of the thinnest bar; its box stretches it. Nothing when no scanner could read that. */
+async function code128(content: string, { showText, width }: LabelLayout): Promise<string | undefined> {
   const { default: encode } = await import('jsbarcode')
   const symbol: { encodings?: { data: string }[] } = {}
   encode(symbol, content, { format: 'CODE128', valid: () => undefined })
@@ -52,12 +56,14 @@ async function code128(content: string, { showText, width }: LabelLayout): Promi
   if (!units)
     return `<p class="error">${escapeHtml(translate('wms.label.codeError', { value: content }))}</p>`
 
+  // Scanners need ten units of white at both ends, or fail on dark boxes. The label's padding is part of them.
+  const white = Math.max(0, (10 * (width - 2 * PADDING) - PADDING * units.length) / width)
+  if ((width - 2 * PADDING) / (units.length + 2 * white) < THINNEST_BAR) return undefined
+
   const bars = [...units.matchAll(/1+/g)].map(
     ({ index, 0: { length } }) => `M${index} 0h${length}v25h-${length}z`,
   )
   const text = `<text x="${units.length / 2}" y="33" font-size="7.5" text-anchor="middle">${escapeHtml(content)}</text>`
-  // Scanners need ten units of white at both ends, or fail on dark boxes. The label's padding is part of them.
-  const white = Math.max(0, (10 * (width - 2 * PADDING) - PADDING * units.length) / width)
   const box = [-white, 0, units.length + 2 * white, showText ? 35 : 25]
   return `<svg viewBox="${box.join(' ')}" preserveAspectRatio="none"><path d="${bars.join('')}"/>${showText ? text : ''}</svg>`
 }

@@ -42,6 +42,14 @@ it('codes the barcode before the code, and says when it can’t', async () => {
   ])
 })
 
+it('draws a code whose bars would be too thin for a scanner as a QR code', async () => {
+  const codes = [24, 26].map((length) => ({ code: 'M'.repeat(length) }))
+  const kinds = async (width: number) =>
+    (await build('label.material', codes, { width })).labels.map(({ className }) => className)
+  expect(await kinds(60)).toEqual(['bars', 'qr'])
+  expect(await kinds(70)).toEqual(['bars', 'bars'])
+})
+
 it('repeats the code as text unless that is turned off', async () => {
   const textsOf = async (settings?: LabelSettings) => {
     const built = [

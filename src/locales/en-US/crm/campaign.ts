@@ -26,4 +26,5 @@ export default {
     actual: 'Orders / Collected',
     roi: 'ROI',
   },
+  ordered: 'Ordered',
 }

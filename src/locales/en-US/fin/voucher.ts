@@ -23,4 +23,8 @@ export default {
   batchConfirm: '{action}: {n} vouchers?',
   actionSuccess: '{action} succeeded',
   deleteConfirm: 'Delete {n} unapproved vouchers?',
+  sourceNo: 'Source No.',
+  preparer: 'Prepared By',
+  auditor: 'Audited By',
+  poster: 'Posted By',
 }

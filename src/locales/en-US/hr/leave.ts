@@ -17,4 +17,10 @@ export default {
   employee: 'Employee',
   approved: 'Approved',
   rejected: 'Rejected',
+  startTime: 'Start',
+  endTime: 'End',
+  compensation: 'Overtime Compensation',
+  decidedBy: 'Decided By',
+  decidedAt: 'Decided At',
+  comment: 'Comment',
 }

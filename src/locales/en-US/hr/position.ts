@@ -18,4 +18,5 @@ export default {
   codeRequired: 'Enter the position code',
   codePattern: 'Only letters, digits, underscores and hyphens',
   nameRequired: 'Enter the position name',
+  employeeCount: 'Employees',
 }

@@ -37,6 +37,7 @@ export default {
   history: 'Salary History',
   col: {
     perfBonusBase: 'Bonus Base',
+    hourly: 'Hourly Cost',
     monthly: 'Monthly Cost',
     bank: 'Bank Account',
     description: 'Note',

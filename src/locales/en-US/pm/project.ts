@@ -23,4 +23,5 @@ export default {
   salesOrder: 'Source Sales Order',
   budgetControl: 'Budget Control',
   description: 'Description',
+  doneTasks: 'Finished Tasks',
 }

@@ -87,4 +87,6 @@ export default {
   waveN: 'Wave {no}',
   createBy: 'Prepared By',
   waveCreated: 'Wave created',
+  pickedBy: 'Picked By',
+  pickedAt: 'Picked At',
 }

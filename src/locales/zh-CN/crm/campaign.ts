@@ -26,4 +26,5 @@ export default {
     actual: '订单 / 回款',
     roi: '投入产出比',
   },
+  ordered: '订单金额',
 }

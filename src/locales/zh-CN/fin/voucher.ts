@@ -22,4 +22,8 @@ export default {
   batchConfirm: '{action} {n} 张凭证？',
   actionSuccess: '{action}成功',
   deleteConfirm: '删除 {n} 张未审核凭证？',
+  sourceNo: '来源单号',
+  preparer: '制单人',
+  auditor: '审核人',
+  poster: '记账人',
 }

@@ -17,4 +17,10 @@ export default {
   employee: '员工',
   approved: '已同意',
   rejected: '已拒绝',
+  startTime: '开始时间',
+  endTime: '结束时间',
+  compensation: '加班补偿',
+  decidedBy: '审批人',
+  decidedAt: '审批时间',
+  comment: '审批意见',
 }

@@ -18,4 +18,5 @@ export default {
   codeRequired: '请输入职位编码',
   codePattern: '只能包含字母、数字、下划线和短横线',
   nameRequired: '请输入职位名称',
+  employeeCount: '在职人数',
 }

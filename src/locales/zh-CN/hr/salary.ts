@@ -36,6 +36,7 @@ export default {
   history: '薪资历史',
   col: {
     perfBonusBase: '绩效基数',
+    hourly: '时薪成本',
     monthly: '月度人工成本',
     bank: '工资卡',
     description: '说明',

@@ -22,4 +22,5 @@ export default {
   salesOrder: '来源销售订单',
   budgetControl: '超预算控制',
   description: '项目说明',
+  doneTasks: '已完成任务',
 }

@@ -86,4 +86,6 @@ export default {
   waveN: '批量拣货 {no}',
   createBy: '制单人',
   waveCreated: '已生成批量拣货',
+  pickedBy: '拣货人',
+  pickedAt: '拣货时间',
 }

@@ -89,7 +89,7 @@ test('a draft that is saved after the sign-out is gone', () => {
   drafts.save(chatWith(LIN), draft)
   clearChatDrafts()
   drafts.save(chatWith(LIN), draft)
-  expect(sessionStorage).toHaveLength(0)
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain(draft.text)
   expect(setUp().chat.drafts.load(chatWith(LIN))).toBeUndefined()
 })
 

@@ -61,6 +61,6 @@ export function buildBackorderColumns(
     { ...quantity('reserved', 'reservedQty', 100), hidden: !isSales },
     { ...quantity('available', 'availableQty', 140), hidden: !isSales },
     { title: text('createBy'), dataIndex: 'createByName', width: 120 },
-    actionColumn(isSales ? [{ text: text('atp'), run: showAtp }] : []),
+    actionColumn(isSales ? [{ text: text('atp'), perm: null, run: showAtp }] : []),
   ]
 }

@@ -140,12 +140,15 @@ test('alternate units: what contradicts itself is named, the rest replaces the l
   await write('辅助单位', '盒 ', '箱')
   await write('换算率', '10', '0')
   await write('条码', '', ' 6901 ')
-  dialog.querySelectorAll('[aria-label=换算率]')[1]!.dispatchEvent(new Event('blur'))
+  await click('.ant-btn-primary')
+  await vi.waitFor(() => expect(errors()).toHaveLength(1))
+  expect(saveMaterialUnits).not.toHaveBeenCalled()
+  await write('换算率', '10', '0.5')
   await click('.ant-btn-primary')
   await vi.waitFor(() => expect(saveMaterialUnits).toHaveBeenCalled())
   expect(saveMaterialUnits).toHaveBeenCalledWith(4, [
     { unit: '盒', ratio: 10, barcode: null },
-    { unit: '箱', ratio: 0.0001, barcode: '6901' },
+    { unit: '箱', ratio: 0.5, barcode: '6901' },
   ])
   expect(wrapper.emitted('saved')).toHaveLength(1)
 })
