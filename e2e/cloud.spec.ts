@@ -164,7 +164,7 @@ test('a visitor unlocks a link until its code is reset', async ({ page, browser,
   await close(visitor, '待办事项.txt')
 
   await page.goto('/cloud/index?tab=external')
-  await button(page, '重置提取码').click()
+  await press(page.locator('.ant-table-row').first(), '重置提取码')
   await confirm(page)
   await expect(page.locator('code')).not.toHaveText(code)
   await button(visitor, '预览').click()

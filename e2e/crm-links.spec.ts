@@ -2,6 +2,7 @@ import { actor } from '../demo-server/access.ts'
 import { day } from '../demo-server/clock.ts'
 import { salesContracts } from '../demo-server/modules/crm/contractBook.ts'
 import { changeStage, openOpportunity } from '../demo-server/modules/crm/opportunityBook.ts'
+import { opportunities } from '../demo-server/modules/crm/tables.ts'
 import { tickets } from '../demo-server/modules/crm/ticketBook.ts'
 import { projects } from '../demo-server/modules/pm/projectBook.ts'
 import { approveOrder, isApproved, placeOrder } from '../demo-server/modules/scm/orderBook.ts'
@@ -112,7 +113,9 @@ test('tickets and campaigns are exported and deleted, and a note joins the histo
   page,
   demo,
 }) => {
-  demo.server.db(salesContracts).rows[0]!.remark = '按季度对账'
+  const [contract] = demo.server.db(salesContracts).rows
+  const [opportunity] = demo.server.db(opportunities).rows
+  Object.assign(contract!, { remark: '按季度对账', opportunityId: opportunity!.id })
   const all = demo.server.db(tickets).rows
   const [waiting, begun] = ['OPEN', 'PROCESSING'].map((wanted) =>
     all.findLast(({ status }) => status === wanted)!,

@@ -19,8 +19,8 @@ async function finish(page: Page, button: string, said: string): Promise<void> {
   const dialog = page.getByRole('dialog').last()
   const ok = await dialog.getByRole('button', named(button)).elementHandle()
   await ok!.click()
-  await ok!.waitForElementState('hidden')
-  await told(page, said)
+  // The message may have gone by the time that a busy machine has closed the dialog.
+  await Promise.all([told(page, said), ok!.waitForElementState('hidden')])
 }
 
 async function pick(page: Page, name: string, text: string, search = true): Promise<void> {

@@ -327,13 +327,14 @@ test('blanks around texts are neither sent nor counted as input; a password keep
 })
 
 test('saving shows at once, while prices are still looked up', async () => {
-  const prices = deferred<boolean>()
-  const { result: drawer } = mountDrawer({ check: () => prices.promise })
+  const prices = deferred<void>()
+  const { result: drawer } = mountDrawer({ check: () => false })
   await drawer.openCreate()
+  drawer.formRef.value = { validate: () => prices.promise }
   const saved = drawer.submit()
   await flushPromises()
   expect([drawer.saving.value, create.mock.calls.length]).toEqual([true, 0])
-  prices.resolve(false)
+  prices.resolve()
   await saved
   expect([drawer.saving.value, create.mock.calls.length]).toEqual([false, 0])
 })

@@ -241,8 +241,9 @@ export function useFormDrawer<
     let choice: Awaited<ReturnType<typeof mayOverwrite>> = 'stay'
     try {
       trimTexts(form.value)
-      if (!(await isValid(formRef.value))) return
+      // The check of the fields waits for what they still look up.
       saving.value = true
+      if (!(await isValid(formRef.value))) return
       if (options.check && !(await options.check(form.value))) return
       if (!(await isSeen())) return
       choice = await mayOverwrite()

@@ -49,7 +49,7 @@ export interface TableColumn<Row extends object = object> {
   open?(row: Row): unknown
   /** A second line in grey, such as the code below the name. */
   below?(row: Row): VNode | string | false | null | undefined
-  /** Gives the second line a column of its own in exports; without it both lines share a cell. */
+  /** Heads the second line's own column in exports. */
   belowTitle?: string
   /** What that column holds, where the second line says more than its value. */
   belowValue?(row: Row): unknown

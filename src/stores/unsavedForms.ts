@@ -15,9 +15,21 @@ export const hasUnsavedForms = (): boolean =>
   [...forms].some(({ dirty, saving }) => dirty.value || saving.value)
 
 let answer: Promise<boolean> | undefined
+let isDiscarding = false
+
+/** Closes what the user has agreed to lose, such as a page; the form in it needn't ask again. */
+export function discarding(close: () => void): void {
+  isDiscarding = true
+  try {
+    close()
+  } finally {
+    isDiscarding = false
+  }
+}
 
 /** Asks once, however many callers want to leave at the same time. */
 export function confirmDiscard(): Promise<boolean> {
+  if (isDiscarding) return Promise.resolve(true)
   answer ??= confirmed({
     title: translate('system.role.discardTitle'),
     content: translate('components.formDrawer.discardContent'),
@@ -39,6 +51,6 @@ export async function canLeaveForms(leaving: GuardedForm[]): Promise<boolean> {
   const dirty = leaving.filter((form) => form.dirty.value)
   if (!dirty.length) return true
   if (!(await confirmDiscard()) || saving()) return false
-  for (const form of dirty) form.discard()
+  discarding(() => dirty.forEach((form) => form.discard()))
   return true
 }

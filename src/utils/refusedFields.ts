@@ -6,6 +6,11 @@ export const refusedFields = shallowReactive(new Set<Element>())
 export const hasRefusal = (within: Element | null | undefined): boolean =>
   [...refusedFields].some((field) => within?.contains(field))
 
+/** Where to mend it; of a range's two inputs, the one with the fault. */
+export const refusedInput = (field: Element) =>
+  field.querySelector<HTMLElement>('[aria-invalid=true]') ??
+  field.querySelector<HTMLElement>('input, textarea')
+
 /** Whether a field couldn't take a number of this line, which no filter may hide then. */
 export const isRefused = (line: object): boolean => Object.values(line).some(Number.isNaN)
 
@@ -17,7 +22,7 @@ export function showRefusal(within: Element | null | undefined): boolean {
   const refused = [...(within?.querySelectorAll('[data-refused]') ?? [])]
   const field = refused.find((each) => !each.closest(ELSEWHERE))
   field?.scrollIntoView({ block: 'nearest' })
-  field?.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true })
+  if (field) refusedInput(field)?.focus({ preventScroll: true })
   return Boolean(field)
 }
 

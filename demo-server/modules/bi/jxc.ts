@@ -94,8 +94,8 @@ export default defineModule({
 
   dashboard: (call) => ({
     figures: [
-      ...turnover(call, 'sales', call.say('本月销售额（含税）', 'Sales this month, with tax')),
-      ...turnover(call, 'purchase', call.say('本月采购额（含税）', 'Purchases this month, with tax')),
+      ...turnover(call, 'sales', call.say('本月销售额（含税）', 'Sales this month (gross)')),
+      ...turnover(call, 'purchase', call.say('本月采购额（含税）', 'Purchases this month (gross)')),
     ],
   }),
 

@@ -59,16 +59,9 @@ export default defineModule({
           'purchaser',
           'warehouse',
         ]),
-        page(
-          5505,
-          'consign',
-          ['寄售结算', 'Consignment'],
-          'ReconciliationOutlined',
-          ['sales', 'purchaser'],
-          {
-            'scm:consign:settle': ['结算', 'Settle'],
-          },
-        ),
+        page(5505, 'consign', ['寄售结算', 'Consignment'], 'ReconciliationOutlined', ['sales', 'purchaser'], {
+          'scm:consign:settle': ['结算', 'Settle'],
+        }),
       ),
     ],
   },

@@ -8,6 +8,7 @@ import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useFormDrawer, type FormDrawer as Drawer } from '@/composables/useFormDrawer'
 import { useRouteDetail } from '@/composables/useRouteDetail'
 import { modal } from '@/ui'
+import { refusedFields } from '@/utils/refusedFields'
 import FormDrawer from './FormDrawer.vue'
 
 beforeEach(() => {
@@ -33,7 +34,7 @@ function mountDrawer(page: boolean, fetch?: () => Promise<object>) {
   return { drawer, update }
 }
 
-test.each([false, true])('a changed form asks before it closes (as a page: %s)', async (page) => {
+test.each([false, true])('a changed form asks once before it closes (as a page: %s)', async (page) => {
   const confirm = vi.spyOn(modal, 'confirm').mockImplementation((settings) => settings?.onCancel?.())
   const { drawer } = mountDrawer(page)
   await drawer.openEdit({ id: 1 })
@@ -43,9 +44,11 @@ test.each([false, true])('a changed form asks before it closes (as a page: %s)',
   button('取消').click()
   await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce())
   expect(drawer.open.value).toBe(true)
-  confirm.mockImplementation((settings) => settings?.onOk?.())
+  refusedFields.add(document.querySelector('input')!)
+  confirm.mockClear().mockImplementation((settings) => settings?.onOk?.())
   document.querySelector<HTMLElement>(page ? '.back-btn' : '.ant-drawer-close')!.click()
   await vi.waitFor(() => expect(drawer.open.value).toBe(false))
+  expect(confirm).toHaveBeenCalledOnce()
 })
 
 test('nothing can be typed or saved while the record loads', async () => {

@@ -1,3 +1,5 @@
+import { refusedInput } from '@/utils/refusedFields'
+
 const TEXT_FIELDS = '.ant-input, .ant-input-number-input, .ant-select-input'
 
 /**
@@ -22,7 +24,9 @@ export async function showFirstFault(form: Element): Promise<void> {
   const fault = form.querySelector(`${FAULT}, ${REFUSED}`)
   if (!fault) return
   fault.scrollIntoView({ block: 'nearest' })
-  controlOf(fault.querySelector(REFUSED) ?? fault)?.focus({ preventScroll: true })
+  const refused = fault.matches(REFUSED) ? fault : fault.querySelector(REFUSED)
+  const control = refused ? refusedInput(refused) : controlOf(fault)
+  control?.focus({ preventScroll: true })
 }
 
 const CONTROLS = 'input:not([type=file], [type=hidden]), textarea, button[role=switch]'
@@ -39,7 +43,7 @@ export function describeField(item: Element): void {
   const refused = item.querySelector(REFUSED)
   const message = refused || item.matches(FAULT) ? item.querySelector('.ant-form-item-explain') : null
   if (message) message.id ||= `fault-${++count}`
-  const faulty = message && ((refused && controlOf(refused)) ?? control)
+  const faulty = message && ((refused && refusedInput(refused)) ?? control)
   for (const each of new Set([control, ...item.querySelectorAll('[aria-invalid]')])) {
     set(each, 'aria-invalid', each === faulty ? 'true' : null)
     set(each, 'aria-describedby', each === faulty ? message!.id : null)

@@ -10,7 +10,6 @@ import {
   ref,
   shallowReactive,
   shallowRef,
-  toRef,
   type PropType,
   type PublicProps,
   type Ref,
@@ -167,7 +166,6 @@ const ResponsiveTable = defineComponent({
         ...(props.onRowClick && clickableRow(record)),
         ...props.onRow?.(record, index),
       }),
-      source: toRef(props, 'dataSource'),
       buttonsInRow: computed(() => (folded.value ? Infinity : isPhone.value ? 1 : 2)),
       longest,
     })

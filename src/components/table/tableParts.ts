@@ -50,8 +50,6 @@ export interface TableParts {
   content: (cell: TableCell, column: ShownColumn) => VNodeChild
   rowClass: (row: ShownRow) => string
   rowAttributes: (record: object, index: number) => Record<string, unknown>
-  /** Everything that the page has given, for records that can't tell of their changes. */
-  source: Readonly<Ref<readonly object[] | undefined>>
   /** Of a row with more, the others stand in its menu. */
   buttonsInRow: Readonly<Ref<number>>
   /** By column, the longest figure that a table of many rows has drawn: it keeps its width when the row goes. */

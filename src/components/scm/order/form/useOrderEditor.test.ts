@@ -226,9 +226,13 @@ it('has promotions and the rebate reckoned in CNY, and none for prices that were
   expect(editor.checks.preview.value!.discountAmount).toBe(142.86)
   expect(editor.checks.netTotal.value).toBe(9000 - 142.86 - 60.57)
 
-  editor.form.value.source = 'QUOTATION'
+  line.unitPrice = null
   await vi.advanceTimersByTimeAsync(500)
   expect(editor.checks.preview.value).toBeUndefined()
+  Object.assign(line, { unitPrice: 60 })
+  editor.form.value.source = 'QUOTATION'
+  await vi.advanceTimersByTimeAsync(500)
+  expect(apiClient.post).toHaveBeenCalledOnce()
 })
 
 it.each([

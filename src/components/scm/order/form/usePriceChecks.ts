@@ -56,7 +56,8 @@ export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: 
       items: items.map((line) => ({
         materialId: line.materialId!,
         qty: baseQty(line),
-        price: basePrice(line)! * rateOf(form.value),
+        // Without a price it stays null, since JSON knows no NaN.
+        price: (basePrice(line) ?? Number.NaN) * rateOf(form.value),
       })),
     }
   }
