@@ -57,9 +57,20 @@ export function expectPrice(price: number, taxRate: number): void {
   if (!isSound) throw new Refusal('单价或税率无效', 'The price or the tax rate is not valid')
 }
 
-export function expectStatus<Status>({ status }: { status: Status }, ...allowed: NoInfer<Status>[]): void {
+interface Numbered {
+  reqNo?: string
+  inquiryNo?: string
+  tenderNo?: string
+  asnNo?: string
+}
+
+export function expectStatus<Status>(
+  { status, reqNo, inquiryNo, tenderNo, asnNo }: Numbered & { status: Status },
+  ...allowed: NoInfer<Status>[]
+): void {
   if (allowed.includes(status)) return
-  throw new Refusal('单据的当前状态不允许此操作', 'The status of the document does not allow this')
+  const no = reqNo ?? inquiryNo ?? tenderNo ?? asnNo
+  throw new Refusal(`${no} 的当前状态不允许此操作`, `The status of ${no} does not allow this`)
 }
 
 export function usualSupplierId(db: Database, materialId: number): number | null {

@@ -1,5 +1,6 @@
 import { h } from 'vue'
 import type { Bill, BillKind } from '@/api/fin/bill'
+import DictTag from '@/components/common/DictTag.vue'
 import TextButton from '@/components/common/TextButton'
 import { markNegative } from '@/components/table/moneyColumns'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
@@ -32,7 +33,17 @@ export const partnerColumn = (kind: BillKind) => ({
 })
 
 export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => void): TableColumn<Bill>[] => [
-  { title: text('billNo'), dataIndex: 'billNo', width: 150 },
+  {
+    title: text('billNo'),
+    dataIndex: 'billNo',
+    width: 150,
+    // In a column of its own it would be out of sight on small screens.
+    below: ({ status }) => h(DictTag, { type: 'fin_bill_status', value: status }),
+    exportAs: [
+      { title: text('billNo'), dataIndex: 'billNo', width: 150 },
+      { title: translate('common.field.status'), dataIndex: 'status', width: 90, dict: 'fin_bill_status' },
+    ],
+  },
   partnerColumn(kind),
   {
     title: text('source'),
@@ -91,7 +102,6 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
       ]
     },
   },
-  { title: translate('common.field.status'), dataIndex: 'status', width: 90, dict: 'fin_bill_status' },
   {
     title: text('voucher'),
     key: 'voucher',

@@ -18,9 +18,8 @@ export default {
   closeBalance: 'Closing Balance',
   inCount: 'Receipt Count',
   outCount: 'Payment Count',
-  receipt: 'receipts',
-  payment: 'payments',
-  unvoucheredPart: '{n} {type} ({amount})',
+  unvoucheredReceipts: '{n} receipts ({amount})',
+  unvoucheredPayments: '{n} payments ({amount})',
   sep: ' and ',
   unvouchered: 'Not in the journal for want of vouchers: {parts}. Generate these under Receipts and Payments',
 }

@@ -16,9 +16,8 @@ export default {
   closeBalance: '期末余额',
   inCount: '收入笔数',
   outCount: '支出笔数',
-  receipt: '收款',
-  payment: '付款',
-  unvoucheredPart: '{type}单 {n} 张（{amount}）',
+  unvoucheredReceipts: '收款单 {n} 张（{amount}）',
+  unvoucheredPayments: '付款单 {n} 张（{amount}）',
   sep: '、',
   unvouchered: '还有{parts}没有生成凭证，不在日记账中；请在收款单、付款单中生成凭证',
 }
