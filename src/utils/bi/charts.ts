@@ -92,8 +92,18 @@ const nameWidth = (minWidth: number, width: number) => ({
   option: { legend: { textStyle: { width } } },
 })
 
+/** The names keep off the legend. */
 const namesBeside = (show: boolean): ChartOption => ({
-  series: [{ type: 'pie', label: { show }, labelLine: { show } }],
+  series: [
+    {
+      type: 'pie',
+      label: { show },
+      labelLine: { show },
+      labelLayout: { hideOverlap: true },
+      bottom: show ? 36 : 0,
+      center: ['50%', show ? '50%' : '45%'],
+    },
+  ],
 })
 
 /** More slices have names on several pages of the legend. */
