@@ -28,7 +28,7 @@ test('Enter agrees to a question, and the keyboard goes on where a button has go
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await expect(row(page, '速记员')).toHaveCount(0)
-  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect(page.getByRole('main').locator(':focus')).toHaveCount(1)
   await page.keyboard.press('Tab')
   await expect(page.locator('.ant-table-wrapper :focus')).toHaveCount(1)
 })
