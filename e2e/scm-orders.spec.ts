@@ -5,7 +5,7 @@ import { rates } from '../demo-server/modules/fin/currency.ts'
 import { purchaseContracts } from '../demo-server/modules/scm/contracts.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
-import { expect, test } from './fixtures.ts'
+import { expect, test, type Demo } from './fixtures.ts'
 import { press } from './steps.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name }).last()
@@ -17,13 +17,17 @@ async function choose(page: Page, name: string, text: string, { search = true } 
   await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
 }
 
-test('a discounted draft with a gift is the same after another save', async ({ page, demo }) => {
+async function beginOrder(page: Page, demo: Demo): Promise<void> {
   await demo.signIn(page, 'sales')
   await page.goto('/scm/sales')
   await button(page, '新增销售订单').click()
   await choose(page, '客户', 'C0009')
   await button(page, '添加物料').click()
   await choose(page, '物料', '电动球阀执行器')
+}
+
+test('a discounted draft with a gift is the same after another save', async ({ page, demo }) => {
+  await beginOrder(page, demo)
   await choose(page, '单位', '箱', { search: false })
   await number(page, '数量').fill('2')
   await number(page, '含税单价').fill('2400')
@@ -64,12 +68,7 @@ test('a discounted draft with a gift is the same after another save', async ({ p
 })
 
 test('numbers are saved as they were typed, or not at all', async ({ page, demo }) => {
-  await demo.signIn(page, 'sales')
-  await page.goto('/scm/sales')
-  await button(page, '新增销售订单').click()
-  await choose(page, '客户', 'C0009')
-  await button(page, '添加物料').click()
-  await choose(page, '物料', '电动球阀执行器')
+  await beginOrder(page, demo)
   await number(page, '数量').fill('10')
   const before = demo.server.db(orders.sales).rows.length
 

@@ -3,6 +3,10 @@ const CODES = /[#+＃＋]?[\w０-９Ａ-Ｚａ-ｚ][\w０-９Ａ-Ｚａ-ｚ./#+@
 /** Fields with a reading of their own, such as those of numbers and dates, are others. */
 const TEXT_FIELDS = 'input.ant-input:not([type=password]), .scan-box input'
 
+/** Figures and dates hold no Chinese punctuation, so all that is wide in them was meant narrow. */
+export const narrow = (text: string): string =>
+  text.replace(/[！-～￥]/g, (wide) => wide.normalize('NFKC')).replaceAll('。', '.')
+
 /** Chinese input methods also write letters and digits as wide as a character, which no code has. */
 export const halfWidth = (text: string): string => text.replace(CODES, (code) => code.normalize('NFKC'))
 

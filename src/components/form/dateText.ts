@@ -1,4 +1,5 @@
 import { zonedDate, type ZonedDate } from '@/utils/date'
+import { narrow } from '@/utils/halfWidth'
 
 type Reading = ZonedDate | undefined
 export type DateKind = 'date' | 'datetime' | 'week' | 'month' | 'quarter' | 'year' | 'time'
@@ -35,10 +36,8 @@ const NAMES_ZONE = /\dT\d.*(?:Z|[+-]\d\d:?\d\d)$/i
 
 /** In half-width characters, without marks that only place it, and with its parts set off as 2026-1-5 8:30. */
 function plainText(text: string): string {
-  return text
-    .replace(/[！-～]/g, (wide) => wide.normalize('NFKC'))
+  return narrow(text)
     .replace(/[\u200b-\u200f\u202a-\u202e\ufeff]/g, '')
-    .replaceAll('。', '.')
     .replace(/[‐-―−]/g, '-')
     .replace(/(?:星期|周)[一二三四五六日天]/, ' ')
     .replace(/\s*[年月]\s*/g, '-')

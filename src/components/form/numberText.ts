@@ -1,3 +1,5 @@
+import { narrow } from '@/utils/halfWidth'
+
 /**
  * Commas and blanks stand only between groups of three: 1,5 may mean one and a half, and 0,125 surely isn't 125.
  */
@@ -33,9 +35,7 @@ export function withDecimals(number: number | null, decimals: number): string {
 
 /** Chinese keyboards write full-width digits and points, word processors long dashes, and tables narrow blanks. */
 function plainText(text: string): string {
-  return text
-    .replace(/[！-～￥]/g, (wide) => wide.normalize('NFKC'))
-    .replaceAll('。', '.')
+  return narrow(text)
     .replace(/[\p{Pd}−]/gu, '-')
     .replace(/[^\S\t\r\n]/g, ' ')
     .trim()

@@ -7,11 +7,14 @@ export type IsClosed = (date: ZonedDate, info: { type: string }) => boolean
 
 const DOUBLINGS = 15
 
+/** How far one choice is from the next. */
+export const stepOf = (kind: DateKind) => (kind === 'month' || kind === 'year' ? kind : 'day')
+
 /** Why a date can't be chosen, if so: the page only tells which can't, and the first one that can says the rest. */
 export function reasonAgainst(date: ZonedDate, isClosed: IsClosed, kind: DateKind): string | undefined {
   const type = kind === 'datetime' ? 'date' : kind
   if (!isClosed(date, { type })) return undefined
-  const unit = kind === 'month' || kind === 'year' ? kind : 'day'
+  const unit = stepOf(kind)
   const isOpen = (distance: number) => !isClosed(date.add(distance, unit), { type })
 
   function nearestOpen(direction: 1 | -1): string | undefined {

@@ -2,8 +2,6 @@ import { useNoStyleItemContext } from 'antdv-next/dist/form/context'
 import { getCurrentInstance, onBeforeUnmount, onMounted, useId, watch } from 'vue'
 import { refusedFields } from '@/utils/refusedFields'
 
-export { hasRefusal, showRefusal } from '@/utils/refusedFields'
-
 /**
  * What somebody typed stays in the field, also when the field can't take it. The field then names its reason here: it
  * shows below the field like any fault, and neither the form nor the dialog or page around it sends anything until the

@@ -18,7 +18,7 @@ import { useIsMobile } from '@/composables/useIsMobile'
 import { zonedDate, type ZonedDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { readDate, type DateKind } from './dateText'
-import { reasonAgainst, type IsClosed } from './openDates'
+import { reasonAgainst, stepOf, type IsClosed } from './openDates'
 import { useRefusal } from './refusal'
 import { useTypedDates, type Dates } from './useTypedDates'
 import { dateOfText } from './zonedPickers'
@@ -146,7 +146,7 @@ export function typedPicker<Picker extends Component>(
       watch(fault, (text) => root().toggleAttribute('data-refused', Boolean(text)), { flush: 'post' })
 
       function isClosed(date: ZonedDate, info: { type: string }): boolean {
-        const unit = kind.value === 'month' || kind.value === 'year' ? kind.value : 'day'
+        const unit = stepOf(kind.value)
         const { minDate, maxDate, disabledDate } = props
         return Boolean(
           disabledDate?.(date, info) ||
