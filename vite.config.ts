@@ -35,10 +35,23 @@ export default defineConfig({
       ostrel: resolve(import.meta.dirname, 'packages/ostrel/src/engine/index.ts'),
     },
   },
+  // Components come without an import that the dev server could follow; a library found later would reload the page.
+  optimizeDeps: {
+    entries: [
+      'index.html',
+      '{src,packages/ostrel/src/kit}/**/*.vue',
+      'src/components/**/[A-Z]*.ts',
+      '!**/*.test.ts',
+    ],
+  },
   build: {
     target: ['chrome109', 'safari16'],
     reportCompressedSize: false,
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { preserveEntrySignatures: false, output: { codeSplitting: { groups: chunks() } } },
+    rolldownOptions: {
+      preserveEntrySignatures: false,
+      checks: { bundlerTimings: false },
+      output: { codeSplitting: { groups: chunks() } },
+    },
   },
 })

@@ -103,7 +103,8 @@ test('without processes HR decides leave, and corrections with their files', asy
   withoutProcesses(db)
   const missed = workdays(db, -14, -1).at(-1)!
   const [free] = workdays(db, 2, 16)
-  writeEntry(db, RENXUE, missed, null)
+  const evening = `${missed} 18:37:21`
+  writeEntry(db, RENXUE, missed, { checkIn: null, checkOut: evening, source: 'CLOCK', remark: null })
   await demo.signIn(page, 'renxue')
   await page.goto('/hr/self')
 
@@ -125,7 +126,7 @@ test('without processes HR decides leave, and corrections with their files', asy
   await tab('补卡申请')
   await button(page, '申请补卡').click()
   await type(dialog.getByLabel('考勤日期'), missed)
-  await expect(dialog).toContainText(`${missed}：上下班均缺卡`)
+  await expect(dialog).toContainText(`${missed}：缺上班卡`)
   await dialog.getByLabel('补卡原因').fill('外出培训')
   const pdf = new PDFDocument().text('Certificate')
   pdf.end()
@@ -162,7 +163,8 @@ test('without processes HR decides leave, and corrections with their files', asy
     .click()
   await expect(office).toHaveURL('/hr/attendance')
   await office.close()
-  expect(scheduleOf(db, RENXUE)(missed).attendance?.status).toBe('NORMAL')
+  const { attendance, requiredStart } = scheduleOf(db, RENXUE)(missed)
+  expect(attendance).toMatchObject({ status: 'NORMAL', checkIn: requiredStart, checkOut: evening })
 })
 
 test('what fails to load on the own page says so, and leaves the rest', async ({ page, demo }) => {

@@ -21,10 +21,7 @@ async function choose(page: Page, label: string, text: string) {
   await page.locator('.ant-select-dropdown:visible').getByText(text).last().click()
 }
 
-async function change(page: Page, name: string, type: string) {
-  await act(page, name, '异动')
-  await page.getByRole('menuitem', { name: type }).click()
-}
+const change = (page: Page, name: string, type: string) => act(page, name, `异动 - ${type}`)
 
 test('a newcomer is onboarded, confirmed, moved to a new position, gets a contract and leaves', async ({
   page,

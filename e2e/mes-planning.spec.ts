@@ -251,10 +251,10 @@ test('a revised document supersedes the released one, and a forecast replaces th
   await press(row(page, '按近三个月销量'), '修改')
   await number(page, '预测数量').fill('7777')
   await answer(page, '保存')
-  await expect(page.getByText('共 9 条')).toBeVisible()
+  await expect(page.getByText('共 9 条').last()).toBeVisible()
   await press(row(page, '7,777'), '删除')
   await answer(page, '删除')
-  await expect(page.getByText('共 8 条')).toBeVisible()
+  await expect(page.getByText('共 8 条').last()).toBeVisible()
 })
 
 test('a change is edited, deleted or canceled, and its version can then be taken up by hand', async ({

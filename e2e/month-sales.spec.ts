@@ -263,7 +263,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     await button(accountant, '展开').click()
     await field(accountant, '关键字').fill(CUSTOMER)
     await accountant.keyboard.press('Enter')
-    await expect(accountant.getByText('共 2 条')).toBeVisible()
+    await expect(accountant.getByText('共 2 条').last()).toBeVisible()
     for (const act of ['审核', '记账']) {
       await accountant.getByRole('checkbox').first().check()
       await button(accountant, `${act}（2）`).click()
@@ -278,7 +278,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
       await keeper.goto(`/wms/${page}`)
       await field(keeper, '物料').fill(SOCKET!)
       await keeper.keyboard.press('Enter')
-      await expect(keeper.getByText('共 1 条')).toBeVisible()
+      await expect(keeper.getByText('共 1 条').last()).toBeVisible()
       await expect(row(keeper, SOCKET!).getByRole('cell', { name: '40', exact: true })).toBeVisible()
     }
     await accountant.goto('/fin/partner-statement')

@@ -1,5 +1,8 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './fixtures'
+import { button } from './steps'
+
+const NEXT_RELEASE = '<script type="module" src="/assets/next-release.js"></script>'
 
 /** The files that the open page still lacks are gone, until it has been loaded anew. */
 async function loseFiles(page: Page, { newRelease }: { newRelease: boolean }) {
@@ -9,7 +12,7 @@ async function loseFiles(page: Page, { newRelease }: { newRelease: boolean }) {
     if (request.isNavigationRequest()) isOld = false
     if (isOld && pathname.startsWith('/assets/')) return route.fulfill({ status: 404 })
     if (isOld && newRelease && pathname === '/login') {
-      return route.fulfill({ body: '<script type="module" src="/assets/next-release.js"></script>' })
+      return route.fulfill({ body: NEXT_RELEASE })
     }
     return route.fallback()
   })
@@ -48,4 +51,29 @@ test('without a new release a missing file is a failed request', async ({ page }
   await loseFiles(page, { newRelease: false })
   await goToProfile(page)
   await expect(page.getByText('网络连接失败')).toBeVisible()
+})
+
+test('a window that stays open gets a new release with another page, once nothing is under way', async ({
+  page,
+}) => {
+  await page.clock.install()
+  await page.route('/login', (route) => route.fulfill({ body: NEXT_RELEASE }))
+  let loads = 0
+  page.on('load', () => loads++)
+  let answer = () => {}
+  await page.route(/api\/wms\/warehouse\?/, async (route) => {
+    await new Promise<void>((resolve) => (answer = resolve))
+    await route.fallback()
+  })
+  const download = page.waitForEvent('download')
+  await button(page, '导出 Excel（当前查询条件）').click()
+  await page.clock.fastForward('06:00')
+  await goToProfile(page)
+  await expect(page).toHaveTitle(/个人中心/)
+  expect(loads).toBe(0)
+
+  answer()
+  await download
+  await Promise.all([page.waitForEvent('load'), page.getByRole('tab', { name: '首页' }).click()])
+  await expect(page).toHaveTitle(/首页/)
 })

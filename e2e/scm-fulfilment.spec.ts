@@ -102,7 +102,7 @@ test('a listed price is quoted, ordered, picked in a wave, packed, shipped and s
     expect(order()).toMatchObject({ status: 'APPROVED', totalAmount: 777 })
 
     await lookForBackorder()
-    await expect(page.getByText('共 1 条')).toBeVisible()
+    await expect(page.getByText('共 1 条').last()).toBeVisible()
     await press(page.getByRole('main'), '预计可交付数量')
     await expect(dialog).toContainText(name)
   })

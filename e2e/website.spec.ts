@@ -21,7 +21,7 @@ for (const { downloadUrl, linked } of cases) {
     )
     await expect(page.getByRole('link', { name: '下载 APK' })).toHaveAttribute('href', apk)
 
-    await page.goto('/downloads/')
+    await page.goto('/downloads')
     await expect(page.locator('#size')).toHaveText('23.8 MB · Android 7.0 及以上版本')
     await expect(page.locator('#version')).toHaveText('版本 3.0.1 · 2026-11-20')
     await expect(page.getByRole('link', { name: '下载 Android 正式包' })).toHaveAttribute('href', apk)

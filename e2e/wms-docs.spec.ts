@@ -86,6 +86,15 @@ test('a receipt is drafted, corrected, confirmed, found in the history and rever
   await page.getByRole('textbox', { name: '物料' }).fill(code)
   await page.keyboard.press('Enter')
   await press(row(page, code), '经营历史')
+  for (const [warehouse, receipts] of [
+    ['苏州原料仓', 0],
+    ['车间线边仓', 1],
+  ] as const) {
+    await choose(page, '仓库', warehouse)
+    await button(page, '搜索').click()
+    await expect(row(page, '期初余额')).toBeVisible()
+    await expect(page.getByRole('button', { name: docNo })).toHaveCount(receipts)
+  }
   await button(page, docNo).click()
   await button(page, '冲销').click()
   await agree(page, '冲销成功')

@@ -147,7 +147,7 @@ test('chooses a warehouse by scanner and by keyboard alone', async ({ page, demo
   await page.keyboard.type('WH04')
   await page.keyboard.press('Enter')
   await expect(row(page, '待退货')).toBeVisible()
-  await expect(page.getByText('共 2 条')).toBeVisible()
+  await expect(page.getByText('共 2 条').last()).toBeVisible()
 
   await picker.focus()
   await page.keyboard.type('线边')

@@ -7,12 +7,14 @@ import { parseArgs } from 'node:util'
 import { findChromium } from './chromium.ts'
 import { belongsTo, type Selection } from './selection.ts'
 
-const STEPS = ['format', 'lint', 'types', 'unit', 'journeys', 'walk', 'faults']
+const STEPS = ['format', 'lint', 'types', 'unit', 'release', 'journeys', 'walk', 'faults']
+/** They know no modules. */
+const WHOLE = ['types', 'release']
 /** They choose the pages of a module themselves. */
 const WALKS = ['e2e/walk.spec.ts', 'e2e/faults.spec.ts']
 const USAGE = `npm test -- [module …] [options]
 
-  module           wms, or a part of one such as scm/order; leaves out the type check, which knows no modules
+  module           wms, or a part of one such as scm/order; leaves out the checks that know no modules: ${WHOLE.join(', ')}
   --only a,b       these steps alone: ${STEPS.join(', ')}
   --skip a,b       all steps but these
   --page a,b       walks only the pages with one of these words in their file's path
@@ -44,7 +46,7 @@ if (options.help) refuse('Runs the checks.')
 const unknownStep = [...list(options.only), ...list(options.skip)].find((step) => !STEPS.includes(step))
 if (unknownStep) refuse(`There is no step "${unknownStep}".`)
 
-const usualSteps = modules.length ? STEPS.filter((step) => step !== 'types') : STEPS
+const usualSteps = modules.length ? STEPS.filter((step) => !WHOLE.includes(step)) : STEPS
 const steps = (options.only ? list(options.only) : usualSteps).filter(
   (step) => !list(options.skip).includes(step),
 )
@@ -173,7 +175,10 @@ const [isBuilt] = await Promise.all([
   wants('format') && run('format', 'prettier', ['--check', '--log-level', 'warn', ...targets(/./)]),
   wants('lint') && run('lint', 'oxlint', ['--deny-warnings', ...targets(/\.(ts|vue)$/)]),
 ])
-if (wants('unit')) await unitTests()
+await Promise.all([
+  wants('unit') && unitTests(),
+  wants('release') && run('release', 'tsx', ['scripts/releaseCost.ts']),
+])
 if (isBuilt) await browserTests()
 await types
 

@@ -25,6 +25,11 @@ const KIT_SHARE = 1 / 3
 /** What the pages of so many business areas share is theirs; what more of them share is common to all. */
 const MOST_AREAS = 3
 
+/** What no page imports. */
+const ENTRY = /index\.html|\/src\/(main\.ts|App\.vue|router\/)/
+
+const LIBRARY = /\/node_modules\//
+
 const ICON = /@antdv-next\/icons\/dist\/icons\/|@ant-design\/icons-svg\//
 
 /** The files with all that they import without asking for it later. */
@@ -50,18 +55,24 @@ function sharedChunks(graph: ModuleGraph): (id: string) => string | null {
     if (frame.has(id)) return 'frame'
     if (own.length >= pages.length * KIT_SHARE || (own.length && ICON.test(id))) return 'kit'
     // The parts of libraries are large, and few pages need each.
-    if (own.length < 2 || id.includes('/node_modules/')) return undefined
+    if (own.length < 2 || LIBRARY.test(id)) return undefined
     const areas = [...new Set(own.map((page) => page.split('/')[1]!))]
     return areas.length > MOST_AREAS ? 'common' : areas.toSorted().join('-')
   }
 
   return (id) => {
     const shownOutside = outside.filter(({ ids }) => ids.has(id)).map(({ name }) => name)
-    if (login.has(id))
-      return frame.has(id) || shownOutside.length || users.get(id)!.length > 1 ? 'entrance' : null
+    const isLibrary = LIBRARY.test(id)
+    if (login.has(id)) {
+      const isShared = frame.has(id) || shownOutside.length || users.get(id)!.length > 1
+      return isShared ? (isLibrary ? 'entrance-library' : 'entrance') : null
+    }
     const layer = layerOf(id)
-    // What a page outside the frame shows of a layer is cut from it, and is all that this page loads of it.
-    return layer ? [layer, ...shownOutside].join('-') : null
+    if (!layer) return null
+    // What a page outside the frame shows of a layer is cut from it, and is all that this page loads of it. Our own part of that
+    // is small, so these pages share it.
+    if (isLibrary) return [layer, ...shownOutside, 'library'].join('-')
+    return shownOutside.length ? `${layer}-outside` : layer
   }
 }
 
@@ -79,11 +90,13 @@ export function chunks() {
       tags: ['$initial' as const],
       test: /node_modules\/(@vue|vue|vue-router|vue-i18n|@intlify|pinia|axios)\//,
     },
-    // The entry waits for the first page, so nothing that a page imports may stand in it.
+    { name: 'base-library', tags: ['$initial' as const], test: LIBRARY },
+    // The entry waits for the first page, so nothing that a page imports may stand in it. The router does: it names the file of
+    // every page, so it is new in each release, and so would be all that imports it.
     {
       name: 'base',
       tags: ['$initial' as const],
-      test: (id: string) => !/index\.html|src\/main\.ts/.test(id),
+      test: (id: string) => !ENTRY.test(id),
     },
     {
       debugName: 'layers',

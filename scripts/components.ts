@@ -23,6 +23,8 @@ const REPLACED: Record<string, string> = {
   AForm: 'CheckedForm',
   ASpin: 'LoadingSpin',
   AInputNumber: 'NumberInput',
+  ASelect: 'ListSelect',
+  ATreeSelect: 'TreeListSelect',
   AUploadDragger: 'DropArea',
   ADatePicker: 'ZonedDatePicker',
   ARangePicker: 'ZonedRangePicker',

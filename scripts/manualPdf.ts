@@ -108,7 +108,8 @@ export function manualPdf(role: string): Promise<Buffer> {
     size: 'A4',
     margin: MARGIN,
     bufferPages: true,
-    info: { Title: name, Author: 'Tavora' },
+    // The time of the build would give the same manual another name in each release.
+    info: { Title: name, Author: 'Tavora', CreationDate: new Date(0) },
   })
   const parts: Buffer[] = []
   paper.on('data', (part: Buffer) => parts.push(part))

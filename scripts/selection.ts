@@ -16,14 +16,24 @@ export const selection: Selection = {
   ...(JSON.parse(process.env.CHECK_SELECTION ?? '{}') as Partial<Selection>),
 }
 
-/** A module's files have its name as a folder or at the start of their own: `wms/…`, `wms.ts`, `wms-stock.spec.ts`. */
-export const belongsTo = (module: string, path: string): boolean =>
-  ['/', '.', '-'].some((end) => `/${path}/`.includes(`/${module}${end}`))
+/** `workCenter.ts` and `hr-people.spec.ts` are of `work-center` and of `hr/people`. */
+const spelled = (path: string) =>
+  `/${path.replace(/^e2e\/(\w+)-/, 'e2e/$1/').replace(/(?<=[a-z\d])[A-Z]/g, '-$&')}/`.toLowerCase()
+
+/**
+ * A module's files have its name as a folder or at the start of their own: `wms/…`, `wms.ts`, `wms-stock.spec.ts`. Demo
+ * modules and journeys may have its plural.
+ */
+export function belongsTo(module: string, path: string): boolean {
+  const name = spelled(module).slice(0, -1)
+  const names = [name, `${name}s`, `${name}es`, name.replace(/y$/, 'ies')]
+  return names.some((each) => ['/', '.', '-'].some((end) => spelled(path).includes(each + end)))
+}
 
 /** For a path that begins with its module, such as `wms/material/index`. */
 export const isChosen = (path: string): boolean =>
   !selection.modules.length ||
-  selection.modules.some((module) => path.startsWith(module) && belongsTo(module, path))
+  selection.modules.some((module) => belongsTo(module, path) && spelled(path).startsWith(`/${module}`))
 
 /** For the path of any file. */
 export const isChosenFile = (path: string): boolean =>

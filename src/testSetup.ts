@@ -15,6 +15,7 @@ message.config({ getContainer: () => document.documentElement })
 // The language is chosen when the module loads, so the tests' choice comes before it.
 localStorage.setItem('kesto_erp_locale', '"zh-CN"')
 const { i18n, loadServerNames } = await import('@/utils/i18n')
+await import('@/router/serverNames')
 await loadServerNames()
 config.global.plugins = [i18n]
 

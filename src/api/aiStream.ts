@@ -1,5 +1,6 @@
 // Answers that are shown while they are written. The HTTP client waits for whole bodies, so these use `fetch`.
 import { currentLocale, translate } from '@/utils/i18n'
+import { ongoingUntilDone } from '@/utils/ongoing'
 import { endSession, markHandled, showRequestError, tokenToSend, type ApiEnvelope } from './client'
 
 export interface StreamHandlers {
@@ -37,7 +38,7 @@ export async function postAiStream(
   if (!response) return failWithMessage(translate('layout.networkError'))
   if (!response.headers.get('content-type')?.includes('text/event-stream')) return refused(response, token)
   try {
-    if (response.body) await readEvents(response.body, handlers)
+    if (response.body) await ongoingUntilDone(readEvents(response.body, handlers))
   } catch (error) {
     if (!signal.aborted) throw error
   }

@@ -3,7 +3,9 @@ import { h } from 'vue'
 import { message } from '@/ui'
 import { halfWidth } from '@/utils/halfWidth'
 import { currentLocale, translate } from '@/utils/i18n'
+import { ongoingUntilDone } from '@/utils/ongoing'
 import { readText, removeStorage, writeText } from '@/utils/storage'
+import { answerTo } from './ahead'
 
 export interface ApiEnvelope<T = unknown> {
   code: number
@@ -245,14 +247,17 @@ async function request<T>(config: AxiosRequestConfig): Promise<T> {
   if (token && !config.token && shownUser && token !== shownUser.token) {
     await checkOwner(token, shownUser, config.silent)
   }
-  const response = await http.request({ ...config, token }).catch(reportFailure)
+  const answer = http.request({ ...config, token })
+  // What is only read comes again with the page; changes and files don't.
+  const isLasting = config.method !== 'get' || config.responseType === 'blob'
+  const response = await (isLasting ? ongoingUntilDone(answer) : answer).catch(reportFailure)
   return (await unwrap(response)) as T
 }
 
 /** The one client for the application server: answers are the envelope's data, or the file itself. */
 export const apiClient = {
   get: <T = unknown>(url: string, config?: AxiosRequestConfig) =>
-    request<T>({ ...config, method: 'get', url }),
+    answerTo(url, config?.params as object | undefined, () => request<T>({ ...config, method: 'get', url })),
   post: <T = unknown>(url: string, data?: unknown, config?: AxiosRequestConfig) =>
     request<T>({ ...config, method: 'post', url, data }),
   put: <T = unknown>(url: string, data?: unknown, config?: AxiosRequestConfig) =>

@@ -3,6 +3,7 @@ import { AxiosError } from 'axios'
 import { beforeEach, describe, expect, onTestFinished, test, vi, type MockInstance } from 'vitest'
 import { ref } from 'vue'
 import { message, modal } from '@/ui'
+import { fillsForm } from '@/utils/lookUps'
 import { forgetShown, noteShown } from '@/utils/shownData'
 import { deferred } from './testing'
 import { useAction } from './useAction'
@@ -219,4 +220,26 @@ describe('an order that a colleague may change meanwhile', () => {
     await flushPromises()
     expect([shown, done.mock.calls.length]).toEqual([now, closes ? 1 : 0])
   })
+})
+
+test('what is typed beside the button is looked up first, and then handed over', async () => {
+  let code = 'C1'
+  const button = document.body.appendChild(document.createElement('button'))
+  onTestFinished(() => button.remove())
+  const handed: string[] = []
+  const save = useAction(async (typed: string) => void handed.push(typed))
+  button.addEventListener('click', (event) => {
+    vi.stubGlobal('event', event)
+    void save(code)
+    vi.unstubAllGlobals()
+  })
+  const answer = deferred<void>()
+  void fillsForm(answer.promise.then(() => (code = '杭州云栖')))
+  button.click()
+  button.click()
+  await flushPromises()
+  expect(handed).toEqual([])
+  answer.resolve()
+  await flushPromises()
+  expect(handed).toEqual(['杭州云栖'])
 })

@@ -3,6 +3,7 @@ import { isHandled, isRefusal, markHandled } from '@/api/client'
 import type { DialogSettings } from '@/modalKit'
 import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
+import { isLookingUp, lookUpsDone } from '@/utils/lookUps'
 import { showRefusalNearby } from '@/utils/refusedFields'
 import { isSameContent } from '@/utils/sameContent'
 import { renewShown } from '@/utils/shownData'
@@ -142,6 +143,18 @@ export function useAction<Args extends unknown[], Result>(
     return undefined
   }
 
+  /** What the pressed button hands over may stand only in the answer, so it is pressed again then. */
+  async function actWhenFilled(args: Args): Promise<Result | undefined> {
+    const button = pressedButton()
+    if (button && awaiting.has(button)) return undefined
+    if (button) awaiting.add(button)
+    await lookUpsDone()
+    if (button) awaiting.delete(button)
+    if (!button?.isConnected) return action(...args)
+    button.click()
+    return undefined
+  }
+
   function action(...args: Args): Promise<Result | undefined> {
     const now = performance.now()
     attempts = attempts.filter(({ until }) => until > now)
@@ -151,6 +164,7 @@ export function useAction<Args extends unknown[], Result>(
     const question = questionFor(args)
     // What was typed beside the button has no part in deleting or cancelling something.
     const isRemoval = typeof question === 'object' && question?.okType === 'danger'
+    if (!isRemoval && isLookingUp()) return actWhenFilled(args)
     if (!isRemoval && showRefusalNearby()) return Promise.resolve(undefined)
     const start = () => (decides ? runIfCurrent(args) : run(args))
     const attempt = { args, outcome: question ? ask(question, args) : start(), until: Infinity }
@@ -166,6 +180,15 @@ export function useAction<Args extends unknown[], Result>(
     [...running].some((args) => isSame(args.slice(0, first.length), first))
 
   return Object.assign(action, { isRunning })
+}
+
+const awaiting = new WeakSet<Element>()
+
+/** A menu has closed by the time that it could be used again. */
+function pressedButton(): HTMLElement | null {
+  const { event } = window
+  if (event?.type !== 'click') return null
+  return (event.target as Element).closest<HTMLElement>('button:not([role=menuitem])')
 }
 
 /** A button's handler gets a new event with every click. */

@@ -1,12 +1,15 @@
 import { flushPromises } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
-import { modal } from '@/ui'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { message, modal } from '@/ui'
 import { mountComposable } from './testing'
 import { useDeletion } from './useDeletion'
 import { useTable } from './useTable'
 
+beforeEach(() => {
+  vi.spyOn(modal, 'confirm').mockImplementation((settings) => settings?.onOk?.())
+})
+
 test('asks about one row or the selection, and forgets what is gone', async () => {
-  const confirm = vi.spyOn(modal, 'confirm').mockImplementation((settings) => settings?.onOk?.())
   const request = vi.fn(async (_ids: number[]) => undefined)
   const fetchPage = vi.fn(async () => ({ records: [{ id: 1, name: '甲' }], total: 3 }))
   const { table, remove } = mountComposable(() => {
@@ -26,5 +29,32 @@ test('asks about one row or the selection, and forgets what is gone', async () =
   expect(request).toHaveBeenLastCalledWith([2, 3])
   expect(table.selectedKeys.value).toEqual([])
   expect(fetchPage).toHaveBeenCalledTimes(3)
-  expect(confirm.mock.calls.map(([settings]) => settings?.title)).toEqual(['删除甲？', '删除 2 个？'])
+  expect(vi.mocked(modal.confirm).mock.calls.map(([settings]) => settings?.title)).toEqual([
+    '删除甲？',
+    '删除 2 个？',
+  ])
+})
+
+test('of several rows it names the one that a colleague was faster with, and leaves the others ticked', async () => {
+  const told = vi.spyOn(message, 'error').mockReturnValue(undefined as never)
+  const refusal = Object.assign(new Error('记录不存在'), { code: 404, handled: true })
+  let records = ['甲', '乙', '丙'].map((name, index) => ({ id: index + 1, name }))
+  const { table, remove } = mountComposable(() => {
+    const list = useTable(async () => ({ records, total: records.length }))
+    return {
+      table: list,
+      remove: useDeletion(
+        list,
+        () => Promise.reject(refusal),
+        () => '删除？',
+      ),
+    }
+  }).result
+  await table.load()
+  table.selectedKeys.value = [1, 2, 3]
+  records = records.filter(({ name }) => name !== '乙')
+  void remove()
+  await flushPromises()
+  expect(told).toHaveBeenCalledWith({ key: '记录不存在', content: expect.stringContaining('乙，') as string })
+  expect(table.selectedKeys.value).toEqual([1, 3])
 })

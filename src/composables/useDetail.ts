@@ -1,5 +1,5 @@
 import { computed, ref, watch, type Ref, type WritableComputedRef } from 'vue'
-import { useLoader, type Loader } from './useLoader'
+import { useLoader, type Loader, type LoaderOptions } from './useLoader'
 import { useRouteDetail } from './useRouteDetail'
 import type { Table } from './useTable'
 
@@ -82,10 +82,10 @@ export function useRecord<Data>(
   fetch: (id: number) => Promise<Data>,
   props: Readonly<DetailProps>,
   emit: { (event: 'update:open', open: boolean): void; (event: 'changed'): void },
-  onLoaded?: (record: NonNullable<Data>) => void,
+  options: Pick<LoaderOptions<Data, number, never>, 'onLoaded' | 'beside'> = {},
 ): OpenRecord<NonNullable<Data>> {
   const open = computed({ get: () => Boolean(props.open), set: (isOpen) => emit('update:open', isOpen) })
-  const loader = useLoader(fetch, () => props.open && props.id, { onLoaded, shared: true })
+  const loader = useLoader(fetch, () => props.open && props.id, { ...options, shared: true })
   watch(() => props.saves, loader.reload)
 
   function changed(): Promise<void> {

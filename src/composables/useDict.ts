@@ -7,15 +7,20 @@ export interface DictOption<Value extends string | number = string> {
   value: Value
 }
 
+/** Asks for dictionaries before anything shows their words, so that these come with the rows and not after them. */
+export function loadDicts(types: readonly string[]): void {
+  if (!types.length) return
+  const store = useDictStore()
+  // The failure has been shown, and the page works without labels.
+  for (const type of types) store.load(type).catch(() => undefined)
+}
+
 /** The items of several dictionaries by type name, empty until they arrive. */
 export function useDicts<Type extends string>(...types: Type[]): Readonly<Record<Type, DictItem[]>> {
   const store = useDictStore()
   const items = {} as Record<Type, ComputedRef<DictItem[]>>
-  for (const type of types) {
-    items[type] = computed(() => store.cache[type] ?? [])
-    // The failure has been shown, and the page works without labels.
-    store.load(type).catch(() => undefined)
-  }
+  for (const type of types) items[type] = computed(() => store.cache[type] ?? [])
+  loadDicts(types)
   return reactive(items) as Record<Type, DictItem[]>
 }
 

@@ -264,10 +264,28 @@ test('after a refusal the page behind and what the form stands on are read again
   expect([drawer.open.value, drawer.form.value.name]).toEqual([true, '甲'])
 })
 
-describe('a record that a colleague has saved meanwhile', () => {
+describe.each(['request', 'list'])('a record that a colleague has saved meanwhile, by its %s', (from) => {
   const stored = { id: 4, name: '甲', lines: [{ qty: 1 }] }
 
+  /** The form gets the very row of a list, which changes when it is read again. */
+  async function editListed(colleague: object, own: Partial<Form>): Promise<Drawer> {
+    const row = structuredClone(stored)
+    const list = {
+      renew: async () => void Object.assign(row, structuredClone(colleague)),
+      about: () => ({ 4: row }),
+      holds: (subject: unknown) => subject === row,
+      isRecord: false,
+    }
+    noteShown(list)
+    onTestFinished(() => forgetShown(list))
+    const { result: drawer } = mountDrawer()
+    await drawer.openEdit(row)
+    Object.assign(drawer.form.value, own)
+    return drawer
+  }
+
   async function editWhile(colleague: object, own: Partial<Form>): Promise<Drawer> {
+    if (from === 'list') return editListed(colleague, own)
     const fetch = vi
       .fn(async () => ({ ...stored, ...colleague }))
       .mockResolvedValueOnce(structuredClone(stored))

@@ -4,7 +4,7 @@ import { isRefusal, markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { hasRefusal } from '@/utils/refusedFields'
-import { renewShown } from '@/utils/shownData'
+import { renewShown, shownAbout } from '@/utils/shownData'
 import { trimTexts, withoutBlanks } from '@/utils/texts'
 import { sendingSafely } from './lostAnswers'
 import { lookAt, type Look } from './lookAt'
@@ -20,7 +20,10 @@ export interface FormDrawerOptions<Form extends object, Row extends object, Payl
   key?: string
   /** Runs during every opening, for option lists; a create gives it null. */
   beforeOpen?: (row: Row | null) => unknown
-  /** Reads the whole record, once more before an update; without it the row itself is edited. */
+  /**
+   * Reads the whole record, once more before an update. Without it the row itself is edited, and the list that holds it tells
+   * whether somebody has changed it.
+   */
   fetch?: (row: Row) => Promise<object>
   /**
    * For a dialog that approves, pays or accepts a record: the one that is edited, or the given one. What a colleague has
@@ -129,7 +132,7 @@ export function useFormDrawer<
   let submitting = false
   const { send, forget } = sendingSafely()
   /** The record that is edited, as it was stored when the form read it. */
-  let source: { row: Row; stored: Form } | undefined
+  let source: { row: Row; stored: Form; list?: Look<unknown[]> } | undefined
   let look: Look<unknown[]> | undefined
 
   function show(values: Form, id: Id | null | undefined): void {
@@ -157,7 +160,8 @@ export function useFormDrawer<
         const id = (record && idOf(record)) ?? idOf(row)
         if (!record || (id == null && options.update)) await failToLoad()
         else show(asForm(record), id)
-        if (options.fetch) source = { row, stored: copyOf(form.value) }
+        const list = options.fetch || !options.update ? undefined : lookAtListed(row)
+        if (options.fetch || list) source = { row, stored: copyOf(form.value), list }
       }
       snapshot.value = prefilled ? '' : textOf(form.value)
     } catch (error) {
@@ -194,14 +198,26 @@ export function useFormDrawer<
   async function mayOverwrite(): Promise<'save' | 'stay' | 'reload'> {
     const id = recordId.value
     if (!source || id == null) return 'save'
-    const record = await options.fetch!(source.row)
+    const { row, list } = source
+    // The server knows best about what the list has no more.
+    if (list && (await list.again()) !== 'changed') return 'save'
+    const record = list ? (list.latest([row])[0] as Row) : await options.fetch!(row)
     if (!record) return failToLoad()
     const latest = copyOf({ ...asForm(record), [key]: id })
     const versions = { before: source.stored, now: latest, own: form.value }
-    if (!isOverwriting(versions, payloadOf)) return 'save'
+    if (!isOverwriting(versions, list ? ownFieldsOf : payloadOf)) return 'save'
     const choice = await askBeforeOverwriting(versions, formRef.value?.nativeElement)
     if (choice === 'save') source.stored = latest
+    else if (list) source.row = record as Row
     return choice
+  }
+
+  /** A list's row also tells what has come of the record, which no form sends. */
+  function ownFieldsOf(values: Form): unknown {
+    const own = Object.keys(options.emptyForm())
+    return options.toPayload
+      ? options.toPayload(values)
+      : Object.fromEntries(Object.entries(values).filter(([name]) => own.includes(name)))
   }
 
   async function save() {
@@ -237,7 +253,6 @@ export function useFormDrawer<
   async function submit(): Promise<void> {
     if (submitting || !isReady() || canSave?.() === false) return
     submitting = true
-    const edited = source?.row
     let choice: Awaited<ReturnType<typeof mayOverwrite>> = 'stay'
     try {
       trimTexts(form.value)
@@ -262,7 +277,7 @@ export function useFormDrawer<
     } finally {
       saving.value = false
       submitting = false
-      if (choice === 'reload' && edited) void openEdit(edited)
+      if (choice === 'reload' && source) void openEdit(source.row)
     }
   }
 
@@ -310,6 +325,9 @@ export function useFormDrawer<
     close,
   }
 }
+
+const lookAtListed = (row: object): Look<unknown[]> | undefined =>
+  shownAbout([row])?.holds?.(row) ? lookAt<unknown[]>([row]) : undefined
 
 /** By what would be sent, where blanks around a text don't count. */
 const textOf = (form: object) => JSON.stringify(form, withoutBlanks)

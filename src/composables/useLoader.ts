@@ -8,6 +8,7 @@ import {
   type MaybeRefOrGetter,
   type Ref,
 } from 'vue'
+import { askAhead } from '@/api/ahead'
 import { isHandled, isRefusal } from '@/api/client'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { showRefusalNearby } from '@/utils/refusedFields'
@@ -29,7 +30,7 @@ export interface Loader<Data, Query = unknown> {
   search: () => Promise<void>
 }
 
-interface LoaderOptions<Data, Query, Empty> {
+export interface LoaderOptions<Data, Query, Empty> {
   /** While false nothing is asked and the data stay, as in a closing dialog; turning true starts afresh. */
   when?: () => unknown
   /** The query is read at the start and by `search`, not whenever it changes. */
@@ -39,6 +40,11 @@ interface LoaderOptions<Data, Query, Empty> {
   /** Only for an answer that still counts. */
   onLoaded?: (data: NoInfer<NonNullable<Data> | Empty>, query: Query) => void
   onFailed?: (error: unknown) => void
+  /**
+   * Sends, together with the first request, those of the parts that the data bring to the screen, such as attachments: each
+   * then finds its answer there. They must ask exactly the same.
+   */
+  beside?: (query: Query) => unknown
   /**
    * Others change it too: it is read again when a refusal tells that the screen is behind. For data that hold input, a
    * function writes what is new into them.
@@ -106,8 +112,12 @@ export function useLoader<Data, Query = void, Empty = never>(
     const about = { key: key.value, query: asked as Query }
     state.value = { ...about, data: shown.value.data, loading: true }
     const counts = () => request === newest && about.key === key.value
+    const isFirst = state.value.data === undefined
+    let endAhead: (() => void) | undefined
     try {
-      const data = await ask(about.query)
+      const answer = ask(about.query)
+      if (options.beside && isFirst) endAhead = askAhead(() => options.beside?.(about.query))
+      const data = await answer
       if (!counts()) return
       state.value = { ...about, data }
       options.onLoaded?.(data, about.query)
@@ -117,6 +127,8 @@ export function useLoader<Data, Query = void, Empty = never>(
       state.value = { ...about, failure: { error } }
       noteFailedLoad(reload, reload)
       options.onFailed?.(error)
+    } finally {
+      endAhead?.()
     }
   }
 

@@ -18,6 +18,7 @@ import type { CustomFieldDef } from '@/api/system/customField'
 import { message } from '@/ui'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
+import { ongoingUntilDone } from '@/utils/ongoing'
 import { showRefusalNearby } from '@/utils/refusedFields'
 import { isSameContent } from '@/utils/sameContent'
 import { forgetShown, keysOf, noteShown, type ShownData } from '@/utils/shownData'
@@ -113,6 +114,8 @@ export interface Table<Row extends object> {
   loading: Ref<boolean>
   /** Whether there are no rows because they could not be loaded. */
   failed: Readonly<Ref<boolean>>
+  /** Counts what the user has asked for and got: the first rows, searches and pages, but no reloads. */
+  answers: Readonly<Ref<number>>
   size: Ref<TableSize>
   /** Whether the server gives the rows page by page. */
   isPaged: boolean
@@ -249,6 +252,8 @@ function useRows<Row extends object, Query extends object, Answer>(
   /** The rows that a load failed to fill. */
   const unfilled = shallowRef<Row[]>()
   const failed = computed(() => unfilled.value === list.value)
+  const answers = ref(0)
+  let isAwaited = true
   const size = ref<TableSize>('middle')
   const pagination = reactive({
     current: 1,
@@ -350,6 +355,8 @@ function useRows<Row extends object, Query extends object, Answer>(
         pagination.current--
         await load()
       }
+      if (isAwaited) answers.value++
+      isAwaited = false
     } catch (error) {
       if (ticket === newestLoad) showFailure(asked.fields)
       throw error
@@ -434,6 +441,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     selectedKeys.value = []
     pagination.current = 1
     tidyAddress()
+    isAwaited = true
     void load()
   }
 
@@ -448,6 +456,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     pagination.current = page.current ?? current
     pagination.pageSize = page.pageSize ?? pageSize
     const ticket = newestLoad + 1
+    isAwaited = true
     try {
       await load()
     } catch (error) {
@@ -465,7 +474,8 @@ function useRows<Row extends object, Query extends object, Answer>(
 
   async function exportAll(columns: TableColumn<Row>[], title?: string): Promise<void> {
     const name = title || route?.meta.title || translate('common.action.export')
-    await exportRows(name, columns, await (source.paged?.allRows(requestFields()) ?? loadedRows()))
+    const rows = source.paged?.allRows(requestFields()) ?? loadedRows()
+    await ongoingUntilDone(rows.then((all) => exportRows(name, columns, all)))
   }
 
   return {
@@ -474,6 +484,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     shownQuery: computed(() => shown.value?.query),
     loading,
     failed,
+    answers,
     size,
     isPaged: Boolean(source.paged),
     pagination,

@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { AxiosError } from 'axios'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router, type RouteRecordRaw } from 'vue-router'
@@ -9,7 +10,9 @@ import {
   type CurrentUser,
   type MenuRecord,
 } from '@/api/system/auth'
+import { deferred } from '@/composables/testing'
 import { useAppStore } from '@/stores/app'
+import { awaitedPage } from '@/stores/awaitedPage'
 import { useUserStore } from '@/stores/user'
 import { installGuards } from './guards'
 import { staticRoutes } from './routes'
@@ -105,6 +108,41 @@ it.each(['/contract-sign', '/im-callback', '/screen-share/abc'])(
     expect(getUserInfo).not.toHaveBeenCalled()
   },
 )
+
+it('asks who is there while the settings are still due', async () => {
+  const settings = deferred<never>()
+  vi.mocked(getPublicConfig).mockReturnValue(settings.promise)
+  const opening = open('/fin/voucher', {})
+  await flushPromises()
+  expect(getUserInfo).toHaveBeenCalledOnce()
+  settings.reject(new Error('down'))
+  expect(await opening).toBe('/fin/voucher')
+  expect(getUserInfo).toHaveBeenCalledOnce()
+})
+
+it('says after a moment which page is on its way, and no longer once it is there or has failed', async () => {
+  await open('/dashboard', {})
+  vi.useFakeTimers()
+  const files = deferred<object>()
+  router.addRoute({ path: '/slow', component: () => files.promise as never })
+  const slow = router.push('/slow')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(awaitedPage.value).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(awaitedPage.value).toBe('/slow')
+  // Another choice replaces it, and the end of the first says nothing about the second.
+  const again = deferred<object>()
+  router.addRoute({ path: '/broken', component: () => again.promise as never })
+  const broken = router.push('/broken').catch(() => undefined)
+  files.resolve({ render: () => null })
+  await slow
+  expect(awaitedPage.value).toBe('/broken')
+  vi.spyOn(console, 'error').mockReturnValue()
+  again.reject(new Error('offline'))
+  await broken
+  expect(awaitedPage.value).toBeUndefined()
+  vi.useRealTimers()
+})
 
 it('signs out when the server refuses the session', async () => {
   vi.mocked(getUserMenus).mockRejectedValue(Object.assign(new Error('停用'), { handled: true, code: 500 }))

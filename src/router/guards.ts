@@ -3,6 +3,7 @@ import type { RouteLocationNormalized, Router } from 'vue-router'
 import { getToken, isHandled, isRefusal, stayWhile, tokenToSend } from '@/api/client'
 import type { CurrentUser } from '@/api/system/auth'
 import { useAppStore } from '@/stores/app'
+import { awaitPage, endAwaiting } from '@/stores/awaitedPage'
 import { useConfigStore } from '@/stores/config'
 import { canLeaveAllForms, hasUnsavedForms } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
@@ -40,6 +41,11 @@ async function checkAccess(router: Router, to: RouteLocationNormalized, from: Ro
   if (path !== to.path) return { path, query, hash }
 
   const { isPublic } = to.meta
+  const user = useUserStore()
+  // Who is there is asked beside the settings, so that a start doesn't wait for both in turn.
+  const session =
+    isPublic || path === '/login' || !getToken() || user.routesLoaded ? undefined : user.loadUser()
+  session?.catch(() => undefined)
   await useConfigStore()
     .load(false, false, isPublic)
     .catch(() => undefined)
@@ -47,22 +53,19 @@ async function checkAccess(router: Router, to: RouteLocationNormalized, from: Ro
     await loadPageSupport()
     return true
   }
-  if (!getToken()) return path === '/login' || toLogin(to)
+  if (!getToken() && !session) return path === '/login' || toLogin(to)
   if (path === '/login') return '/'
 
-  const user = useUserStore()
   if (user.routesLoaded) {
     if (to.name === 'Chat' && !user.chatAvailable) return '/dashboard'
     return (path === '/dashboard' && portalHome(user.user)) || true
   }
   const hasTab = () => useAppStore().tabs.some((tab) => tab.path === path)
   const hadTab = hasTab()
-  const session = user.loadUser()
-  session.catch(() => undefined)
   // The dialogs must open without a connection, too. A file that can't be fetched says nothing about the session.
   await Promise.all([loadPageSupport(), import('@/modalKit')])
   try {
-    await session
+    await (session ?? user.loadUser())
     addPages(router)
   } catch (error) {
     // While the server is away, the session is still good: the loading screen offers a retry.
@@ -95,8 +98,12 @@ function guardReturn({ currentRoute }: Router): void {
 export function installGuards(router: Router): void {
   stayWhile(hasUnsavedForms)
   guardReturn(router)
-  router.beforeEach((to, from) => checkAccess(router, to, from))
+  router.beforeEach((to, from) => {
+    if (to.path !== from.path) awaitPage(to.path)
+    return checkAccess(router, to, from)
+  })
   router.beforeResolve(async (to, from) => {
+    endAwaiting(to.path)
     if (to.path === from.path) return true
     // The router calls guards inside the application's context, where the parts of a dialog can't find each other.
     await Promise.resolve()
@@ -104,7 +111,9 @@ export function installGuards(router: Router): void {
   })
   // Back may close just a detail, without changing the page.
   router.options.history.listen(withdrawQuestions)
+  router.onError((_error, to) => endAwaiting(to.path))
   router.afterEach((to, from, failure) => {
+    endAwaiting(to.path)
     if (failure) return
     if (to.path !== from.path) withdrawQuestions()
     const { systemName } = useConfigStore()

@@ -1,17 +1,34 @@
-import type { Router } from 'vue-router'
+import { START_LOCATION, type RouteLocationNormalized, type Router } from 'vue-router'
 import { markHandled, showRequestError } from '@/api/client'
-import { hasUnsavedForms } from '@/stores/unsavedForms'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
+import { isAnythingOngoing } from '@/utils/ongoing'
 
 const TRIED_KEY = 'tavora_release_tried'
 
-/** Code that can't be fetched was either replaced by a new release, which is then loaded, or is a failed request. */
+/** How long the answer to "is there a new release?" holds. */
+const ANSWER_HOLDS = 5 * 60_000
+/** A page waits no longer for that answer, unless a new release is known already. */
+const PATIENCE = 300
+
+/**
+ * Windows stay open for days, so whoever goes to another page is given it in the newest release. Code that can't be fetched
+ * was either replaced by a new release, which is then loaded, or is a failed request.
+ */
 export function followNewReleases(router: Router): void {
   let destination: string | undefined
   router.beforeEach((to) => void (destination = router.resolve(to).href))
   router.afterEach(() => (destination = undefined))
   router.onError(() => (destination = undefined))
+
+  const isReplaced = releaseWatch()
+  // The guards' own hook stands before this one: by now nothing is unsaved, or the user has agreed to lose it.
+  router.beforeResolve(async (to, from) => {
+    if (to.path === from.path || from === START_LOCATION || mustGoOn()) return true
+    const { href } = router.resolve(to)
+    if (!(await isReplaced()) || mustGoOn() || destination !== href) return true
+    return loadAnew(router, to)
+  })
 
   addEventListener('vite:preloadError', ({ payload }) => {
     markHandled(payload).catch(() => undefined)
@@ -19,15 +36,47 @@ export function followNewReleases(router: Router): void {
   })
 }
 
+/** Whether the browser would ask before it leaves, as forms and uploads have it do, or something would be cut short. */
+const mustGoOn = () => isAnythingOngoing() || !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
+/** Asks the server now and then. Each reload follows an answer, since without a connection there would be no page at all. */
+function releaseWatch(): () => Promise<boolean> {
+  let askedAt = performance.now()
+  let isKnown = false
+
+  async function ask(): Promise<boolean> {
+    const release = await publishedRelease()
+    isKnown = release !== undefined && release !== releaseOf(document) && isFirstTry(release)
+    return isKnown
+  }
+
+  return async () => {
+    if (!isKnown && performance.now() - askedAt < ANSWER_HOLDS) return false
+    askedAt = performance.now()
+    const late = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false))
+    return isKnown ? ask() : Promise.race([ask(), late])
+  }
+}
+
+/** The history keeps the way here, so that Back leads to the page before. */
+function loadAnew({ options: { history } }: Router, { fullPath }: RouteLocationNormalized): Promise<never> {
+  if (history.createHref(fullPath) !== shownAddress()) history.push(fullPath)
+  location.reload()
+  // The page stays as it is until the browser has the new one.
+  return new Promise(() => undefined)
+}
+
+const shownAddress = () => location.pathname + location.search + location.hash
+
 async function recover(destination: string | undefined) {
   // What is fetched ahead, while somebody reads, must not take the page away.
   const isAwaited = destination !== undefined || (navigator.userActivation?.isActive ?? true)
   const release = await publishedRelease()
   if (!release || release === releaseOf(document)) return showRequestError(translate('layout.networkError'))
 
-  if (hasUnsavedForms() || !isAwaited || !isFirstTry(release)) {
+  if (mustGoOn() || !isAwaited || !isFirstTry(release)) {
     message.warning({ content: translate('layout.newRelease'), key: 'newRelease', duration: 8 })
-  } else if (destination && destination !== location.pathname + location.search + location.hash) {
+  } else if (destination && destination !== shownAddress()) {
     location.assign(destination)
   } else {
     location.reload()
@@ -37,7 +86,8 @@ async function recover(destination: string | undefined) {
 /** Reads a page that is the application's wherever the home page is another site's. */
 async function publishedRelease(): Promise<string | undefined> {
   try {
-    const answer = await fetch('/login', { cache: 'reload', headers: { accept: 'text/html' } })
+    const headers = { accept: 'text/html' }
+    const answer = await fetch('/login', { cache: 'reload', headers, signal: AbortSignal.timeout(5000) })
     return answer.ok
       ? releaseOf(new DOMParser().parseFromString(await answer.text(), 'text/html'))
       : undefined
@@ -59,8 +109,9 @@ function isFirstTry(release: string): boolean {
   const attempt = `${release} ${Math.floor(performance.timeOrigin)}`
   try {
     const earlier = sessionStorage.getItem(TRIED_KEY)
+    if (earlier !== attempt && earlier?.startsWith(`${release} `)) return false
     sessionStorage.setItem(TRIED_KEY, attempt)
-    return earlier === attempt || !earlier?.startsWith(`${release} `)
+    return true
   } catch {
     return false
   }

@@ -1,6 +1,7 @@
 import { loadRouteLocation, type Router } from 'vue-router'
 import { getToken } from '@/api/client'
 import { loadServerNames } from '@/utils/i18n'
+import './serverNames'
 
 /** What every page but the sign-in form needs. */
 export async function loadPageSupport(): Promise<void> {

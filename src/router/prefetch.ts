@@ -1,6 +1,7 @@
 import type { Router } from 'vue-router'
 import { useAppStore } from '@/stores/app'
 import { useUserStore } from '@/stores/user'
+import { fetchAhead, fetchedFiles, readPageFiles, savesData } from '@/utils/fetchAhead'
 import { whenIdle } from '@/utils/idle'
 import { walkMenus, type MenuRecord } from '@/utils/layout/menus'
 
@@ -25,7 +26,6 @@ export function pagesNear(menus: readonly MenuRecord[], path: string, links: rea
 /** Fills the browser's cache while it is idle. Nothing is run, and a failure harms nobody. */
 export function installPrefetch(router: Router): void {
   const fetched = new Set<string>()
-  let filesByPage: Record<string, string[] | undefined> | undefined
   let timer: number | undefined
   let round = new AbortController()
 
@@ -34,14 +34,14 @@ export function installPrefetch(router: Router): void {
     const tabs = useAppStore().tabs.map((tab) => tab.path)
     const pages = pagesNear(useUserStore().menus, path, [...tabs, ...links.map(({ pathname }) => pathname)])
     if (!pages.length) return
-    filesByPage ??= await (await fetch('/pages.json', { cache: 'no-cache' })).json()
-    for (const { name } of performance.getEntriesByType('resource')) fetched.add(new URL(name).pathname)
+    const filesByPage = await readPageFiles()
+    for (const file of fetchedFiles()) fetched.add(file)
     let bytes = 0
-    for (const file of pages.flatMap((page) => filesByPage?.[page] ?? [])) {
+    for (const file of pages.flatMap((page) => filesByPage[page] ?? [])) {
       if (fetched.has(`/${file}`)) continue
       await whenIdle()
       if (signal.aborted || bytes > MOST_BYTES) return
-      bytes += (await (await fetch(`/${file}`, { priority: 'low', signal })).blob()).size
+      bytes += await fetchAhead(`/${file}`, signal)
       fetched.add(`/${file}`)
     }
   }
@@ -49,8 +49,7 @@ export function installPrefetch(router: Router): void {
   function begin() {
     round.abort()
     clearTimeout(timer)
-    const { connection } = navigator as { connection?: { saveData?: boolean } }
-    if (connection?.saveData) return
+    if (savesData()) return
     const current = (round = new AbortController())
     const { path } = router.currentRoute.value
     timer = window.setTimeout(() => prefetch(path, current).catch(() => undefined), PAUSE)

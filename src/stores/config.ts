@@ -4,11 +4,17 @@ import { translate } from '@/utils/i18n'
 
 interface ConfigState extends SystemConfig {
   loaded: boolean
+  /** By `performance.now()`. */
+  answeredAt: number
 }
+
+/** On a slow line, the sign-in page's files come so long after the settings that were asked for at its start. */
+const FRESH = 10_000
 
 export const useConfigStore = defineStore('config', {
   state: (): ConfigState => ({
     loaded: false,
+    answeredAt: -Infinity,
     tenantEnabled: false,
     systemName: translate('print.common.defaultCompany'),
     showDemoAccount: false,
@@ -28,6 +34,11 @@ export const useConfigStore = defineStore('config', {
       if (this.loaded && !force) return
       this.$patch(await getPublicConfig({ silent, token: asVisitor ? null : undefined }))
       this.loaded = true
+      this.answeredAt = performance.now()
+    },
+    /** For the sign-in page: after a long session the settings may be others. */
+    async loadUnlessFresh(): Promise<void> {
+      if (performance.now() - this.answeredAt > FRESH) await this.load(true)
     },
   },
 })

@@ -35,3 +35,32 @@ it('drops an answer that was asked for before a change', async () => {
   await flushPromises()
   expect(dicts.cache.a).toEqual(labelled('新'))
 })
+
+it('shows what the last page knew until it is renewed, and to nobody else', async () => {
+  vi.useFakeTimers()
+  const first = useDictStore()
+  first.recall(1, '甲公司')
+  await first.load('a')
+  vi.runAllTimers()
+  vi.useRealTimers()
+  const start = (userId: number, company: string) => {
+    setActivePinia(createPinia())
+    const dicts = useDictStore()
+    dicts.recall(userId, company)
+    return dicts
+  }
+
+  const next = start(1, '甲公司')
+  expect(next.cache.a).toEqual(labelled('旧'))
+  vi.mocked(getDictData).mockResolvedValue(labelled('新'))
+  await next.load('a')
+  expect(next.cache.a).toEqual(labelled('新'))
+
+  const stored = localStorage.getItem('tavora_dicts')!
+  expect(start(1, '乙公司').cache).toEqual({})
+  localStorage.setItem('tavora_dicts', stored)
+  expect(start(2, '甲公司').cache).toEqual({})
+  localStorage.setItem('tavora_dicts', stored)
+  start(1, '甲公司').reset()
+  expect(start(1, '甲公司').cache).toEqual({})
+})

@@ -2,22 +2,34 @@ import { defineStore } from 'pinia'
 import { markRaw, shallowReactive } from 'vue'
 import { getDictData, type DictItem } from '@/api/system/dict'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
-import { translateOr } from '@/utils/i18n'
+import { currentLocale, translateOr } from '@/utils/i18n'
+import { isSameContent } from '@/utils/sameContent'
+import { readStorage, removeStorage, writeStorage } from '@/utils/storage'
+
+const STORAGE_KEY = 'tavora_dicts'
+
+interface StoredDicts {
+  /** Another user, company or language has other words. */
+  owner: string
+  items: Record<string, DictItem[]>
+}
 
 export const useDictStore = defineStore('dict', () => {
   const cache = shallowReactive<Record<string, DictItem[]>>({})
   /** Open pages keep showing these until the next use has fetched them again. */
   const forgotten = markRaw(new Set<string>())
   const inFlight = new Map<string, Promise<DictItem[]>>()
+  let owner: string | undefined
+  let storing: ReturnType<typeof setTimeout> | undefined
 
   async function fetchItems(type: string): Promise<DictItem[]> {
-    const owner = `dict ${type}`
-    forgetFailedLoad(owner)
+    const name = `dict ${type}`
+    forgetFailedLoad(name)
     const items = await getDictData(type).catch((error: unknown) => {
-      noteFailedLoad(owner, () => load(type))
+      noteFailedLoad(name, () => load(type))
       throw error
     })
-    if (!items) noteFailedLoad(owner, () => request(type))
+    if (!items) noteFailedLoad(name, () => request(type))
     return (items ?? []).map((item) => ({
       ...item,
       label: translateOr(`dict.${type}.${item.value}`, item.label),
@@ -31,7 +43,12 @@ export const useDictStore = defineStore('dict', () => {
       .then((items) => {
         if (!counts()) return items
         forgotten.delete(type)
-        return (cache[type] = items)
+        // Hundreds of tags would be drawn again.
+        if (!isSameContent(cache[type], items)) {
+          cache[type] = items
+          storing ??= setTimeout(store, 500)
+        }
+        return cache[type]!
       })
       .finally(() => counts() && inFlight.delete(type))
     inFlight.set(type, pending)
@@ -62,10 +79,30 @@ export const useDictStore = defineStore('dict', () => {
   /** The failure has been shown, and the next use tries again. */
   const loadQuietly = (type: string) => void load(type).catch(() => undefined)
 
-  function reset(): void {
-    inFlight.clear()
-    for (const type of Object.keys(cache)) delete cache[type]
+  /** Shows what this user's last page knew, until the first use of each has fetched it again. */
+  function recall(userId: number | string, company: string | null): void {
+    owner = JSON.stringify([company, userId, currentLocale()])
+    const stored = readStorage<Partial<StoredDicts> | null>(STORAGE_KEY, null)
+    if (stored?.owner !== owner) return removeStorage(STORAGE_KEY)
+    for (const [type, items] of Object.entries(stored.items ?? {})) {
+      if (cache[type] || !Array.isArray(items)) continue
+      cache[type] = items
+      forgotten.add(type)
+    }
   }
 
-  return { cache, forgotten, load, clear, renew, reset }
+  function store(): void {
+    storing = undefined
+    if (owner) writeStorage(STORAGE_KEY, { owner, items: cache } satisfies StoredDicts)
+  }
+
+  function reset(): void {
+    inFlight.clear()
+    forgotten.clear()
+    for (const type of Object.keys(cache)) delete cache[type]
+    owner = undefined
+    removeStorage(STORAGE_KEY)
+  }
+
+  return { cache, forgotten, load, clear, renew, recall, reset }
 })

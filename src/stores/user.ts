@@ -73,6 +73,7 @@ export const useUserStore = defineStore('user', {
         state.tenantName = info.tenantName ?? null
         state.menus = translateMenus(menus)
       })
+      useDictStore().recall(info.user.id, this.tenantName)
       // The employee page has taken the place of the old user administration.
       const app = useAppStore()
       if (app.tabs.some((tab) => tab.path === '/system/user')) app.closeTab('/system/user')

@@ -71,13 +71,20 @@ export function textsVersion(): number {
 // All of them in the dev server and in tests; none in the built client.
 addTexts(tables)
 
+type NameFiles = Record<Locale, () => Promise<Texts>>
+
+let nameFiles: NameFiles
 let serverNames: Promise<unknown> | undefined
+
+export function namesComeFrom(files: NameFiles): void {
+  nameFiles = files
+}
 
 /** Our words for the server's menus and dictionaries, which no code names. */
 export function loadServerNames(): Promise<unknown> {
   serverNames ??= Promise.all([
-    import('@/locales/zhNames').then((names) => addTexts({ 'zh-CN': { ...names } })),
-    locale === 'en-US' && import('@/locales/enNames').then((names) => addTexts({ 'en-US': { ...names } })),
+    nameFiles['zh-CN']().then((names) => addTexts({ 'zh-CN': { ...names } })),
+    locale === 'en-US' && nameFiles['en-US']().then((names) => addTexts({ 'en-US': { ...names } })),
   ]).catch((error: unknown) => {
     serverNames = undefined
     throw error

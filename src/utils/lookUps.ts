@@ -24,6 +24,8 @@ export function fillsFormWhile(loading: Ref<boolean>): void {
   watch(loading, (isLoading, _, onCleanup) => isLoading && onCleanup(beginLookUp()), { immediate: true })
 }
 
+export const isLookingUp = (): boolean => underWay.size > 0
+
 export async function lookUpsDone(): Promise<void> {
   while (underWay.size) {
     await Promise.all(underWay)
@@ -34,6 +36,6 @@ export async function lookUpsDone(): Promise<void> {
 
 /** For what must happen at once where nothing is looked up. */
 export function whenFilled(run: () => void): void {
-  if (underWay.size) void lookUpsDone().then(run)
+  if (isLookingUp()) void lookUpsDone().then(run)
   else run()
 }

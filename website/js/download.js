@@ -2,7 +2,7 @@ import { loadRelease, packageUrl } from './release.js'
 
 const byId = (id) => document.getElementById(id)
 
-const release = await loadRelease('./release.json')
+const release = await loadRelease('/downloads/release.json')
 if (release) {
   const { versionName, publishedDate, bytes, downloadUrl, sha256 } = release
   if (versionName)

@@ -62,9 +62,12 @@ export const formsPaidIn = (db: Database, period: number): StoredAppraisal[] =>
     .rows.filter(({ status, payPeriod }) => status === 'FINISHED' && payPeriod === period)
     .flatMap((plan) => formsOf(db, plan).filter(({ status }) => status === 'DONE'))
 
-export function expectPlanIn({ status }: StoredPlan, ...allowed: PerfStatus[]): void {
+export function expectPlanIn({ status, name }: StoredPlan, ...allowed: PerfStatus[]): void {
   if (!allowed.includes(status))
-    throw new Refusal('考核当前状态不能执行此操作', 'Not possible in the present state of the plan')
+    throw new Refusal(
+      `考核「${name}」的当前状态不能执行此操作`,
+      `Not possible in the present state of the plan ${name}`,
+    )
 }
 
 export function startPlan({ db }: Actor, plan: StoredPlan, deptIds: number[]): number {

@@ -92,7 +92,11 @@ function sign(db: Database, body: LabourContractPayload): number {
 
 function expectStatus(contract: Stored, ...allowed: Stored['status'][]): Stored {
   if (allowed.includes(contract.status)) return contract
-  throw new Refusal('合同当前状态不允许此操作', 'The status of the contract does not allow this')
+  const { contractNo } = contract
+  throw new Refusal(
+    `合同 ${contractNo} 的当前状态不允许此操作`,
+    `The status of contract ${contractNo} does not allow this`,
+  )
 }
 
 function terminate(contract: Stored, terminateDate: string | null, terminateReason: string): void {

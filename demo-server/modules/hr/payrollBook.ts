@@ -91,9 +91,12 @@ export function showPayroll(db: Database, run: StoredPayroll): PayrollRun {
   }
 }
 
-function expectStatus({ status }: StoredPayroll, ...allowed: PayrollStatus[]): void {
+function expectStatus({ status, period }: StoredPayroll, ...allowed: PayrollStatus[]): void {
   if (!allowed.includes(status))
-    throw new Refusal('工资表当前状态不能执行此操作', 'Not possible in the present state of the payroll')
+    throw new Refusal(
+      `${period} 工资表的当前状态不能执行此操作`,
+      `Not possible in the present state of the payroll of ${period}`,
+    )
 }
 
 export function generatePayroll(by: Actor, period: number): StoredPayroll {

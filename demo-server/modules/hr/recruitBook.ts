@@ -59,8 +59,13 @@ export function showCandidate(db: Database, candidate: StoredCandidate): Candida
 
 export function expectRecruitIn(recruit: StoredRecruit, status: RecruitStatus): void {
   if (recruit.status === status) return
-  if (status === 'OPEN') throw new Refusal('招聘需求不在招聘中', 'The requisition is not open')
-  throw new Refusal('招聘需求当前状态不能执行此操作', 'Not possible in the present state of the requisition')
+  const { recruitNo } = recruit
+  if (status === 'OPEN')
+    throw new Refusal(`招聘需求 ${recruitNo} 不在招聘中`, `The requisition ${recruitNo} is not open`)
+  throw new Refusal(
+    `招聘需求 ${recruitNo} 的当前状态不能执行此操作`,
+    `Not possible in the present state of the requisition ${recruitNo}`,
+  )
 }
 
 export function expectStage({ stage }: StoredCandidate, ...allowed: CandidateStage[]): void {

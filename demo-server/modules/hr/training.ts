@@ -115,8 +115,12 @@ export default defineModule({
     const enrolled = (id: number) => db(trainees).rows.filter(({ trainingId }) => trainingId === id)
 
     function expectStatus(id: number, ...allowed: TrainingStatus[]): void {
-      if (allowed.includes(db(trainings).get(id).status)) return
-      throw new Refusal('培训当前状态不能执行此操作', 'Not possible in the present state of the training')
+      const { status, title } = db(trainings).get(id)
+      if (allowed.includes(status)) return
+      throw new Refusal(
+        `培训「${title}」的当前状态不能执行此操作`,
+        `Not possible in the present state of the training ${title}`,
+      )
     }
 
     function traineeOf(trainingId: number, id: number): Trainee {

@@ -68,7 +68,11 @@ export function recordEvent(
   const { from, to = shipment.status, note } = EVENTS[action]
   const text = content?.trim() || note
   if (!from.includes(shipment.status)) {
-    throw new Refusal('发运单的当前状态不能执行该操作', "The shipment's status does not allow this")
+    const { shipNo } = shipment
+    throw new Refusal(
+      `发运单 ${shipNo} 的当前状态不能执行该操作`,
+      `The status of ${shipNo} does not allow this`,
+    )
   }
   if (!text) throw new Refusal('请填写说明', 'Enter a description')
   if (!isDate(date)) throw new Refusal('请选择日期', 'Select the date')

@@ -1,8 +1,10 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { FormItem, Input, type FormInstance } from 'antdv-next'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, reactive, shallowRef } from 'vue'
 import RecheckOn from '@/components/common/RecheckOn'
+import { deferred } from '@/composables/testing'
+import { fillsForm } from '@/utils/lookUps'
 import CheckedForm from './CheckedForm'
 
 const message = (input: Element) =>
@@ -79,4 +81,26 @@ test('only what the user has changed turns red, and what is red is looked at aga
 
   model.value = filled('')
   expect(await faults()).toEqual([''])
+})
+
+test('a form is checked and sent when the last answer has filled it', async () => {
+  const model = reactive({ supplier: '' })
+  const send = vi.fn()
+  const rules = [{ required: true, message: 'supplier?' }]
+  const page = mount(
+    defineComponent(
+      () => () =>
+        h(CheckedForm, { model, onFinish: () => send(model.supplier) }, () =>
+          h(FormItem, { name: 'supplier', rules }, () => h(Input, { value: model.supplier })),
+        ),
+    ),
+    { attachTo: document.body },
+  )
+  const answer = deferred<void>()
+  void fillsForm(answer.promise.then(() => (model.supplier = '杭州云栖')))
+  await page.get('form').trigger('submit')
+  await flushPromises()
+  expect([send.mock.calls.length, page.text()]).toEqual([0, ''])
+  answer.resolve()
+  await vi.waitFor(() => expect(send.mock.calls).toEqual([['杭州云栖']]))
 })

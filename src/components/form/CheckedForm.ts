@@ -1,7 +1,7 @@
 import { useMutationObserver } from '@vueuse/core'
 import { Form, type FormInstance } from 'antdv-next'
 import { defineComponent, h, mergeProps, onMounted, shallowRef } from 'vue'
-import { lookUpsDone } from '@/utils/lookUps'
+import { isLookingUp, lookUpsDone, whenFilled } from '@/utils/lookUps'
 import { hasRefusal } from '@/utils/refusedFields'
 import { FieldChecks } from './FieldChecks'
 import { describeField, showFirstFault } from './formFocus'
@@ -36,8 +36,15 @@ const CheckedForm = defineComponent({
       if (hasRefusal(element.value)) throw new Error('A field holds what it cannot take')
       return values
     }
-    async function finish(values: unknown): Promise<unknown> {
-      await lookUpsDone()
+    const submit = () => whenFilled(() => kit.value?.submit())
+    /** The kit would check at once what is still being looked up. */
+    function submitFilled(event: Event): void {
+      if (!isLookingUp()) return
+      event.preventDefault()
+      event.stopPropagation()
+      submit()
+    }
+    function finish(values: unknown): unknown {
       const onFinish = attrs.onFinish as ((values: unknown) => unknown) | undefined
       return hasRefusal(element.value) ? showFault() : onFinish?.(values)
     }
@@ -48,6 +55,7 @@ const CheckedForm = defineComponent({
       element.value.querySelectorAll(ITEM).forEach(describeField)
       // Whoever holds this form holds the kit's, but for the check.
       Object.assign(offered, form, {
+        submit,
         validate: () => checked(checkAll(form)),
         validateFields: (...names: Parameters<FormInstance['validateFields']>) =>
           checked(form.validateFields(...names)),
@@ -76,6 +84,7 @@ const CheckedForm = defineComponent({
         ref: kit as never,
         validateTrigger: false,
         onFinishFailed: showFault,
+        onSubmitCapture: submitFilled,
         onPointerdownCapture: noteItem,
         onKeydownCapture: noteItem,
         onInputCapture: noteItem,

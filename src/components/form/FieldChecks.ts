@@ -1,4 +1,5 @@
 import { useFormContext, useFormContextProvider } from 'antdv-next/dist/form/context'
+import { validateRules } from 'antdv-next/dist/form/utils/validateUtil'
 import {
   computed,
   defineComponent,
@@ -10,11 +11,30 @@ import {
   type PropType,
 } from 'vue'
 import type { Field } from '@/components/table/lineChecks'
+import { whenFilled } from '@/utils/lookUps'
+
+type Check = Parameters<typeof validateRules>
+
+/** What each rule has against a value; the kit rejects with it even where that is nothing. */
+export const ruleFaults = (...check: Check): Promise<{ errors: string[] }[]> =>
+  validateRules(...check).catch((found) => found)
 
 const CHECK: InjectionKey<() => void> = Symbol('check')
 
 /** Inside a form item: checks it, unless the form has only just been filled. */
 export const useItemCheck = (): (() => void) => inject(CHECK, () => undefined)
+
+/** The kit draws an item twice for each check, so it is only told of those that find something. */
+async function isWrong(field: Field): Promise<boolean> {
+  const results = await ruleFaults(
+    field.namePath(),
+    field.getValue(),
+    (field.rules?.() ?? []) as Check[2],
+    {},
+    false,
+  )
+  return results.some(({ errors }) => errors.length > 0)
+}
 
 /**
  * Around the items of a form whose kit checks nothing by itself. It would mark each field that the program has emptied or
@@ -34,11 +54,13 @@ export const FieldChecks = defineComponent({
       form.value.addField?.(key, field)
       const item = getCurrentInstance()
       if (!item) return
-      const checkIf = (isDue: boolean) => {
-        if (isDue || field.getMeta().errors.length) field.validateRules().catch(() => undefined)
+      const checkIf = async (isDue: boolean) => {
+        if (!field.getMeta().errors.length && !(isDue && (await isWrong(field)))) return
+        field.validateRules().catch(() => undefined)
       }
       provide(CHECK, () => checkIf(props.isInUse()))
-      watch(field.getValue, () => checkIf(props.isInUse(item.subTree.el as Node | null)))
+      // What is emptied while its new value is looked up lacks nothing yet.
+      watch(field.getValue, () => whenFilled(() => checkIf(props.isInUse(item.subTree.el as Node | null))))
     }
 
     useFormContextProvider(computed(() => ({ ...form.value, addField })))

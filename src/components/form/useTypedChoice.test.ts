@@ -7,8 +7,10 @@ import MaterialSelect from '@/components/wms/MaterialSelect.vue'
 import { deferred } from '@/composables/testing'
 import { fillsForm, lookUpsDone } from '@/utils/lookUps'
 import CheckedForm from './CheckedForm'
+import ListSelect from './ListSelect'
 import RecordSelect from './RecordSelect.vue'
 import SearchSelect from './SearchSelect.vue'
+import TreeListSelect from './TreeListSelect'
 
 vi.mock('@/api/wms/material', () => ({ getMaterialByBarcode: vi.fn(), listMaterialOptions: vi.fn() }))
 
@@ -42,6 +44,26 @@ const selects: Record<string, () => [Component, object]> = {
   },
   SearchSelect: () => [SearchSelect as Component, { find, optionLabel: labelOf }],
   MaterialSelect: () => [MaterialSelect, {}],
+  ListSelect: () => ownOptions(ListSelect, { options: nodes }),
+  TreeListSelect: () =>
+    ownOptions(TreeListSelect, { treeData: [{ value: 0, label: '全部', children: nodes }] }),
+}
+
+const nodes = records
+  .map((record) => ({ value: record.id, label: labelOf(record) }))
+  .toSorted((one, other) => (one.label < other.label ? -1 : 1))
+
+/** A select of the kit with a search, as pages use it. */
+function ownOptions(select: unknown, options: object): [Component, object] {
+  const isThere = ref(false)
+  void answer.promise.then(() => (isThere.value = true))
+  const settings = () => ({
+    ...options,
+    showSearch: true,
+    treeDefaultExpandAll: true,
+    loading: !isThere.value,
+  })
+  return [(props: object) => h(select as Component, { ...props, ...settings() }), {}]
 }
 
 let now = 1

@@ -18,7 +18,12 @@ interface Offer<Option extends Choice> {
   onLeft?: () => void
   /** Several records can be chosen one after another. */
   multiple?: () => boolean | undefined
+  /** A tree, whose list takes by Enter only what the arrow keys have reached. */
+  isTree?: boolean
 }
+
+const enter = () =>
+  new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true })
 
 /** Who has seen a list that long knows what Tab takes from it. */
 const READING = 300
@@ -87,7 +92,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
       const saves = ctrlKey || metaKey
       if (!saves) event.stopPropagation()
       void take(saves, timeStamp)
-    }
+    } else if (key === 'Tab' && offer.isTree) event.target!.dispatchEvent(enter())
   }
 
   /** What the user takes from the list, which they may have seen by the time of the key. */

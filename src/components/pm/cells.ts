@@ -56,13 +56,13 @@ const dateColumn = (dataIndex: string) => ({ title: translate('common.field.date
 export const entryColumns = () =>
   ({
     date: dateColumn('workDate'),
-    member: { title: translate('pm.common.member'), dataIndex: 'userName', width: 110 },
+    member: { title: translate('pm.common.member'), dataIndex: 'userName', width: 95 },
     hours: moneyColumn(translate('pm.common.hours'), 'hours', 80, Number),
-    content: { title: translate('pm.common.workContent'), dataIndex: 'content', width: 220, ellipsis: true },
+    content: { title: translate('pm.common.workContent'), dataIndex: 'content', width: 180, ellipsis: true },
     status: {
       title: translate('common.field.status'),
       dataIndex: 'status',
-      width: 150,
+      width: 115,
       dict: 'pm_timesheet_status',
       below: ({ status, rejectReason }) =>
         status === TimesheetStatus.REJECTED && rejectReason && alarming(rejectReason),

@@ -4,7 +4,7 @@ import { defineComponent, h, reactive } from 'vue'
 import type { PageResult } from '@/api/client'
 import { batchCustomFieldValues, listCustomFields } from '@/api/system/customField'
 import { testRouter } from '@/composables/testing'
-import { useTable, useUnpagedTable, type TableColumn } from '@/composables/useTable'
+import { useTable, useUnpagedTable, type Table, type TableColumn } from '@/composables/useTable'
 import { useUserStore } from '@/stores/user'
 import { exportExcel } from '@/utils/excel'
 import { writeStorage } from '@/utils/storage'
@@ -141,6 +141,45 @@ test.each([
   expect(header.map(({ title }) => title)).toEqual(titles)
   expect(cells[0]).toHaveLength(titles.length)
   vi.mocked(exportExcel).mockClear()
+})
+
+test('each search and page is told to whoever does not see the rows, a reload is not', async () => {
+  const pages = vi.fn(async ({ name, current }: { name?: string; current: number }) => {
+    if (name === '断') throw new Error('offline')
+    return { records: name ? [] : [{ id: current, name: '甲' }], total: name ? 0 : 12 }
+  })
+  const query = reactive<{ name?: string }>({})
+  let table!: Table<Row>
+  const page = mount(
+    defineComponent(() => {
+      table = useTable(pages, query)
+      return () => h(ListPage as never, { table, columns, query })
+    }),
+    { global: { plugins: [testRouter()] } },
+  )
+  const status = page.get('.list-outcome[role=status]')
+  expect(status.text()).toBe('')
+  let spoken: Element | null = null
+  /** Only a new element is read aloud when the words are the same. */
+  async function told(): Promise<string | undefined> {
+    await flushPromises()
+    const before = spoken
+    spoken = status.element.firstElementChild
+    return spoken === before ? undefined : status.text()
+  }
+  expect(await told()).toBe('共 12 条')
+  table.search()
+  expect(await told()).toBe('共 12 条')
+  await page.get('.ant-pagination-next').trigger('click')
+  expect(await told()).toBe('共 12 条')
+  await table.load()
+  expect(await told()).toBeUndefined()
+  query.name = '乙'
+  table.search()
+  expect(await told()).toBe('暂无数据')
+  query.name = '断'
+  await expect(table.load()).rejects.toThrow('offline')
+  expect(status.text()).toBe('')
 })
 
 test('a status is exported as the word on its switch', async () => {

@@ -89,6 +89,13 @@ test('dictionary values show their label, and any cell may have a second line', 
   ])
 })
 
+test('the words of its columns are asked for together with the rows', () => {
+  const load = vi.spyOn(useDictStore(), 'load').mockResolvedValue([])
+  const group = { title: '数量', children: [{ dataIndex: 'name', dict: 'unit' }] }
+  mountTable({ dataSource: [], columns: [{ dataIndex: 'id', dict: 'kind' }, group] })
+  expect(load.mock.calls.flat()).toEqual(['kind', 'unit'])
+})
+
 test('only cells with actions are wrapped', () => {
   const dataSource = [
     { id: 1, name: '甲' },

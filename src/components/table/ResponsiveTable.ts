@@ -18,6 +18,7 @@ import {
 } from 'vue'
 import LoadFailed from '@/components/common/LoadFailed.vue'
 import LoadingSpin from '@/components/common/LoadingSpin'
+import { loadDicts } from '@/composables/useDict'
 import { useIsMobile } from '@/composables/useIsMobile'
 import { pagerItem, type TableColumn, type TableSize } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
@@ -80,6 +81,7 @@ const ResponsiveTable = defineComponent({
   },
   emits: { change: (_page: Page) => true },
   setup(props, { emit, expose, slots }) {
+    loadDicts(dictsOf(props.columns))
     const isPhone = useIsMobile()
     const scroller = shallowRef<HTMLElement>()
     const body = shallowRef<HTMLTableSectionElement>()
@@ -120,12 +122,14 @@ const ResponsiveTable = defineComponent({
       keyOf,
     )
 
+    const cells = useCellSlots(() => props.cells)
     const folded = useFolding(() => (props.folds && props.columns) || [])
     const leaves = computed(() =>
       shownColumns(folded.value ?? props.columns, {
         isPhone: isPhone.value,
         boxes: (opening.value === 'row' ? TOGGLE_WIDTH : 0) + (props.rowSelection ? TICKS_WIDTH : 0),
         whole: typeof props.scroll?.x === 'number' ? props.scroll.x : undefined,
+        hasSlot: (name) => Boolean(cells(name)),
       }),
     )
     const cellColumns = computed<readonly ShownColumn[]>((before) =>
@@ -143,7 +147,7 @@ const ResponsiveTable = defineComponent({
     const longest = shallowReactive(new Map<string, Ref<string>>())
 
     const content = cellContent({
-      cells: useCellSlots(() => props.cells),
+      cells,
       isFolded: () => Boolean(folded.value),
       marksEmpty: () => props.marksEmpty,
     })
@@ -166,7 +170,7 @@ const ResponsiveTable = defineComponent({
         ...(props.onRowClick && clickableRow(record)),
         ...props.onRow?.(record, index),
       }),
-      buttonsInRow: computed(() => (folded.value ? Infinity : isPhone.value ? 1 : 2)),
+      buttonsInRow: computed(() => (folded.value ? Infinity : 2)),
       longest,
     })
 
@@ -345,6 +349,9 @@ const ResponsiveTable = defineComponent({
       )
   },
 })
+
+const dictsOf = (columns: readonly TableColumn[]): string[] =>
+  columns.flatMap(({ dict, children = [] }) => [...(dict ? [dict] : []), ...dictsOf(children)])
 
 /** Others fill the room that their page gives them. */
 function heightOf(y: TableScroll['y']): string | undefined {

@@ -1,11 +1,22 @@
 import { FormItem } from 'antdv-next'
 import { useFormContext, useFormContextProvider } from 'antdv-next/dist/form/context'
-import { validateRules } from 'antdv-next/dist/form/utils/validateUtil'
 import { computed, isVNode, onBeforeUnmount, useId, type VNode } from 'vue'
+import { ruleFaults } from '@/components/form/FieldChecks'
 
 type FormContext = ReturnType<typeof useFormContext>['value']
 export type Field = Parameters<NonNullable<FormContext['addField']>>[1]
-type Rules = Parameters<typeof validateRules>[2]
+export type Rules = Parameters<typeof ruleFaults>[2]
+export type FieldName = string | number | (string | number)[]
+
+export const valueAt = (root: unknown, path: readonly (string | number)[]): unknown =>
+  path.reduce((owner, step) => (owner as never)?.[step], root)
+
+/** The form's own rules for a field and those of its item. */
+export const fieldRules = (
+  formRules: unknown,
+  path: readonly (string | number)[],
+  ownRules: Rules = [],
+): Rules => [valueAt(formRules, path) ?? [], ownRules].flat() as Rules
 
 /**
  * Gives the form items of one cell keys of their own, and answers them. The kit files an item under its name, which holds the
@@ -73,16 +84,13 @@ export function useUndrawnLinesCheck<Line>(lines: Lines<Line>): void {
   }
 
   async function passes({ props }: VNode): Promise<boolean> {
-    const path = [props!.name].flat() as (string | number)[]
-    const at = (root: unknown) => path.reduce((owner, step) => (owner as never)?.[step], root)
-    const value = at(form.value.model)
+    const path = [props!.name as FieldName].flat()
+    const value = valueAt(form.value.model, path)
     const isRequired = props!.required !== undefined && props!.required !== false
     if (isRequired && (value == null || (value as string | unknown[]).length === 0)) return false
-    const rules = [at(form.value.rules) ?? [], props!.rules ?? []].flat() as Rules
+    const rules = fieldRules(form.value.rules, path, props!.rules as Rules)
     if (!rules.length) return true
-    const results = (await validateRules(path, value, rules, {}, false).catch((found) => found)) as {
-      errors: unknown[]
-    }[]
+    const results = await ruleFaults(path, value, rules, {}, false)
     return results.every(({ errors }) => !errors.length)
   }
 

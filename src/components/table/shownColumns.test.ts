@@ -10,10 +10,13 @@ const desktop = { isPhone: false, boxes: 0 }
 const widths = (columns: TableColumn[], space = {}) =>
   shownColumns(columns, { ...desktop, ...space }).map(({ width }) => Object.values(width).join(' '))
 
-test('columns share the width and keep seven eighths of theirs; buttons take what they need', () => {
-  expect(widths([name, amount, action])).toEqual(['75.000% 261px', '25.000% 87px', '1px'])
+test('columns share the width and keep seven eighths of theirs, figures less; buttons take what they need', () => {
+  expect(widths([name, amount, action])).toEqual(['75.000% 261px', '25.000% 60px', '1px'])
+  // An input shrinks with its column.
+  const hasSlot = (slotName: string) => slotName === 'cell.amount'
+  expect(widths([name, amount], { hasSlot })).toEqual(['75.000% 261px', '25.000% 87px'])
   // One without a width takes what the others leave.
-  expect(widths([{ ...name, width: undefined }, amount], { whole: 500 })).toEqual(['348px', '100px 87px'])
+  expect(widths([{ ...name, width: undefined }, amount], { whole: 500 })).toEqual(['348px', '100px 60px'])
 })
 
 const pins = (columns: TableColumn[], space = {}) =>
@@ -27,6 +30,8 @@ test('pinned columns stand behind the boxes and one another', () => {
   const [first, second] = [name, amount].map((column) => ({ ...column, fixed: 'left' as const }))
   const [quantity, supplier] = [amount, name].map((column) => ({ ...column, fixed: 'right' as const }))
   expect(pins([name, quantity!, supplier!])).toEqual([undefined, 'end 300px', 'end 0px'])
+  // One in the middle stays at the edge until its own place comes into sight.
+  expect(pins([name, quantity!, name])).toEqual([undefined, 'end 0px', undefined])
   expect(pins([first!, second!, amount, action], { boxes: 32 })).toEqual([
     '32px',
     '332px',

@@ -12,10 +12,14 @@ interface Space {
   boxes: number
   /** The width that the page has in mind for the whole table; columns without one of their own share what is left. */
   whole?: number
+  /** Whether the page draws a column's cells itself, perhaps with inputs. */
+  hasSlot?: (slotName: string) => boolean
 }
 
 /** Declared widths have room to spare: so much of it stays before the table scrolls. */
 const LEAST_SHARE = 0.87
+/** Figures that only show need little more than their own width, below which the browser doesn't go. */
+const LEAST_FIGURE_SHARE = 0.6
 const UNSIZED = 120
 /** What is longer than this without a blank, such as an address, ends in "…". */
 const LONGEST_WORD = 240
@@ -42,10 +46,14 @@ export function shownColumns(given: readonly TableColumn[], space: Space): Shown
       const exact = `${space.isPhone ? Math.min(width, PHONE_NAME) : width}px`
       return { width: exact, minWidth: exact }
     }
-    const minWidth = `${Math.round(LEAST_SHARE * width)}px`
+    const isPlainFigure = column.align === 'right' && !space.hasSlot?.(slotNameOf(column))
+    const share = isPlainFigure ? LEAST_FIGURE_SHARE : LEAST_SHARE
+    const minWidth = `${Math.round(share * width)}px`
     if (!loose.length) return { width: `${((100 * width) / total).toFixed(3)}%`, minWidth }
     return column.width === undefined ? { minWidth } : { width: `${width}px`, minWidth }
   }
+
+  const pinnedAfter = (at: number) => columns.filter((_, place) => place > at && pins[place] === 'end')
 
   return columns.map((column, at) => {
     const pin = pins[at]
@@ -68,7 +76,7 @@ export function shownColumns(given: readonly TableColumn[], space: Space): Shown
     const style: CSSProperties = {
       ...(align && { textAlign: align }),
       ...(pin === 'start' && { insetInlineStart: `${offset}px` }),
-      ...(pin === 'end' && { insetInlineEnd: `${widthOf(columns.slice(at + 1), UNSIZED)}px` }),
+      ...(pin === 'end' && { insetInlineEnd: `${widthOf(pinnedAfter(at), UNSIZED)}px` }),
     }
     if (isExact && pin === 'start') offset += column.width ?? UNSIZED
     const slotName = slotNameOf(column)
@@ -110,7 +118,7 @@ function pinsOf(columns: readonly TableColumn[], isPhone: boolean): Pin[] {
     if (isPhone) return at <= name && name <= 1 ? 'start' : undefined
     const { fixed } = column
     if (fixed === 'left') return 'start'
-    const isAtEnd = columns.slice(at).every((each) => each.fixed === 'right' && !isActionColumn(each))
-    return isAtEnd ? 'end' : undefined
+    // How much room the buttons take is the browser's business.
+    return fixed === 'right' && !columns.some(isActionColumn) ? 'end' : undefined
   })
 }

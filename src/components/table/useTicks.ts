@@ -86,7 +86,7 @@ export function useTicks(
   return { selection, isTicked: (key) => ticked.value.has(key), settingsOf, tick, all, tickAll }
 }
 
-function withChildren(records: readonly object[]): readonly object[] {
+export function withChildren(records: readonly object[]): readonly object[] {
   return records.some(childrenOf)
     ? records.flatMap((record) => [record, ...withChildren(childrenOf(record) ?? [])])
     : records

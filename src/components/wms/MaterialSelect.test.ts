@@ -59,7 +59,8 @@ test('a scanner needs one request: the pack that was scanned comes with its unit
   expect(lookUp).toHaveBeenCalledExactlyOnceWith('690112')
   expect(find).not.toHaveBeenCalled()
   expect(wrapper.emitted('update:value')).toEqual([[1]])
-  expect(picks()).toEqual([{ ...screw, label: 'SCR-1 螺丝（M3）', scanUnit: '箱', scanRatio: 12 }])
+  const scanned = { scanUnit: '箱', scanRatio: 12, chosenAt: expect.any(Number) }
+  expect(picks()).toEqual([{ ...screw, label: 'SCR-1 螺丝（M3）', ...scanned }])
   expect(wrapper.element.contains(document.activeElement)).toBe(false)
 })
 

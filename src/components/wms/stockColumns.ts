@@ -61,7 +61,7 @@ export const batchColumn = (width: number): TableColumn => ({
 export const expiryColumn = (): TableColumn<{ expiryDate: string | null }> => ({
   title: translate('wms.common.expiryDate'),
   dataIndex: 'expiryDate',
-  width: 190,
+  width: 120,
   render(date: string | null) {
     const tag = getExpiryTag(date)
     return tag ? [`${date} `, h(Tag, { color: tag.color }, () => tag.text)] : date || '-'

@@ -15,6 +15,9 @@ const BUILT_IN_SYMBOLS: Record<string, string> = {
   HKD: 'HK$',
 }
 
+const KEY = 'fin-currencies'
+const LIFETIME = 60_000
+
 const currencies = shallowRef<CurrencyRecord[]>([])
 
 let asked = 0
@@ -26,7 +29,7 @@ export function useCurrencies(force = false): Readonly<Ref<CurrencyRecord[]>> {
   const noteFailure = () => noteFailedLoad(currencies, async () => void useCurrencies())
   forgetFailedLoad(currencies)
   // A forced answer also replaces the cached one, or the next page would bring the old list back.
-  cache('fin-currencies', listCurrencies, force ? 0 : 60_000).then(
+  cache(KEY, listCurrencies, force ? 0 : LIFETIME).then(
     (list) => {
       if (request < shown) return
       if (!list) return noteFailure()
@@ -36,6 +39,12 @@ export function useCurrencies(force = false): Readonly<Ref<CurrencyRecord[]>> {
     noteFailure, // the user has been told; the list stays as it was
   )
   return currencies
+}
+
+/** For the page that edits the list: all others show what it reads. */
+export function renewCurrencies(): Promise<CurrencyRecord[] | null> {
+  useCurrencies(true)
+  return cache(KEY, listCurrencies, LIFETIME)
 }
 
 export function isForeignCurrency(code: string | null | undefined): code is string {

@@ -1,8 +1,8 @@
 import { ref, type Ref } from 'vue'
-import { listProjectOptions } from '@/api/pm/project'
 import { useLoader } from '@/composables/useLoader'
 import { ProjectStatus } from '@/enums'
 import { readStorage, removeStorage, writeStorage } from '@/utils/storage'
+import { projectOptions } from './projectOptions'
 
 const KEY = 'pm-plan-project'
 
@@ -17,7 +17,7 @@ export interface ChosenProject {
 export function useChosenProject(): ChosenProject {
   const projectId = ref(Number(readStorage(KEY, null)) || null)
 
-  useLoader(() => listProjectOptions(), !projectId.value && {}, {
+  useLoader(() => projectOptions(), !projectId.value && {}, {
     onLoaded(options) {
       const first = options.find(({ status }) => status === ProjectStatus.ACTIVE) ?? options[0]
       projectId.value ??= first?.id ?? null

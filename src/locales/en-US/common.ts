@@ -104,6 +104,7 @@ export default {
     changedMeanwhile:
       'A colleague has just changed this. You now see the latest; please check it before you go on.',
     recordGone: 'A colleague has just dealt with this record or deleted it.',
+    someGone: 'A colleague has already deleted {names}. The others are still there; you can delete them now.',
     storedMeanwhile: 'A colleague has changed this record',
     storedMeanwhileContent:
       'It was saved by somebody else after you opened it. Saving anyway overwrites what they have changed.',

@@ -103,6 +103,7 @@ export default {
     answerLost: '没有收到结果，可能已经提交成功，请先核对再重试。',
     changedMeanwhile: '同事刚刚修改过，页面已更新为最新内容，请核对后再操作。',
     recordGone: '同事刚刚处理或删除了这条记录。',
+    someGone: '同事已删除 {names}，其余记录仍在，可再次删除。',
     storedMeanwhile: '这条记录已被同事修改',
     storedMeanwhileContent: '您打开之后，同事保存了新的内容。仍然保存会覆盖同事的修改。',
     storedMeanwhileFields: '您打开之后，同事修改了：{fields}。仍然保存会覆盖同事的修改。',

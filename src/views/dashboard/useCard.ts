@@ -15,5 +15,5 @@ export function useCard<Row>(
     onFailed: () => keepsRowsOnFailure || lastRows.delete(name),
   })
   const rows = computed(() => data.value ?? (lastRows.get(name) as Row[] | undefined) ?? [])
-  return reactive({ rows, loading, failed, load: reload })
+  return reactive({ name, rows, loading, failed, load: reload })
 }

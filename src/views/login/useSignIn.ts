@@ -110,7 +110,7 @@ export function useSignIn() {
   }
 
   async function open(): Promise<void> {
-    await config.load(true)
+    await config.loadUnlessFresh()
     if (config.demoMode && !form.password) {
       const accounts = config.demoAccounts ?? []
       const own = accounts.find(({ username, kind }) => [username, kind].includes(form.username))

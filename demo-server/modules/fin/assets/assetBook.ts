@@ -118,7 +118,10 @@ export function moveAsset(by: Actor, asset: StoredAsset, input: AssetMovePayload
   expectHeld(db, asset)
   if (!isDate(moveDate)) throw new Refusal('日期无效', 'The date is not valid')
   if (moveType !== 'TRANSFER' && asset.status !== (moveType === 'ASSIGN' ? 'IDLE' : 'IN_USE')) {
-    throw new Refusal('资产当前状态不能执行此操作', 'The status of the asset does not allow this')
+    throw new Refusal(
+      `资产 ${asset.code} 的当前状态不能执行此操作`,
+      `The status of ${asset.code} does not allow this`,
+    )
   }
   const to =
     moveType === 'RETURN'

@@ -38,6 +38,14 @@ export function applicantOf({ db, user }: Actor, { userId, deptId }: Applicant) 
   return { userId: person.id, deptId: deptId ?? person.deptId }
 }
 
-export function expectStatus({ status }: { status: string }, wanted: string): void {
-  if (status !== wanted) throw new Refusal('单据当前状态不能执行此操作', 'Its status does not allow this')
+interface Numbered {
+  status: string
+  claimNo?: string
+  loanNo?: string | null
+}
+
+export function expectStatus({ status, claimNo, loanNo }: Numbered, wanted: string): void {
+  const no = claimNo ?? loanNo
+  if (status !== wanted)
+    throw new Refusal(`${no} 的当前状态不能执行此操作`, `The status of ${no} does not allow this`)
 }

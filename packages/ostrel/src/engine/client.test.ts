@@ -182,6 +182,18 @@ describe('the session', () => {
     expect(service.sockets).toHaveLength(2)
   })
 
+  it('is not renewed on and on by a clock that is as far ahead as tokens last', async () => {
+    const client = service.newClient({
+      refreshSession: async () => service.session({ expiresAt: service.time + 1_000 }),
+    })
+    void client.connect(service.session({ expiresAt: service.time + 1_000 }))
+    await settled()
+    await service.pass(60_000)
+    expect(service.sockets).toHaveLength(3)
+    expect(client.getConnectionState()).toBe('connected')
+    await client.dispose()
+  })
+
   it('is renewed again when the new token has run out before it was used', async () => {
     const { reply } = service
     let sleeps = 2

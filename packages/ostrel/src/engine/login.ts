@@ -7,6 +7,8 @@ import { deepCopy } from './json'
 import { isPlainObject } from './values'
 
 const RETRY_MS = 5_000
+/** Between two renewals, each of which logs in anew: a clock that is ahead sees every token about to expire. */
+const RENEWAL_PAUSE_MS = 30_000
 
 interface Surroundings {
   clock: Clock
@@ -84,7 +86,7 @@ export class Login {
       check(!this.isRefused, 'authentication_required')
       this.user = renewed
       this.isFresh = true
-      this.scheduleRefresh()
+      this.scheduleRefresh(RENEWAL_PAUSE_MS)
     } catch (failure) {
       // Nobody has refused this user: after a night's sleep the network comes back later than the clock.
       if (isUnreachable(failure)) this.refreshAt = this.session.clock.now() + RETRY_MS
@@ -94,11 +96,11 @@ export class Login {
   }
 
   /** A device whose clock is far ahead believes a new token to be old already; the service says when it really is. */
-  private scheduleRefresh(): void {
+  private scheduleRefresh(pause = 250): void {
     const left = (this.user.expiresAt ?? 0) - this.session.adapter.now()
     const now = this.session.clock.now()
     this.expiresAt = left > 0 ? now + left : Infinity
-    this.refreshAt = left > 0 ? now + Math.max(250, left - Math.min(30_000, left / 5)) : Infinity
+    this.refreshAt = left > 0 ? now + Math.max(pause, left - Math.min(30_000, left / 5)) : Infinity
   }
 }
 

@@ -6,7 +6,7 @@ import { markNegative } from '@/components/table/moneyColumns'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
 import { getTodayDate } from '@/utils/date'
-import { currencyOf, openAmount, openInCurrency } from '@/utils/fin/bill'
+import { openAmount, openInCurrency } from '@/utils/fin/bill'
 import { translate } from '@/utils/i18n'
 import { formatMoney, formatYuan, moneyText, toNumber } from '@/utils/number'
 import { linesBelow } from './billColumns'
@@ -28,7 +28,7 @@ export function overdueDays(
 export const partnerColumn = (kind: BillKind) => ({
   title: text(`${kind}.partner`),
   dataIndex: 'partnerName',
-  width: 160,
+  width: 125,
   below: ({ partnerCode }: { partnerCode: string }) => partnerCode,
 })
 
@@ -55,22 +55,16 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
   {
     title: translate('common.field.amount'),
     key: 'amount',
-    width: 125,
+    width: 115,
     align: 'right',
-    render: (_, { amount, taxAmount, currency, amountFc }) => [
+    render: (_, { amount, taxAmount, currency, amountFc, exchangeRate }) => [
       markNegative(amount, formatYuan(amount)),
       linesBelow(
         amountText('taxN', taxAmount),
         isForeignCurrency(currency) && text('originalN', { amount: moneyText(amountFc, currency) }),
+        isForeignCurrency(currency) && `${currency} @${Number(exchangeRate)}`,
       ),
     ],
-  },
-  {
-    title: text('currency'),
-    key: 'currency',
-    width: 76,
-    render: (_, bill) => currencyOf(bill),
-    below: ({ currency, exchangeRate }) => isForeignCurrency(currency) && `@${Number(exchangeRate)}`,
   },
   {
     title: text('settled'),
@@ -91,27 +85,26 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
     },
   },
   {
-    title: text('dateDue'),
+    title: `${text('dateDue')} / ${text('voucher')}`,
     key: 'dateDue',
-    width: 110,
+    width: 120,
     render(_, bill) {
       const [n, date] = [overdueDays(bill), bill.dueDate]
       return [
         bill.billDate,
-        linesBelow(n ? red(text('overdueDays', { n })) : date && text('dueOn', { date })),
+        linesBelow(
+          n ? red(text('overdueDays', { n })) : date && text('dueOn', { date }),
+          voucherCell(bill, showVoucher),
+        ),
       ]
     },
   },
-  {
-    title: text('voucher'),
-    key: 'voucher',
-    width: 140,
-    render: (_, bill) =>
-      bill.voucherId
-        ? h(TextButton, { onClick: () => showVoucher(bill) }, () => bill.voucherNo)
-        : text(bill.sourceType === 'MANUAL' ? 'noVoucherOpening' : 'notGenerated'),
-  },
 ]
+
+const voucherCell = (bill: Bill, show: (bill: Bill) => void) =>
+  bill.voucherId
+    ? h(TextButton, { onClick: () => show(bill) }, () => bill.voucherNo)
+    : text(bill.sourceType === 'MANUAL' ? 'noVoucherOpening' : 'notGenerated')
 
 const settledCell = (bill: Bill) => [
   formatYuan(bill.settledAmount),

@@ -7,11 +7,11 @@ import CorrectionStatusTag from './CorrectionStatusTag.vue'
 import CorrectionTimes from './CorrectionTimes.vue'
 
 export const correctionColumns = (mode: CorrectionMode): TableColumn<AttendanceCorrection>[] => [
-  { title: translate('hrCorrection.no'), key: 'no', width: 160 },
+  { title: translate('hrCorrection.no'), key: 'no', width: 150 },
   {
     title: translate('hrCorrection.applicant'),
     dataIndex: 'employeeName',
-    width: 170,
+    width: 140,
     below: employeeNote,
     hidden: mode === 'self',
   },
@@ -19,16 +19,16 @@ export const correctionColumns = (mode: CorrectionMode): TableColumn<AttendanceC
   {
     title: translate('hrCorrection.target'),
     key: 'times',
-    width: 230,
+    width: 190,
     render: (_, row) => h(CorrectionTimes, { checkIn: row.targetCheckIn, checkOut: row.targetCheckOut }),
   },
-  { title: translate('hrCorrection.reason'), dataIndex: 'reason', width: 180, ellipsis: true },
+  { title: translate('hrCorrection.reason'), dataIndex: 'reason', width: 150, ellipsis: true },
   {
     title: translate('common.field.status'),
     key: 'status',
     width: 110,
     render: (_, { status }) => h(CorrectionStatusTag, { status }),
   },
-  { title: translate('hrCorrection.requestedAt'), dataIndex: 'createTime', width: 170 },
+  { title: translate('hrCorrection.requestedAt'), dataIndex: 'createTime', width: 115 },
   { title: translate('common.action.operation'), key: 'action', width: 180, fixed: 'right' },
 ]

@@ -14,6 +14,7 @@ export function useDefaultPrices(kind: OrderKind, form: () => TradeForm, isDirec
     const { partnerId, bizDate } = form()
     const lines = given.filter(({ materialId, priceAuto }) => materialId && priceAuto)
     const request = {}
+    const taxRates = lines.map(({ taxRate }) => taxRate)
     for (const line of lines) newest.set(line, request)
     if (!lines.length || !partnerId) return
 
@@ -30,7 +31,7 @@ export function useDefaultPrices(kind: OrderKind, form: () => TradeForm, isDirec
       if (newest.get(line) !== request || !line.priceAuto) return
       if (found?.price == null || found.materialId !== line.materialId) return
       line.price = Number(found.price)
-      line.taxRate = found.taxRate ?? line.taxRate
+      if (line.taxRate === taxRates[index]) line.taxRate = found.taxRate ?? line.taxRate
       line.priceSource = found.source
     })
   }

@@ -5,6 +5,7 @@ import { useLineItems } from '@/composables/useLineItems'
 import { round4 } from '@/utils/number'
 import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import type { StockSlot } from '@/utils/scm/stockSlots'
+import { isTypedSince, noteTyped } from '@/utils/typedSince'
 import { linesOfGift } from './giftLines'
 import {
   newTradeLine,
@@ -68,7 +69,7 @@ export function useTradeLines(editor: Editor) {
     setMaterial(line: Line, material: MaterialSelectEvent) {
       const { id, label, code, name, spec, unit, batchEnabled, serialEnabled } = material
       // A price belongs to its material; one that was there before any material is the user's own.
-      if (line.materialLabel) line.price = null
+      if (line.materialLabel && !isTypedSince(line, 'price', material.chosenAt)) line.price = null
       Object.assign(line, NO_SLOT, {
         materialId: id,
         materialLabel: label,
@@ -102,6 +103,7 @@ export function useTradeLines(editor: Editor) {
 
     setPrice(line: Line, price: unknown) {
       Object.assign(line, { price, priceAuto: false, priceSource: undefined })
+      noteTyped(line, 'price')
     },
   }
 }

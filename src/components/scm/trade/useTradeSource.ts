@@ -29,17 +29,23 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   const byDocument = () => returns && !isFixed.value
   let newest: object | undefined
 
-  /** What the form opens with; nothing when the order has no lines for it or another opening has followed. */
-  async function start(orderId?: number): Promise<Partial<TradeForm> | undefined> {
+  /** What a new form begins with, unless the user has left it or the order has no lines for it. */
+  async function start(
+    orderId: number | undefined,
+    rulesKnown: Promise<void>,
+    isOpen: () => boolean,
+  ): Promise<Partial<TradeForm> | undefined> {
     const request = (newest = {})
     isLoading.value = false
-    const loaded = orderId ? await getOrder(orderKind, orderId) : undefined
-    if (request !== newest) return undefined
-    const values = loaded ? valuesOf(loaded) : { items: blankLines() }
-    if (loaded && !values.items.length) return undefined
-    isFixed.value = Boolean(loaded)
+    isFixed.value = Boolean(orderId)
+    order.value = label.value = undefined
+    const [loaded] = await Promise.all([orderId ? getOrder(orderKind, orderId) : undefined, rulesKnown])
+    if (request !== newest || !isOpen()) return undefined
+    if (!loaded) return { items: blankLines() }
+    const values = valuesOf(loaded)
+    if (!values.items.length) return undefined
     order.value = loaded
-    label.value = loaded && orderLabel(loaded)
+    label.value = orderLabel(loaded)
     return values
   }
 

@@ -14,19 +14,19 @@ export function stockDocColumns(kind: StockDocKind): TableColumn<StockDocRow>[] 
           {
             title: translate('wms.doc.fromTo'),
             key: 'route',
-            width: 220,
+            width: 190,
             render: (_, { warehouseName, toWarehouseName }) => `${warehouseName} → ${toWarehouseName}`,
             below: ({ inTransit }) => Boolean(inTransit) && translate('wms.doc.inTransitTransfer'),
           },
         ]
       : [
-          { title: typeLabel, dataIndex: 'bizType', width: 130, dict: typeDict },
-          { title: categoryLabel, key: 'category', dataIndex: 'ioCategory', width: 120, dict: categoryDict },
+          { title: typeLabel, dataIndex: 'bizType', width: 100, dict: typeDict },
+          { title: categoryLabel, key: 'category', dataIndex: 'ioCategory', width: 100, dict: categoryDict },
           {
             title: translate('wms.common.warehouse'),
             key: 'warehouse',
             dataIndex: 'warehouseName',
-            width: 130,
+            width: 105,
           },
         ]
   return [
@@ -34,25 +34,25 @@ export function stockDocColumns(kind: StockDocKind): TableColumn<StockDocRow>[] 
       title: translate('wms.common.docNo'),
       key: 'docNo',
       dataIndex: 'docNo',
-      width: 220,
+      width: 170,
       below: origin,
       belowTitle: translate('wms.doc.origin'),
     },
     ...places,
-    { title: translate('wms.common.bizDate'), dataIndex: 'bizDate', width: 120 },
+    { title: translate('wms.common.bizDate'), dataIndex: 'bizDate', width: 105 },
     numberColumn(translate('wms.common.totalQty'), 'totalQty', 110, signedQty),
-    { title: translate('common.field.status'), dataIndex: 'status', width: 100, dict: 'wms_doc_status' },
-    { title: translate('wms.common.createBy'), dataIndex: 'createByName', width: 110 },
+    { title: translate('common.field.status'), dataIndex: 'status', width: 90, dict: 'wms_doc_status' },
+    { title: translate('wms.common.createBy'), dataIndex: 'createByName', width: 85 },
     {
       title: translate('wms.doc.confirmed'),
       key: 'confirmed',
-      width: 170,
+      width: 130,
       render: (_, { confirmTime, confirmByName }) => (confirmTime && confirmByName) || '-',
       below: ({ confirmTime }) => confirmTime,
       belowTitle: translate('wms.doc.confirmTime'),
     },
-    { title: translate('common.field.remark'), dataIndex: 'remark', width: 160, ellipsis: true },
-    { title: translate('common.field.createTime'), dataIndex: 'createTime', width: 170 },
+    { title: translate('common.field.remark'), dataIndex: 'remark', width: 120, ellipsis: true },
+    { title: translate('common.field.createTime'), dataIndex: 'createTime', width: 115 },
   ]
 }
 

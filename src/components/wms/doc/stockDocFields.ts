@@ -4,6 +4,7 @@ import { generateRowKey } from '@/composables/useLineItems'
 import { StockInType } from '@/enums'
 import { getTodayDate } from '@/utils/date'
 import { calcAvailableQty, getStockDocCategoryDict, type StockDocKind } from '@/utils/wms/helpers'
+import { isTypedSince } from '@/utils/typedSince'
 import type { MaterialSelectEvent } from '../MaterialSelect.vue'
 
 export interface LineFields extends Partial<Omit<StockDocLine, 'batchNo' | 'remark'>> {
@@ -112,7 +113,7 @@ export function applyLineMaterial(
   const { id: materialId, code: materialCode, name: materialName, spec, unit } = material
   const { batchEnabled, serialEnabled, defaultWarehouseId, defaultLocationId, scanRatio } = material
   // One that was there before any material is the user's own.
-  if (line.materialCode) line.costPrice = null
+  if (line.materialCode && !isTypedSince(line, 'costPrice', material.chosenAt)) line.costPrice = null
   Object.assign(line, { materialId, materialCode, materialName, spec, unit, batchEnabled, serialEnabled })
   Object.assign(line, { defaultWarehouseId, defaultLocationId })
   if (!batchEnabled) Object.assign(line, { batchNo: undefined, productionDate: null, expiryDate: null })

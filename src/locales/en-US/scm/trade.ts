@@ -1,4 +1,6 @@
 export default {
+  aboveOpen: 'More than the open {qty}',
+  aboveReturnable: 'More than the returnable {qty}',
   addKind: 'New {kind}',
   addLine: 'Add Item',
   availableN: 'Available {qty}',

@@ -1,4 +1,6 @@
 export default {
+  aboveOpen: '超过未完成数量 {qty}',
+  aboveReturnable: '超过可退数量 {qty}',
   addKind: '新增{kind}',
   addLine: '添加商品',
   availableN: '可用 {qty}',

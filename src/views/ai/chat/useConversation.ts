@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef, type ComputedRef, type Ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
 import {
   createAiConversation,
   getAiMessageData,
@@ -8,6 +8,7 @@ import {
 import { sendAiMessage } from '@/api/aiStream'
 import { useLoader, type Loader } from '@/composables/useLoader'
 import { translate } from '@/utils/i18n'
+import { markOngoing } from '@/utils/ongoing'
 import { applyChatEvent, emptyAnswer, foldChatHistory, type Step, type Turn } from './turns'
 
 export interface Conversation {
@@ -84,7 +85,11 @@ export function useConversation(afterAnswer: () => unknown): Conversation {
     composer.value ||= question
   }
 
-  onScopeDispose(stop)
+  watch(composer, (text) => markOngoing(composer, text.trim() !== ''))
+  onScopeDispose(() => {
+    markOngoing(composer, false)
+    stop()
+  })
 
   return {
     currentId,

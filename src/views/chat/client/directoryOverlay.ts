@@ -56,6 +56,22 @@ export function withDirectoryOverlay(
     return people
   }
 
+  const tellAgain = new Set<() => void>()
+
+  /** A directory that is still on its way keeps no list waiting: stored names do until it is there. */
+  function peopleByNow(): Promise<People> {
+    let isLate = false
+    const loading = loadPeople()
+    void loading.then(({ size }) => isLate && size && tellAgain.forEach((tell) => tell()))
+    const now = new Promise<People>((resolve) =>
+      setTimeout(() => {
+        isLate = true
+        resolve(people)
+      }),
+    )
+    return Promise.race([loading, now])
+  }
+
   async function checked<T>(step: Promise<T>): Promise<T> {
     const result = await step
     if (!isCurrent()) throw sessionChanged()
@@ -110,7 +126,7 @@ export function withDirectoryOverlay(
     }
     if (name === 'conversations.list' || name === 'conversations.refresh') {
       if (name === 'conversations.refresh') await checked(client.request(name, args))
-      const people = await checked(loadPeople())
+      const people = await checked(peopleByNow())
       return checked(merge(await checked(list()), people))
     }
     const answer = await checked(client.request(name, args))
@@ -134,7 +150,7 @@ export function withDirectoryOverlay(
     async function deliver(payload?: unknown[]): Promise<void> {
       const turn = ++newest
       const counts = () => turn === newest && isCurrent()
-      const people = await loadPeople()
+      const people = await (event === 'contactsChanged' ? loadPeople() : peopleByNow())
       if (!counts()) return
       if (event === 'contactsChanged') return listener(withDirectoryFields(payload, people))
       const listed = (payload as ImConversation[] | undefined) ?? (await list())
@@ -144,7 +160,11 @@ export function withDirectoryOverlay(
 
     const hear = (payload?: unknown[]) => void deliver(payload).catch(() => undefined)
     const stops = [client.on(event, hear)]
-    if (event === 'conversationsChanged') stops.push(recents.subscribe(() => hear()))
+    if (event === 'conversationsChanged') {
+      const tell = () => hear()
+      tellAgain.add(tell)
+      stops.push(recents.subscribe(tell), () => tellAgain.delete(tell))
+    }
     return () => {
       newest += 1
       for (const stop of stops) stop()

@@ -26,7 +26,7 @@ export function ageFigures({ buckets, total, rows }: StockAgeAnalysis): Figure[]
 }
 
 export const ageColumns = ({ buckets }: StockAgeAnalysis): TableColumn<StockAgeRow>[] => [
-  { ...materialColumn(240), fixed: 'left', below: ({ spec }: StockAgeRow) => spec },
+  { ...materialColumn(210), fixed: 'left', below: ({ spec }: StockAgeRow) => spec },
   figureColumn<StockAgeRow>(text('balanceQty'), 'qty', 130, (qty, { unit }) =>
     joinWords(formatQty(qty), unit),
   ),
@@ -42,7 +42,7 @@ export const ageColumns = ({ buckets }: StockAgeAnalysis): TableColumn<StockAgeR
   {
     title: text('oldestDate'),
     dataIndex: 'oldestDate',
-    width: 140,
+    width: 115,
     render: (date) => date || text('beforeRecords'),
   },
 ]

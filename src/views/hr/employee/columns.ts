@@ -9,7 +9,7 @@ import { RESET_PASSWORDS } from './accounts'
 
 const ROW_RIGHTS = ['hr:employee:edit', 'hr:employee:change', 'hr:employee:remove', ...RESET_PASSWORDS]
 
-/** A phone has no room for three columns that stay in place. */
+/** A phone keeps the first column in place by itself. */
 export const employeeColumns = (isMobile: boolean): TableColumn<Employee>[] => [
   {
     title: translate('hr.employee.employee'),
@@ -26,7 +26,7 @@ export const employeeColumns = (isMobile: boolean): TableColumn<Employee>[] => [
   {
     title: translate('hr.employee.deptRole'),
     dataIndex: 'deptName',
-    width: 160,
+    width: 130,
     render: (name: string | null) => name || '-',
     below: ({ roleNames }) => personRoles({ roleNames }, '-'),
     exportAs: [
@@ -37,23 +37,22 @@ export const employeeColumns = (isMobile: boolean): TableColumn<Employee>[] => [
       },
     ],
   },
-  { title: translate('hr.employee.empType'), dataIndex: 'empType', width: 110, dict: 'hr_emp_type' },
+  { title: translate('hr.employee.empType'), dataIndex: 'empType', width: 95, dict: 'hr_emp_type' },
   {
     title: translate('hr.employee.employmentStatus'),
     dataIndex: 'status',
-    width: 130,
+    width: 110,
     dict: 'hr_emp_status',
     below: statusDate,
     belowTitle: translate('common.field.description'),
   },
-  { title: translate('hr.employee.entryDate'), dataIndex: 'entryDate', width: 110 },
-  { title: translate('common.field.phone'), dataIndex: 'phone', width: 130 },
-  { title: translate('hr.employee.education'), dataIndex: 'education', width: 100, dict: 'hr_education' },
+  { title: translate('hr.employee.entryDate'), dataIndex: 'entryDate', width: 105 },
+  { title: translate('common.field.phone'), dataIndex: 'phone', width: 115 },
+  { title: translate('hr.employee.education'), dataIndex: 'education', width: 85, dict: 'hr_education' },
   {
     title: translate('hr.employee.accountStatus'),
     key: 'account',
-    width: 110,
-    fixed: !isMobile && 'right',
+    width: 100,
     exportValue: ({ userId, accountStatus }) =>
       userId && translate(accountStatus ? 'common.status.enabled' : 'common.status.disabled'),
   },

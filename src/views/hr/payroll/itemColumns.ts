@@ -64,7 +64,7 @@ export const itemColumns: Column[] = [
   summed('specialDeduct', 'hr.payroll.col.specialDeduct'),
   summed('incomeTax', 'hr.payroll.col.incomeTax'),
   summed('otherDeduct', 'hr.payroll.otherDeduct'),
-  summed('netPay', 'hr.payroll.col.netPay', { render: bold }),
+  summed('netPay', 'hr.payroll.col.netPay', { render: bold, fixed: 'right' }),
   summed('socialCompany', 'hr.payroll.col.socialCompany'),
   summed('housingCompany', 'hr.payroll.col.housingCompany'),
   moneyColumn(translate('hr.payroll.col.cumTaxable'), 'cumTaxable', 140),

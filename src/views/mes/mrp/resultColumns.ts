@@ -13,33 +13,33 @@ const RELEASE_LABELS: Partial<Record<SupplyType, string>> = {
 export const hasSupplier = ({ supplyType }: MrpResult) => supplyType === 'BUY' || supplyType === 'OUTSOURCE'
 
 export const resultColumns = (): TableColumn<MrpResult>[] => [
-  { title: translate('mes.mrp.material'), key: 'material', width: 250, fixed: 'left' },
-  { title: translate('mes.mrp.supplyType'), dataIndex: 'supplyType', width: 96, dict: 'mes_supply_type' },
+  { title: translate('mes.mrp.material'), key: 'material', width: 150, fixed: 'left' },
+  { title: translate('mes.mrp.supplyType'), dataIndex: 'supplyType', width: 85, dict: 'mes_supply_type' },
   numberColumn(translate('mes.mrp.gross'), 'grossQty', 90),
   numberColumn(translate('mes.mrp.onHand'), 'onHandQty', 90),
   numberColumn(translate('mes.mrp.scheduled'), 'scheduledQty', 90),
   numberColumn(translate('mes.mrp.allocated'), 'allocatedQty', 90),
   numberColumn(translate('mes.mrp.safety'), 'safetyQty', 90),
-  { title: translate('mes.mrp.net'), key: 'net', width: 90, align: 'right' },
-  { title: translate('mes.mrp.suggest'), key: 'suggest', width: 130, align: 'right' },
+  { title: translate('mes.mrp.net'), key: 'net', width: 75, align: 'right' },
+  { title: translate('mes.mrp.suggest'), key: 'suggest', width: 105, align: 'right' },
   {
     title: translate('common.field.date'),
     key: 'date',
-    width: 170,
+    width: 128,
     render: (_, line) => translate('mes.mrp.required', { d: line.requiredDate }),
     below: (line) => `${translate(RELEASE_LABELS[line.supplyType] ?? 'mes.mrp.order')} ${line.releaseDate}`,
   },
   {
     title: translate('mes.mrp.supplier'),
     key: 'supplier',
-    width: 220,
+    width: 110,
     render: (_, line) => (hasSupplier(line) && line.supplierName) || '-',
     below: (line) => hasSupplier(line) && line.price != null && priceWithSymbol(line.price),
   },
   {
     title: translate('common.field.status'),
     key: 'status',
-    width: 140,
+    width: 95,
     below: (line) => line.status === 'RELEASED' && line.releaseNo,
   },
 ]

@@ -21,7 +21,7 @@ export const countedHours = (entries: readonly TimesheetEntry[]) =>
 export const projectTaskColumn = (): TableColumn<TimesheetEntry> => ({
   title: translate('pm.timesheet.projectTask'),
   dataIndex: 'projectName',
-  width: 230,
+  width: 200,
   below: ({ projectCode, taskName }) => dotted(projectCode, taskName),
 })
 

@@ -15,6 +15,7 @@ export function useQuotationPrices(form: Ref<QuotationFields>) {
     const { customerId, quoteDate } = form.value
     const lines = given.filter(({ materialId }) => materialId)
     if (!lines.length || !customerId) return
+    const taxRates = lines.map(({ taxRate }) => taxRate)
     const tickets = lines.map((line) => ++line.priceSeq)
     const answers = await getDefaultPrices({
       kind: TradeSide.SALES,
@@ -32,7 +33,8 @@ export function useQuotationPrices(form: Ref<QuotationFields>) {
       const price = Number(found.price)
       if (found.source === PriceSource.PRICE_LIST) line.listPrice = price
       if (!line.priceAuto && line.price != null) continue
-      const taxRate = found.taxRate == null ? line.taxRate : Number(found.taxRate)
+      const isTyped = line.taxRate !== taxRates[index]
+      const taxRate = isTyped || found.taxRate == null ? line.taxRate : Number(found.taxRate)
       Object.assign(line, { price, taxRate, priceAuto: true, priceSource: found.source })
     }
   }

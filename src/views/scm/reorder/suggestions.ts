@@ -38,12 +38,12 @@ const figure = (field: keyof ReorderSuggestion, width = 100): TableColumn<Reorde
   render: formatQty,
 })
 
-/** Where there is room, the material and the buyer's inputs stay in sight while the figures scroll. */
+/** Where there is room, the material, what is suggested and the buyer's inputs stay in sight while the figures scroll. */
 export const reorderColumns = (isWide: boolean): TableColumn<ReorderRow>[] => [
   {
     title: translate('scm.reorder.material'),
     key: 'material',
-    width: 220,
+    width: 180,
     fixed: isWide && 'left',
     render: (_, row) => nameOf(row),
     below: ({ spec }) => spec,
@@ -51,12 +51,12 @@ export const reorderColumns = (isWide: boolean): TableColumn<ReorderRow>[] => [
     belowValue: ({ code }) => code,
     exportValue: ({ name }) => name,
   },
-  { title: translate('scm.reorder.spec'), dataIndex: 'spec', width: 120, ellipsis: true },
-  { title: translate('scm.reorder.unit'), dataIndex: 'unit', width: 60 },
+  { title: translate('scm.reorder.spec'), dataIndex: 'spec', width: 90, ellipsis: true },
+  { title: translate('scm.reorder.unit'), dataIndex: 'unit', width: 50 },
   {
     title: translate('scm.reorder.supplyType'),
     dataIndex: 'supplyType',
-    width: 100,
+    width: 85,
     dict: 'mes_supply_type',
   },
   {
@@ -67,19 +67,19 @@ export const reorderColumns = (isWide: boolean): TableColumn<ReorderRow>[] => [
   ...(['reorderQty', 'available', 'poOpen', 'woNet', 'soOpen', 'projected'] as const).map((field) =>
     figure(field),
   ),
-  figure('suggestQty', 110),
+  { ...figure('suggestQty', 110), fixed: isWide && 'right' },
   {
     title: translate('scm.reorder.orderQty'),
     key: 'orderQty',
     fixed: isWide && 'right',
-    width: 140,
+    width: 120,
     exportValue: (row) => (isOrderable(row) ? row.orderQty : null),
   },
   {
     title: translate('scm.reorder.supplier'),
     key: 'supplier',
     fixed: isWide && 'right',
-    width: 220,
+    width: 170,
     exportValue: ({ supplierName }) => supplierName,
   },
 ]

@@ -8,7 +8,7 @@ import { formatQty } from '@/utils/wms/helpers'
 const supplierColumn = () => ({
   title: translate('scm.eval.supplier'),
   dataIndex: 'supplierName',
-  width: 220,
+  width: 190,
   below: ({ supplierCode }: { supplierCode: string }) => supplierCode,
 })
 
@@ -20,19 +20,19 @@ export const kpiColumns = (): TableColumn<SupplierKpi>[] => [
   {
     title: translate('scm.eval.onTimeRate'),
     key: 'onTime',
-    width: 180,
+    width: 145,
     below: ({ onTimeRate, onTimeLines: done, inLines: total }) =>
       onTimeRate != null && translate('scm.eval.lines', { done, total }),
   },
-  { title: translate('scm.eval.iqcPassRate'), key: 'inspection', width: 170 },
+  { title: translate('scm.eval.iqcPassRate'), key: 'inspection', width: 140 },
   {
     title: translate('scm.eval.returnRate'),
     key: 'returns',
-    width: 170,
+    width: 140,
     below: ({ returnQty, inQty }) =>
       translate('scm.eval.returnOfIn', { ret: formatQty(returnQty), qty: formatQty(inQty) }),
   },
-  { title: translate('scm.eval.last'), key: 'last', width: 160, below: ({ lastPeriod }) => lastPeriod },
+  { title: translate('scm.eval.last'), key: 'last', width: 130, below: ({ lastPeriod }) => lastPeriod },
 ]
 
 export const recordColumns = (): TableColumn<SupplierEval>[] => [
@@ -41,7 +41,7 @@ export const recordColumns = (): TableColumn<SupplierEval>[] => [
   {
     title: translate('scm.eval.scores'),
     key: 'scores',
-    width: 360,
+    width: 290,
     render(_, { qualityScore, deliveryScore, priceScore, serviceScore }) {
       const [q, d, p, s] = [qualityScore, deliveryScore, priceScore, serviceScore].map(Number)
       return translate('scm.eval.scoresText', { q, d, p, s })
@@ -49,7 +49,7 @@ export const recordColumns = (): TableColumn<SupplierEval>[] => [
   },
   { title: translate('scm.eval.total'), key: 'total', dataIndex: 'totalScore', width: 110, align: 'right' },
   { title: translate('scm.eval.level'), dataIndex: 'grade', width: 90, dict: 'scm_supplier_level' },
-  { title: translate('scm.eval.comment'), dataIndex: 'remark', width: 180, ellipsis: true },
-  { title: translate('scm.eval.evaluator'), dataIndex: 'createByName', width: 110 },
-  { title: translate('scm.eval.evalTime'), dataIndex: 'createTime', width: 170 },
+  { title: translate('scm.eval.comment'), dataIndex: 'remark', width: 140, ellipsis: true },
+  { title: translate('scm.eval.evaluator'), dataIndex: 'createByName', width: 90 },
+  { title: translate('scm.eval.evalTime'), dataIndex: 'createTime', width: 115 },
 ]

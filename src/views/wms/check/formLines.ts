@@ -1,7 +1,9 @@
 import type { StockCheckLine } from '@/api/wms/check'
 import type { MaterialOption } from '@/api/wms/material'
+import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { getItemRowKey } from '@/composables/useLineItems'
 import { countDifference, slotKey } from '@/composables/wms/stockCheck'
+import { isTypedSince } from '@/utils/typedSince'
 import { splitSerials } from '@/utils/wms/helpers'
 
 export interface FormLine extends Partial<StockCheckLine> {
@@ -45,7 +47,13 @@ export function countSerials(line: FormLine, serialNos: string | undefined): voi
   line.actualQty = splitSerials(serialNos).length
 }
 
-export function takeMaterial(line: FormLine, material: MaterialOption & { label: string }): void {
+/** Only what was entered for another material goes with it. */
+export function takeMaterial(
+  line: FormLine,
+  material: MaterialOption & Pick<MaterialSelectEvent, 'label' | 'chosenAt'>,
+): void {
+  const isMeant = (field: keyof FormLine) =>
+    material.serialEnabled !== 1 && (!line.materialCode || isTypedSince(line, field, material.chosenAt))
   const { id, label, code, name, spec, unit, batchEnabled, serialEnabled } = material
   Object.assign(line, {
     materialId: id,
@@ -58,8 +66,8 @@ export function takeMaterial(line: FormLine, material: MaterialOption & { label:
     serialEnabled,
     batchNo: batchEnabled === 1 ? line.batchNo : null,
     serialNos: null,
-    actualQty: null,
-    costPrice: null,
+    actualQty: isMeant('actualQty') ? line.actualQty : null,
+    costPrice: isMeant('costPrice') ? line.costPrice : null,
     avgCost: null,
   })
 }

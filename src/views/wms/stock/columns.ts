@@ -21,16 +21,16 @@ export const isLow = ({ qty, safetyStock }: Row): boolean =>
   safetyStock != null && Number(qty) < Number(safetyStock)
 
 export const detailColumns = (showsCosts: boolean): TableColumn<Row>[] => [
-  materialColumn(200, 'overCode'),
-  { title: translate('wms.inout.spec'), dataIndex: 'spec', width: 140, ellipsis: true },
-  { title: translate('wms.common.warehouse'), dataIndex: 'warehouseName', width: 130 },
-  locationColumn(110),
-  batchColumn(130),
-  numberColumn(translate('common.field.quantity'), 'qty', 110),
+  materialColumn(170, 'overCode'),
+  { title: translate('wms.inout.spec'), dataIndex: 'spec', width: 100, ellipsis: true },
+  { title: translate('wms.common.warehouse'), dataIndex: 'warehouseName', width: 100 },
+  locationColumn(85),
+  batchColumn(110),
+  numberColumn(translate('common.field.quantity'), 'qty', 90),
   frozenColumn(90),
-  { title: translate('common.field.unit'), dataIndex: 'unit', width: 70 },
+  { title: translate('common.field.unit'), dataIndex: 'unit', width: 50 },
   ...(showsCosts ? costColumns() : []),
-  { title: translate('wms.common.productionDate'), dataIndex: 'productionDate', width: 110 },
+  { title: translate('wms.common.productionDate'), dataIndex: 'productionDate', width: 105 },
   expiryColumn(),
 ]
 
@@ -51,8 +51,8 @@ export const summaryColumns = (showsCosts: boolean): TableColumn<Row>[] => [
 ]
 
 const costColumns = (): TableColumn<Row>[] => [
-  numberColumn(translate('wms.stock.unitCost'), 'unitCost', 110, priceOr('-')),
-  numberColumn(translate('wms.stock.amount'), 'amount', 130, moneyOr('-')),
+  numberColumn(translate('wms.stock.unitCost'), 'unitCost', 90, priceOr('-')),
+  numberColumn(translate('wms.stock.amount'), 'amount', 110, moneyOr('-')),
 ]
 
 const frozenColumn = (width: number): TableColumn<Row> => ({

@@ -19,15 +19,22 @@ export function useConversations(kit: Kit) {
     const delivered = deliveries
     state.value = 'loading'
     fetchedGroups.clear()
+    const show = (list: ImConversation[]) => {
+      // A list that was delivered meanwhile is the newer one.
+      if (started === loads && delivered === deliveries) conversations.value = list
+    }
     // The stored list shows at once: the profiles come from the service, page by page.
     const showList = async () => {
       const stored = await kit.request<ImConversation[]>('conversations.list')
-      // A list that was delivered meanwhile is the newer one.
-      if (started === loads && delivered === deliveries) conversations.value = stored
+      show(stored)
+      // On a new device nothing is stored yet: only the service knows that there is nothing.
+      if (!stored.length)
+        await kit.request<ImConversation[]>('conversations.refresh').then(show, () => (isKnown = false))
     }
+    let isKnown = true
     const [list] = await Promise.allSettled([showList(), profiles.loadContacts(), profiles.loadGroups()])
     if (started !== loads) return
-    state.value = list.status === 'fulfilled' ? 'loaded' : 'failed'
+    state.value = list.status === 'fulfilled' && (isKnown || conversations.value.length) ? 'loaded' : 'failed'
     if (list.status === 'rejected') return kit.toastError(list.reason)
     fetchMissingGroups()
   }

@@ -12,6 +12,7 @@ import '../theme.css'
 import type { KitClient, UIKitConfig } from './config'
 import { describeError } from './errors'
 import { actionToast } from './toast'
+import { together } from './together'
 
 /** The configuration and the client, with what every component does with them. */
 export interface Kit {
@@ -81,6 +82,7 @@ function createKit(
     toastError: (failure) => actionToast(errorText(failure)),
     enabled: (feature) => featureEnabled(config.value, feature),
     visible: (feature) => featureVisible(config.value, feature),
-    request: (name, args) => guardedRequest(config.value, client.value, name, args),
+    request: (name, args) =>
+      together(client.value, name, args, () => guardedRequest(config.value, client.value, name, args)),
   }
 }

@@ -34,6 +34,7 @@ export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier:
     const lines = given.filter(({ materialId }) => materialId)
     if (kind !== 'sales' || order.salesContractId || !lines.length || !partnerId) return
     const ticket = {}
+    const taxRates = lines.map(({ taxRate }) => taxRate)
     for (const line of lines) newestDefault.set(line, ticket)
     const found = await getDefaultPrices({
       kind: TradeSide.SALES,
@@ -50,7 +51,7 @@ export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier:
       line.listPrice = source === PriceSource.PRICE_LIST ? price : null
       if (price == null || !(line.priceAuto || line.unitPrice == null)) continue
       line.unitPrice = toLinePrice(order, line, price)
-      line.taxRate = taxRate ?? line.taxRate
+      if (line.taxRate === taxRates[index]) line.taxRate = taxRate ?? line.taxRate
       line.priceAuto = true
       line.priceSource = source
     }
@@ -71,13 +72,18 @@ export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier:
     if (item || force || line.taxRate == null) line.taxRate = agreed.taxRate ?? line.taxRate
   }
 
-  async function lookupLastPrice(line: LineFields): Promise<void> {
+  /** Asks at once, but fills the price only when the `current` one has turned out not to exist. */
+  async function lookupLastPrice(line: LineFields, current?: Promise<unknown>): Promise<void> {
     const [order, ticket] = [form.value, {}]
     const [{ partnerId }, { materialId }] = [order, line]
     newestLast.set(line, ticket)
     line.lastPrice = undefined
     if (!materialId || !partnerId) return
-    const last = (await listPriceHistory({ kind, partnerId, materialId, limit: 1 }).catch(() => null))?.[0]
+    const [past] = await Promise.all([
+      listPriceHistory({ kind, partnerId, materialId, limit: 1 }).catch(() => null),
+      current,
+    ])
+    const last = past?.[0]
     const isOutdated = newestLast.get(line) !== ticket || line.materialId !== materialId
     if (!last || isOutdated || order.partnerId !== partnerId) return
     line.lastPrice = last

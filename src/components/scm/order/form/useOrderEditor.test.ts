@@ -42,6 +42,11 @@ it('keeps a typed price against a late answer and a change of customer, but not 
   await editor.selectMaterial(line, material)
   expect(line.unitPrice).toBe(12)
 
+  const chosenAt = performance.now()
+  editor.setPrice(line, 8)
+  await editor.selectMaterial(line, { ...material, chosenAt })
+  expect(line.unitPrice).toBe(8)
+
   const early = emptyLine()
   editor.setPrice(early, 7)
   await editor.selectMaterial(early, material)

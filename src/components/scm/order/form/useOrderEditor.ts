@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { createOrder, getOrder, updateOrder, type OrderPayload } from '@/api/scm/order'
+import { createOrder, getOrder, updateOrder, type OrderPayload, type OrderRow } from '@/api/scm/order'
 import { listPartnerOptions, type PartnerOption } from '@/api/scm/partner'
 import { getRebateBalance } from '@/api/scm/rebate'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
@@ -10,6 +10,7 @@ import { useLoader } from '@/composables/useLoader'
 import { fillsForm } from '@/utils/lookUps'
 import { round4, toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
+import { isTypedSince, noteTyped } from '@/utils/typedSince'
 import {
   basePrice,
   emptyLine,
@@ -29,16 +30,18 @@ import { useSupplierTerms } from './useSupplierTerms'
 
 export type OrderEditor = ReturnType<typeof useOrderEditor>
 
+type EditedOrder = Pick<OrderRow, 'id'> & Partial<Pick<OrderRow, 'partnerId' | 'orderDate'>>
+
 export type PickedMaterial = Pick<
   MaterialSelectEvent,
-  'id' | 'label' | 'unit' | 'serialEnabled' | 'scanUnit' | 'scanRatio'
+  'id' | 'label' | 'unit' | 'serialEnabled' | 'scanUnit' | 'scanRatio' | 'chosenAt'
 >
 
 /** An order while it is entered, and what each of the user's steps sets off. */
 export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unknown) {
   const custom = useCustomFields(`scm_${kind}`)
   const drawer = useFormDrawer(
-    custom.wrap<OrderFields, { id: number }, OrderPayload, number>({
+    custom.wrap<OrderFields, EditedOrder, OrderPayload, number>({
       emptyForm: emptyOrder,
       beforeOpen: startAfresh,
       fetch: fetchOrder,
@@ -87,9 +90,11 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     partnerLevel.value = null
   }
 
-  async function fetchOrder({ id }: { id: number }): Promise<OrderFields> {
-    const order = await getOrder(kind, id)
-    if (kind === 'purchase' && drawer.loading.value && form.value.id === id) await supplier.load(order)
+  async function fetchOrder(row: EditedOrder): Promise<OrderFields> {
+    const isOpening = kind === 'purchase' && drawer.loading.value && form.value.id === row.id
+    const terms = isOpening ? supplier.ask(row) : undefined
+    const order = await getOrder(kind, row.id)
+    if (isOpening && drawer.loading.value && form.value.id === row.id) await supplier.load(order, terms)
     return orderFields(order)
   }
 
@@ -113,8 +118,10 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
         ? await listPartnerOptions(ORDER_KINDS[kind].partner, code).catch(() => null)
         : null
       if (form.value === order && order.partnerId === partnerId) {
-        await changePartner(options?.find(({ id }) => id === partnerId)?.level, true).catch(() => undefined)
-        await Promise.all(lines.map(prices.lookupLastPrice))
+        const level = options?.find(({ id }) => id === partnerId)?.level
+        const current = changePartner(level, true).catch(() => undefined)
+        await Promise.all(lines.map((line) => prices.lookupLastPrice(line, current)))
+        await current
       }
     }
     for (const line of lines) line.taxRate ??= USUAL_TAX_RATE
@@ -135,16 +142,22 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   }
 
   async function changePartner(level: string | null | undefined, keepPrices: boolean): Promise<void> {
-    const { partnerId, orderDate } = form.value
+    const { partnerId, orderDate, items } = form.value
+    const chosenAt = performance.now()
+    const taxRates = new Map(items.map((line) => [line, line.taxRate]))
     partnerLevel.value = level
     if (kind === 'sales') return prices.lookupSalesPrices(form.value.items)
     if (!(await supplier.load({ partnerId, orderDate }))) return
-    for (const line of form.value.items) prices.applyPurchasePrice(line, !keepPrices)
+    for (const line of form.value.items) {
+      const { taxRate } = line
+      prices.applyPurchasePrice(line, !keepPrices && !isTypedSince(line, 'unitPrice', chosenAt))
+      if (taxRates.has(line) && taxRate !== taxRates.get(line)) line.taxRate = taxRate
+    }
   }
 
   function selectMaterial(line: LineFields, material: PickedMaterial): Promise<void> {
     // A price belongs to its material; one that was there before any material is the user's own.
-    if (line.materialLabel) line.unitPrice = null
+    if (line.materialLabel && !isTypedSince(line, 'unitPrice', material.chosenAt)) line.unitPrice = null
     Object.assign(line, materialFields(material), { priceAuto: line.unitPrice == null })
     return fillsForm(priceNewMaterials([line]))
   }
@@ -159,9 +172,10 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   }
 
   async function priceNewMaterials(lines: LineFields[]): Promise<void> {
-    if (kind === 'sales') await prices.lookupSalesPrices(lines)
-    else for (const line of lines) prices.applyPurchasePrice(line, line.priceAuto !== false)
-    await Promise.all(lines.map(prices.lookupLastPrice))
+    const current = prices.lookupSalesPrices(lines)
+    if (kind === 'purchase')
+      for (const line of lines) prices.applyPurchasePrice(line, line.priceAuto !== false)
+    await Promise.all(lines.map((line) => prices.lookupLastPrice(line, current)))
   }
 
   /** The quantity stays as it was typed; the price is converted. */
@@ -176,7 +190,9 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
 
   /** A price of the user's own, which look-ups leave alone. */
   function setPrice(line: LineFields, unitPrice: number | null): void {
-    if (!isLocked(line)) Object.assign(line, { unitPrice, priceAuto: false })
+    if (isLocked(line)) return
+    Object.assign(line, { unitPrice, priceAuto: false })
+    noteTyped(line, 'unitPrice')
   }
 
   function isLocked(line: LineFields): boolean {

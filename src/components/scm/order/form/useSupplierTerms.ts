@@ -8,6 +8,8 @@ import { round4, toNumber } from '@/utils/number'
 import { tierPrice } from '@/utils/scm/lines'
 import { baseQty, toLinePrice, toOrderLine, type LineFields, type OrderFields } from './orderFields'
 
+type Subject = Partial<Pick<OrderFields, 'id' | 'partnerId' | 'orderDate'>>
+
 export type SupplierTerms = ReturnType<typeof useSupplierTerms>
 
 /** What has been agreed with the supplier of a purchase order: prices, and the contracts in force. */
@@ -25,7 +27,7 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
   let newestLoad = 0
   let newestChoice = 0
 
-  return { contracts, clear, load, agreementOf, contractItemOf, agreedPrice, selectContract }
+  return { contracts, clear, ask, load, agreementOf, contractItemOf, agreedPrice, selectContract }
 
   function clear(): void {
     newestLoad += 1
@@ -34,22 +36,30 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     contracts.value = []
   }
 
-  /** False when another supplier has been asked for meanwhile. A stored order keeps its contract on offer. */
-  async function load(
-    order: Pick<OrderFields, 'id' | 'partnerId' | 'orderDate' | 'contractId'> & {
-      contractNo?: string | null
-    },
-  ): Promise<boolean> {
-    clear()
-    const [ticket, supplierId] = [newestLoad, order.partnerId!]
-    const [agreed, inForce] = await Promise.all([
-      listSupplierPricesBySupplier(supplierId),
+  /** An order's row says enough to ask for the terms along with the order itself. */
+  function ask({ id, partnerId, orderDate }: Subject) {
+    if (!partnerId) return undefined
+    const answers = Promise.all([
+      listSupplierPricesBySupplier(partnerId),
       listActivePurchaseContracts({
-        supplierId,
-        date: order.orderDate || undefined,
-        excludeOrderId: order.id,
+        supplierId: partnerId,
+        date: orderDate || undefined,
+        excludeOrderId: id,
       }),
     ])
+    answers.catch(() => undefined)
+    return { subject: [id, partnerId, orderDate].join(), answers }
+  }
+
+  /** False when another supplier has been asked for meanwhile. A stored order keeps its contract on offer. */
+  async function load(
+    order: Subject & Pick<OrderFields, 'contractId'> & { contractNo?: string | null },
+    asked?: ReturnType<typeof ask>,
+  ): Promise<boolean> {
+    clear()
+    const ticket = newestLoad
+    const subject = [order.id, order.partnerId, order.orderDate].join()
+    const [agreed, inForce] = await (asked?.subject === subject ? asked : ask(order)!).answers
     if (ticket !== newestLoad) return false
     prices.value = agreed ?? []
     contracts.value = inForce ?? []

@@ -1,0 +1,120 @@
+import { until } from '@vueuse/core'
+import { defineComponent, h, mergeProps, shallowRef, watch, type Component, type PropType } from 'vue'
+import { translate } from '@/utils/i18n'
+import { matching, type Choice } from './typedText'
+import { useTypedChoice } from './useTypedChoice'
+
+interface Node extends Record<string, unknown> {
+  disabled?: boolean
+}
+interface FieldNames {
+  label?: string
+  value?: string
+  children?: string
+}
+type Value = number | string | { value: number | string }
+
+const GIVEN = {
+  value: null as unknown as PropType<Value | Value[] | null>,
+  options: Array as PropType<Node[]>,
+  treeData: Array as PropType<Node[]>,
+  fieldNames: Object as PropType<FieldNames>,
+  showSearch: { type: [Boolean, Object], default: undefined },
+  searchValue: String,
+  mode: String,
+  multiple: { type: Boolean, default: undefined },
+  labelInValue: { type: Boolean, default: undefined },
+  loading: { type: Boolean, default: undefined },
+}
+
+/**
+ * A select of the kit that searches its own options would drop the typed text when it is left. With this it takes typed
+ * codes and names as all others do. What isn't searched, and what brings a text of its own, stays the kit's.
+ */
+export function typedOptions(kit: Component, name: string, isTree = false) {
+  return defineComponent({
+    name,
+    inheritAttrs: false,
+    props: GIVEN,
+    setup(props, { attrs, slots, expose }) {
+      const select = shallowRef<{ focus: () => void; blur: () => void } | null>(null)
+      expose({ focus: () => select.value?.focus(), blur: () => select.value?.blur() })
+
+      const given = () => ({
+        ...attrs,
+        ...Object.fromEntries(Object.entries(props).filter(([, value]) => value !== undefined)),
+        ref: select,
+      })
+      const isMultiple = props.multiple || props.mode === 'multiple'
+      const isSearched = props.showSearch ?? isMultiple
+      if (!isSearched || props.searchValue !== undefined || props.mode === 'tags')
+        return () => h(kit, given(), slots)
+
+      const names = () => ({ label: 'label', value: 'value', children: 'children', ...props.fieldNames })
+      const toChoice = (node: Node): Choice & { node: Node } => ({
+        value: node[names().value] as Choice['value'],
+        label: String(node[names().label] ?? ''),
+        node,
+      })
+      const choices = () => (isTree ? flat(props.treeData ?? []) : (props.options ?? [])).map(toChoice)
+      const flat = (nodes: Node[]): Node[] =>
+        nodes.flatMap((node) => [node, ...flat((node[names().children] as Node[] | undefined) ?? [])])
+      const matches = (text: string) => matching(text, choices()).filter(({ node }) => !node.disabled)
+
+      const chosen = () => [props.value ?? []].flat() as Value[]
+      const idOf = (value: Value) => (typeof value === 'object' ? value.value : value)
+      const tell = (event: string, ...args: unknown[]) =>
+        [attrs[event]]
+          .flat()
+          .forEach((listener) => (listener as ((...all: unknown[]) => void) | undefined)?.(...args))
+
+      function choose({ value, label, node }: Choice & { node: Node }): void {
+        const own = props.labelInValue ? { value, label } : value
+        const others = chosen().filter((each) => idOf(each) !== value)
+        const next = isMultiple ? [...others, own] : own
+        tell('onUpdate:value', next)
+        tell('onChange', next, node)
+        tell('onSelect', own, node)
+      }
+
+      const typed = useTypedChoice({
+        value: () => chosen().map(idOf).join(),
+        matches: (text) => (props.loading ? undefined : matches(text)),
+        async find(text) {
+          await until(() => props.loading).not.toBe(true)
+          return matches(text)
+        },
+        choose,
+        multiple: () => isMultiple,
+        isTree,
+      })
+
+      /** Shows what matches, and why there is nothing. */
+      function searching(text: string): Record<string, unknown> {
+        if (isTree)
+          return {
+            showSearch: {
+              treeNodeFilterProp: names().label,
+              filterTreeNode: (_: string, node: Node) => matching(text, [toChoice(node)]).length > 0,
+            },
+          }
+        const found = text && matching(text, choices()).map(({ node }) => node)
+        return { showSearch: true, filterOption: false, ...(found && { options: found }) }
+      }
+      const noMatch = { notFoundContent: () => translate('components.searchSelect.noMatch') }
+
+      // The tree highlights the first match, but doesn't tell.
+      if (isTree) watch(typed.text, (text) => typed.attrs.value.onActive(matches(text)[0]?.value))
+
+      return () => {
+        const text = typed.text.value.trim()
+        const isFilled = text && choices().length
+        return h(
+          kit,
+          mergeProps(given(), typed.attrs.value, searching(text)),
+          isFilled ? { ...slots, ...noMatch } : slots,
+        )
+      }
+    },
+  })
+}

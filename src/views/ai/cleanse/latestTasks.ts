@@ -1,0 +1,2 @@
+/** The workspace's list. */
+export const LATEST_TASKS = { current: 1, size: 30 }
