@@ -8,24 +8,12 @@ import { loadedModules, type PageGroup, type PageMenu } from './module.ts'
 import { departments, people, roles as companyRoles } from './people.ts'
 import { defineState, defineTable, type Database, type Row } from './state.ts'
 import { PLATFORM_TENANT, withinTenant } from './tenants.ts'
+import type { Actor, User } from './user.ts'
+
+export type { Actor, User }
 
 export const PERM_ALL = '*:*:*'
 export const ADMIN_ROLE = 'admin'
-
-export interface User extends Row {
-  username: string
-  nickname: string
-  avatar: string | null
-  phone: string | null
-  email: string | null
-  deptId: number | null
-  status: number
-  roleIds: number[]
-  supplierId: number | null
-  customerId: number | null
-  tenantId: number
-  createTime: string
-}
 
 export interface Dept extends Row {
   /** 0 for a top-level department. */
@@ -180,12 +168,6 @@ export function showUser(db: Database, user: User) {
 
 export const userName = (db: Database, id: number | null | undefined): string =>
   db(users).find(id)?.nickname ?? ''
-
-/** Who does something, and where: a request's `call` is one. */
-export interface Actor {
-  db: Database
-  user: User
-}
 
 /** Somebody by user name or id, for what happens outside their own request. */
 export function actor(db: Database, who: string | number): Actor {

@@ -1,6 +1,7 @@
 import { afterEach, expect, it } from 'vitest'
 import { day, now, setClock } from './clock.ts'
-import { seedHistory, type Story } from './history.ts'
+import { seedHistory } from './history.ts'
+import type { Story } from './story.ts'
 import { createDatabase, defineState } from './state.ts'
 
 afterEach(() => setClock(null))

@@ -1,10 +1,11 @@
 // The company's past. Modules say what happened on which day; all of it is played in order, with the clock set back,
 // by the functions that requests use.
-import { actor, type Actor } from './access.ts'
+import { actor } from './access.ts'
 import { addDays, atTime, day, monthDay, now, period } from './clock.ts'
 import type { Module } from './module.ts'
 import { messages } from './records.ts'
 import { defineState, type Database } from './state.ts'
+import type { Act, Stage, Story } from './story.ts'
 
 const MONTHS = 14
 
@@ -12,7 +13,7 @@ const MONTHS = 14
 export const booksBegin = defineState(() => ({ date: monthDay(-MONTHS, 1), period: period(-MONTHS) }))
 
 /** A working day: what comes in is there before anything goes out, and the books come last. */
-const STAGES = {
+const STAGES: Record<Stage, string> = {
   open: '08:00:00',
   plan: '08:40:00',
   buy: '09:20:00',
@@ -22,32 +23,6 @@ const STAGES = {
   settle: '15:40:00',
   book: '16:30:00',
   close: '17:30:00',
-}
-
-export type Stage = keyof typeof STAGES
-
-type Act = (by: Actor) => void
-type RepeatedAct = (by: Actor, turn: number) => void
-
-/**
- * What a module's `history` gets. While an act runs, `day()`, `now()` and `period()` are those of its day. `who` is a
- * user name. What would happen after today is left out, so the newest documents are under way by themselves.
- */
-export interface Story {
-  db: Database
-  /** The real day, also during an act. */
-  today: string
-  /** On a date, or so many days from today (-30). */
-  on: (date: string | number, stage: Stage, who: string, act: Act) => void
-  /** Within an act: so many days later; 0 needs the same or a later stage. */
-  after: (days: number, stage: Stage, who: string, act: Act) => void
-  /** Every so many days, the last time today. The turns and their distance from today are the same on any date. */
-  every: (days: number, stage: Stage, who: string, act: RepeatedAct) => void
-  /** On this day of each month; 31 is always the last one. */
-  monthly: (date: number, stage: Stage, who: string, act: RepeatedAct) => void
-  /** Chance that falls the same way at every start, whatever other modules draw. Both ends are included. */
-  between: (least: number, most: number) => number
-  pick: <T>(choices: readonly T[]) => T
 }
 
 interface Event {

@@ -1,13 +1,9 @@
 import type { CodeFormat } from '../src/api/system/codeRule.ts'
 import type { Text } from './answers.ts'
 import { day } from './clock.ts'
-import { loadedModules } from './module.ts'
+import { loadedModules, type CodeRule } from './module.ts'
 import { defineState, type Database } from './state.ts'
 import { onUndo } from './undo.ts'
-
-export interface CodeRule extends CodeFormat {
-  name: Text
-}
 
 /** For a module's `codeRules`: `{ scm_purchase: codeRule(['采购订单', 'Purchase order'], 'PO') }`. */
 export const codeRule = (name: Text, prefix: string, format: Partial<CodeFormat> = {}): CodeRule => ({

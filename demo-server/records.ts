@@ -1,8 +1,8 @@
 // What the system keeps beside any business record: files, the history of its changes, and messages about it.
-import type { User } from './access.ts'
 import type { Text } from './answers.ts'
 import { now } from './clock.ts'
 import { defineTable, type Database, type Row } from './state.ts'
+import type { User } from './user.ts'
 
 export interface StoredFile extends Row {
   name: string

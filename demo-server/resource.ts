@@ -1,64 +1,8 @@
 import { eachOf, Refusal, type Text } from './answers.ts'
 import { now } from './clock.ts'
-import type { Api, Call, Fields, RouteOptions } from './module.ts'
+import type { Api, Call, Fields, Resource, ResourceOptions, RouteOptions, Verb } from './module.ts'
 import { logChanges } from './records.ts'
 import type { NewRow, Row, State, Table } from './state.ts'
-
-type Key<T> = keyof T & string
-
-export interface ResourceOptions<T extends Row, Shown extends object> {
-  /** "fin:currency": fin:currency:list to read, :add, :edit and :remove to change. */
-  perms?: string | { read?: string | string[]; write: string }
-  /** Pickers on other pages read it too, so every signed-in user may. */
-  shared?: boolean
-  /** Names of the fields, for messages and the change history. */
-  labels?: Partial<Record<string, Text>>
-  required?: Key<T>[]
-  unique?: Key<T>[]
-  /** Fields that `keyword` looks in. A filter named like a field of the record works by itself. */
-  search?: Key<NoInfer<Shown>>[]
-  /** The date that beginDate and endDate mean. */
-  date?: Key<NoInfer<Shown>>
-  /** Filters that are no field of the record. */
-  filters?: Record<string, (row: NoInfer<Shown>, value: string, call: Call) => boolean>
-  /** The rows that the caller's list holds, whatever its filters. */
-  visible?: (row: T, call: Call) => boolean
-  /** The values of filters that the request leaves out. */
-  defaults?: Record<string, string>
-  /** Lists start with the newest record unless sorted otherwise. */
-  sort?: (a: NoInfer<Shown>, b: NoInfer<Shown>) => number
-  /** False for a plain list instead of pages. */
-  paged?: false
-  /** The record as the client gets it, with the names behind its ids. Lists filter on what it shows. */
-  show?: (row: T, call: Call) => Shown
-  /** More for the single record. */
-  detail?: (row: T, call: Call) => object
-  /** Serves `/options`, the short list of the enabled records that selects load. */
-  option?: (row: NoInfer<Shown>) => object
-  /** Refuses or completes what is about to be saved. */
-  check?: (values: Partial<T>, old: T | undefined, call: Call) => void
-  saved?: (row: T, old: T | undefined, call: Call) => void
-  /** Refuses a deletion. */
-  removing?: (row: T, call: Call) => void
-  removed?: (row: T, call: Call) => void
-  /** Steps of the record's life: `approve` serves POST and PUT `/:id/approve`. */
-  actions?: Record<string, (row: T, call: Call) => unknown>
-  /** The business type under which changes are noted in the record's history. */
-  log?: string
-}
-
-/**
- * Serves a table below a path: GET (pages with filters), GET `/:id`, POST, PUT `/:id`, PUT `/:id/status` and
- * DELETE `/:ids`. Creating answers the new id. Routes that a module writes by hand for the same paths must be left out
- * with `only`.
- */
-export type Resource = <T extends Row, Shown extends object = T>(
-  path: string,
-  table: State<Table<T>>,
-  options?: ResourceOptions<T, Shown> & { only?: Verb[] },
-) => void
-
-type Verb = 'list' | 'get' | 'create' | 'update' | 'remove'
 
 const TEXT_FIELD =
   /^(name|title|label|code|no|remark|phone|address)$|(Name|Title|Label|Code|No|Remark|Phone)$/

@@ -6,13 +6,8 @@
 //     listeners: [orderApproved.listen((by, order) => …)]         // in any module
 //
 // Listeners run at once, as part of the request: one that refuses refuses all of it.
-import type { Actor } from './access.ts'
-import { loadedModules } from './module.ts'
-
-export interface Listener {
-  signal: object
-  hear: (by: Actor, news: never) => void
-}
+import { loadedModules, type Listener } from './module.ts'
+import type { Actor } from './user.ts'
 
 export interface Signal<News> {
   listen: (hear: (by: Actor, news: News) => void) => Listener

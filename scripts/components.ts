@@ -21,6 +21,7 @@ const REPLACED: Record<string, string> = {
   ADropdown: 'DropMenu',
   ATabs: 'PaneTabs',
   AForm: 'CheckedForm',
+  AFormItem: 'FieldItem',
   ASpin: 'LoadingSpin',
   AInputNumber: 'NumberInput',
   ASelect: 'ListSelect',

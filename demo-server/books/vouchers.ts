@@ -111,10 +111,10 @@ export function removeVoucher({ db }: Actor, id: number): void {
 }
 
 const STEPS = {
-  audit: ['DRAFT', 'AUDITED'],
-  unaudit: ['AUDITED', 'DRAFT'],
-  post: ['AUDITED', 'POSTED'],
-  unpost: ['POSTED', 'AUDITED'],
+  audit: { from: 'DRAFT', to: 'AUDITED', signs: true, by: 'auditByName', at: 'auditTime' },
+  unaudit: { from: 'AUDITED', to: 'DRAFT', signs: false, by: 'auditByName', at: 'auditTime' },
+  post: { from: 'AUDITED', to: 'POSTED', signs: true, by: 'postByName', at: 'postTime' },
+  unpost: { from: 'POSTED', to: 'AUDITED', signs: false, by: 'postByName', at: 'postTime' },
 } as const
 
 export type VoucherStep = keyof typeof STEPS
@@ -122,13 +122,12 @@ export type VoucherStep = keyof typeof STEPS
 /** `stepVoucher(by, id, 'audit', 'post')` takes a draft into the books. */
 export function stepVoucher({ db, user }: Actor, id: number, ...steps: VoucherStep[]): void {
   for (const step of steps) {
-    const [from, to] = STEPS[step]
+    const { from, to, signs, by, at } = STEPS[step]
     const voucher = changeable(db, id, from)
     if (step === 'unpost' && voucher.reversed) throw alreadyReversed(voucher)
     voucher.status = to
-    const [signed, isUndone] = [step.endsWith('post') ? 'post' : 'audit', step.startsWith('un')] as const
-    voucher[`${signed}ByName`] = isUndone ? null : user.nickname
-    voucher[`${signed}Time`] = isUndone ? null : now()
+    voucher[by] = signs ? user.nickname : null
+    voucher[at] = signs ? now() : null
   }
 }
 

@@ -5,7 +5,7 @@ import { exportExcel, type CellValue } from '@/utils/excel'
 import { translate } from '@/utils/i18n'
 import { roundTo } from '@/utils/number'
 import { findDictItem } from './useDict'
-import type { TableColumn } from './useTable'
+import type { TableColumn } from './tableColumn'
 import { columnValue } from './useTableColumns'
 
 type Dicts = Map<string, DictItem[]>

@@ -58,7 +58,10 @@ export function useDeletion<Row extends { id: number }>(
   return (row) => run(row ? [row.id] : [...selected()], row)
 }
 
-const NAME = /(No|^code|^name|^title)$/
+/** What the record is called itself, else what it is about. */
+const NAMES = [/(No|^code|^name|^title)$/, /(Code|Name|Title)$/]
 
 const nameOf = (row: object) =>
-  Object.entries(row).find(([field, value]) => NAME.test(field) && value)?.[1] as string | undefined
+  NAMES.flatMap((name) => Object.entries(row).filter(([field, value]) => name.test(field) && value)).at(
+    0,
+  )?.[1] as string | undefined

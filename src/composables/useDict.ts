@@ -27,11 +27,7 @@ export function useDicts<Type extends string>(...types: Type[]): Readonly<Record
 /** The items of a dictionary whose type may change; nothing until they arrive. */
 export function useDict(type: () => string): ComputedRef<DictItem[] | undefined> {
   const store = useDictStore()
-  function load(name: string): void {
-    // A list has hundreds of tags, most of which find their dictionary there.
-    if (!store.cache[name] || store.forgotten.has(name)) store.load(name).catch(() => undefined)
-  }
-  watch(type, load, { immediate: true })
+  watch(type, (name) => loadDicts([name]), { immediate: true })
   return computed(() => store.cache[type()])
 }
 

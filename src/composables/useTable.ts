@@ -10,11 +10,9 @@ import {
   type Ref,
   type ShallowRef,
   type VNode,
-  type VNodeChild,
 } from 'vue'
 import { useRoute, useRouter, type LocationQuery } from 'vue-router'
 import { markHandled, showRequestError, type PageResult } from '@/api/client'
-import type { CustomFieldDef } from '@/api/system/customField'
 import { message } from '@/ui'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
@@ -23,50 +21,10 @@ import { showRefusalNearby } from '@/utils/refusedFields'
 import { isSameContent } from '@/utils/sameContent'
 import { forgetShown, keysOf, noteShown, type ShownData } from '@/utils/shownData'
 import { collectParentIds } from '@/utils/tree'
+import type { TableColumn } from './tableColumn'
 import { exportRows } from './tableExport'
 
-/** A column of a table, and what exports and custom fields add to it. */
-export interface TableColumn<Row extends object = object> {
-  /** Names the column, also for the slot that draws its cells (`#cell.status`); by default its `dataIndex`. */
-  key?: string
-  title?: string
-  dataIndex?: string | string[]
-  /** Pixels that it would like. */
-  width?: number
-  align?: 'left' | 'center' | 'right'
-  /** A text that is too long ends in "…"; without this it wraps. */
-  ellipsis?: boolean
-  /** Stays in sight while the others scroll. */
-  fixed?: 'left' | 'right' | false
-  hidden?: boolean
-  className?: string
-  /** Its cells are the headings of their rows. */
-  rowScope?: 'row'
-  /** Attributes of a cell; `rowSpan: 0` where the one above reaches down to it. */
-  onCell?(row: Row, index: number): object
-  /** The dictionary whose labels stand for the values, as a tag in the table and as text in exports. */
-  dict?: string
-  /** What a click on the text opens. */
-  open?(row: Row): unknown
-  /** A second line in grey, such as the code below the name. */
-  below?(row: Row): VNode | string | false | null | undefined
-  /** Heads the second line's own column in exports. */
-  belowTitle?: string
-  /** What that column holds, where the second line says more than its value. */
-  belowValue?(row: Row): unknown
-  /** What exports have in place of a column with several values: a column for each. */
-  exportAs?: TableColumn<Row>[]
-  /** A click on the title orders the loaded rows by this column's values. */
-  sortable?: boolean
-  /** What stands under the column; the table has a total row when any column has this. */
-  total?(rows: readonly Row[]): VNodeChild
-  /** The definition that an administrator's own column comes from. */
-  custom?: CustomFieldDef
-  children?: TableColumn<Row>[]
-  exportValue?(row: Row): unknown
-  render?(value: never, row: Row, index: number): VNodeChild
-  customRender?(cell: { text: never; value: never; record: Row; index: number }): VNodeChild
-}
+export type { TableColumn }
 
 const PAGER_NAMES: Record<string, string> = {
   prev: 'common.table.previousPage',

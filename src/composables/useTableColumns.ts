@@ -8,7 +8,7 @@ import {
   type WritableComputedRef,
 } from 'vue'
 import { readStorage, writeStorage } from '@/utils/storage'
-import type { TableColumn } from './useTable'
+import type { TableColumn } from './tableColumn'
 
 interface TableColumns<Row extends object> {
   /** The identities of the columns that show. */

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { markRaw, shallowReactive } from 'vue'
+import { shallowReactive } from 'vue'
 import { getDictData, type DictItem } from '@/api/system/dict'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { currentLocale, translateOr } from '@/utils/i18n'
@@ -17,7 +17,7 @@ interface StoredDicts {
 export const useDictStore = defineStore('dict', () => {
   const cache = shallowReactive<Record<string, DictItem[]>>({})
   /** Open pages keep showing these until the next use has fetched them again. */
-  const forgotten = markRaw(new Set<string>())
+  const forgotten = new Set<string>()
   const inFlight = new Map<string, Promise<DictItem[]>>()
   let owner: string | undefined
   let storing: ReturnType<typeof setTimeout> | undefined
@@ -104,5 +104,5 @@ export const useDictStore = defineStore('dict', () => {
     removeStorage(STORAGE_KEY)
   }
 
-  return { cache, forgotten, load, clear, renew, recall, reset }
+  return { cache, load, clear, renew, recall, reset }
 })

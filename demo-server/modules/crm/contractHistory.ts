@@ -1,6 +1,6 @@
 import type { Actor } from '../../access.ts'
 import { addDays, day } from '../../clock.ts'
-import type { Story } from '../../history.ts'
+import type { Story } from '../../story.ts'
 import { spread } from '../../money.ts'
 import { orders } from '../scm/orderBook.ts'
 import { materialByCode } from '../scm/pricing.ts'

@@ -1,6 +1,6 @@
 import { actor, type Actor } from '../../access.ts'
 import { day, now } from '../../clock.ts'
-import type { Story } from '../../history.ts'
+import type { Story } from '../../story.ts'
 import { defineModule } from '../../module.ts'
 import { nextNo } from '../../numbers.ts'
 import { announce } from '../../signals.ts'

@@ -3,7 +3,7 @@ import type { ShipmentAction, ShipmentEvent } from '../../../src/api/scm/shipmen
 import type { Actor } from '../../access.ts'
 import { outgoing, plentiful } from '../../books/opening.ts'
 import { day } from '../../clock.ts'
-import type { Story } from '../../history.ts'
+import type { Story } from '../../story.ts'
 import { defineModule } from '../../module.ts'
 import { warehouseIds } from '../wms/places.ts'
 import { announceDelivery, packBox, shipNotice, type StoredDelivery } from './deliveryBook.ts'

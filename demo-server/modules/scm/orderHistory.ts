@@ -2,7 +2,7 @@
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import { actor, type Actor } from '../../access.ts'
 import { day } from '../../clock.ts'
-import type { Story } from '../../history.ts'
+import type { Story } from '../../story.ts'
 import { defineModule } from '../../module.ts'
 import { announce } from '../../signals.ts'
 import { materials, type StoredMaterial } from '../wms/catalogue.ts'

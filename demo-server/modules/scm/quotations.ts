@@ -3,7 +3,7 @@ import type { QuotationPayload, QuotationRow } from '../../../src/api/scm/quotat
 import type { Actor } from '../../access.ts'
 import { day } from '../../clock.ts'
 import { isInScope } from '../../dataScope.ts'
-import type { Story } from '../../history.ts'
+import type { Story } from '../../story.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { announce } from '../../signals.ts'

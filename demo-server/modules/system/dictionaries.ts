@@ -1,7 +1,7 @@
 import type { DictItem, DictType } from '../../../src/api/system/dict.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule, loadedModules, type Call } from '../../module.ts'
-import type { ResourceOptions } from '../../resource.ts'
+import type { ResourceOptions } from '../../module.ts'
 import { bySort, defineTable, type Row } from '../../state.ts'
 import { templatesGroup } from './menuGroups.ts'
 

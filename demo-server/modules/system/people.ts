@@ -1,7 +1,7 @@
 import { depts, roles, showUser, users, userName, type Dept, type User } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule, type Api } from '../../module.ts'
-import type { ResourceOptions } from '../../resource.ts'
+import type { ResourceOptions } from '../../module.ts'
 import { bySort } from '../../state.ts'
 import { PLATFORM_TENANT } from '../../tenants.ts'
 import { accessGroup } from './menuGroups.ts'

@@ -20,7 +20,7 @@ import {
   withdraw,
   type Instance,
 } from './engine.ts'
-import type { Process } from './models.ts'
+import type { Process } from './process.ts'
 import { seedRequests } from './requests.ts'
 import { startable, startRequest } from './start.ts'
 

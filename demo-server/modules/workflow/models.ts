@@ -1,35 +1,13 @@
 // The processes that administrators design and publish.
-import type {
-  FlowNode,
-  ProcessDesign,
-  ProcessFormField,
-  ProcessModel,
-} from '../../../src/api/workflow/model.ts'
+import type { ProcessDesign, ProcessModel } from '../../../src/api/workflow/model.ts'
 import { Refusal } from '../../answers.ts'
 import { moment, now } from '../../clock.ts'
 import { defineModule, loadedModules } from '../../module.ts'
-import { bySort, defineTable, type NewRow, type Row } from '../../state.ts'
+import { bySort, defineTable, type NewRow } from '../../state.ts'
 import type { DocumentProcess } from './design.ts'
+import type { Process, ProcessSeed } from './process.ts'
 import { requestProcesses } from './requestProcesses.ts'
 import { isSoundDesign } from './soundDesign.ts'
-
-export interface Process extends Row {
-  modelKey: string
-  name: string
-  category: string
-  icon: string
-  sort: number
-  remark: string
-  status: number
-  version: number | null
-  deployTime: string | null
-  updateTime: string
-  form: ProcessFormField[]
-  flow: FlowNode | null
-  /** What requests run by from now on: the design as it was when it was published. */
-  published: ProcessDesign | null
-  document: DocumentProcess | null
-}
 
 /** What a process begins with besides its name. */
 const blank = {
@@ -45,8 +23,6 @@ const blank = {
   published: null,
   document: null,
 }
-
-export type ProcessSeed = Pick<Process, 'modelKey' | 'name'> & Partial<Process>
 
 export const processes = defineTable<Process>((db) => {
   const documents = db(loadedModules).flatMap((module) => module.processes ?? [])

@@ -14,7 +14,7 @@ import {
   user,
   when,
 } from './design.ts'
-import type { ProcessSeed } from './models.ts'
+import type { ProcessSeed } from './process.ts'
 
 /** A required field has a label that ends in "*". */
 const field = (key: string, label: string, type: FormFieldType = 'INPUT', more = ''): ProcessFormField => ({

@@ -7,7 +7,8 @@ import { now } from '../../clock.ts'
 import type { Fields } from '../../module.ts'
 import { bySort, type Database } from '../../state.ts'
 import { approve, beginInstance, instances, openTasks, type ApprovalEnd, type Instance } from './engine.ts'
-import { processes, type Process } from './models.ts'
+import { processes } from './models.ts'
+import type { Process } from './process.ts'
 
 /** The processes that people start by themselves. */
 export const startable = (db: Database): Process[] =>

@@ -10,7 +10,7 @@ import {
   type InjectionKey,
   type PropType,
 } from 'vue'
-import type { Field } from '@/components/table/lineChecks'
+import type { Field } from '@/components/table/cellFields'
 import { whenFilled } from '@/utils/lookUps'
 
 type Check = Parameters<typeof validateRules>

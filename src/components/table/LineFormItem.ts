@@ -1,4 +1,3 @@
-import { FormItem } from 'antdv-next'
 import {
   useFormContext,
   useFormItemInputContextProvider,
@@ -8,22 +7,20 @@ import {
   computed,
   defineComponent,
   h,
-  isVNode,
   onBeforeUnmount,
   shallowReactive,
   shallowRef,
   type PropType,
-  type VNodeChild,
 } from 'vue'
 import { ruleFaults } from '@/components/form/FieldChecks'
 import { THEME_CLASS } from '@/theme'
-import { fieldRules, valueAt, type Field, type FieldName, type Rules } from './lineChecks'
+import { fieldRules, valueAt, type Field, type FieldName, type Rules } from './cellFields'
 
 /**
  * A form item in a cell. It looks and checks like the kit's, which draws fourteen components around its field, draws them all
  * three times at a key, and has the whole page laid out when it is mounted.
  */
-const LineFormItem = defineComponent({
+export const LineFormItem = defineComponent({
   name: 'LineFormItem',
   props: {
     name: { type: [String, Number, Array] as PropType<FieldName>, required: true },
@@ -123,18 +120,3 @@ const LineFormItem = defineComponent({
 })
 
 type Meta = ReturnType<Field['getMeta']>
-
-const KNOWN = new Set(['key', 'name', 'rules', 'class', 'style'])
-
-/** Takes the place of the kit's form items in what a cell has just drawn, unless they ask for more than this one knows. */
-export function withLineFormItems(content: VNodeChild): VNodeChild {
-  if (Array.isArray(content)) for (const node of content) withLineFormItems(node)
-  else if (isVNode(content)) {
-    const { type, props, children } = content
-    if (type !== FormItem) withLineFormItems(Array.isArray(children) ? (children as VNodeChild) : null)
-    // The node itself is changed, because Vue also keeps it in a list of what may change.
-    else if (props?.name != null && Object.keys(props).every((name) => KNOWN.has(name)))
-      content.type = LineFormItem
-  }
-  return content
-}

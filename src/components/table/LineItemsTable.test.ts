@@ -1,7 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { Form, FormItem, type FormInstance } from 'antdv-next'
+import { Form, type FormInstance } from 'antdv-next'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, reactive, ref, type VNode } from 'vue'
+import FieldItem from '@/components/form/FieldItem'
 import { testRouter } from '@/composables/testing'
 import { useLineItems } from '@/composables/useLineItems'
 import { modal } from '@/ui'
@@ -77,7 +78,7 @@ function mountDocument(count: number, wrap = (item: () => VNode) => item(), prop
   const cell = ({ record }: { record: Line }) =>
     wrap(() => {
       drawn(record.key, record.name)
-      return h(FormItem, { name: itemName(record, 'name'), rules }, () => h('i', record.name))
+      return h(FieldItem, { name: itemName(record, 'name'), rules }, () => h('i', record.name))
     })
   const total = (lines: Line[]) => lines.filter(({ name }) => name).length
   const withTotal = [

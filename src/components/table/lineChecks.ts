@@ -1,51 +1,8 @@
-import { FormItem } from 'antdv-next'
-import { useFormContext, useFormContextProvider } from 'antdv-next/dist/form/context'
-import { computed, isVNode, onBeforeUnmount, useId, type VNode } from 'vue'
+import { useFormContext } from 'antdv-next/dist/form/context'
+import { isVNode, onBeforeUnmount, useId, type VNode } from 'vue'
 import { ruleFaults } from '@/components/form/FieldChecks'
-
-type FormContext = ReturnType<typeof useFormContext>['value']
-export type Field = Parameters<NonNullable<FormContext['addField']>>[1]
-export type Rules = Parameters<typeof ruleFaults>[2]
-export type FieldName = string | number | (string | number)[]
-
-export const valueAt = (root: unknown, path: readonly (string | number)[]): unknown =>
-  path.reduce((owner, step) => (owner as never)?.[step], root)
-
-/** The form's own rules for a field and those of its item. */
-export const fieldRules = (
-  formRules: unknown,
-  path: readonly (string | number)[],
-  ownRules: Rules = [],
-): Rules => [valueAt(formRules, path) ?? [], ownRules].flat() as Rules
-
-/**
- * Gives the form items of one cell keys of their own, and answers them. The kit files an item under its name, which holds the
- * line's position: once a line has been removed or put first, items would take each other's place and go unchecked.
- */
-export function useCellFields(): () => Field[] {
-  const form = useFormContext()
-  const cellId = useId()
-  const fields = new Map<string, Field>()
-  let count = 0
-
-  function addField(_name: string, field: Field): void {
-    const key = `${cellId} ${count++}`
-    fields.set(key, field)
-    form.value.addField?.(key, field)
-  }
-
-  function removeField(name: string): void {
-    for (const [key, field] of fields) {
-      if (!name.endsWith(field.namePath().join('_'))) continue
-      fields.delete(key)
-      form.value.removeField?.(key)
-    }
-  }
-
-  useFormContextProvider(computed(() => ({ ...form.value, addField, removeField })))
-  onBeforeUnmount(() => fields.forEach((_, key) => form.value.removeField?.(key)))
-  return () => [...fields.values()]
-}
+import FieldItem from '@/components/form/FieldItem'
+import { fieldRules, valueAt, type Field, type FieldName, type Rules } from './cellFields'
 
 interface Lines<Line> {
   all: () => readonly Line[]
@@ -117,6 +74,6 @@ export function useUndrawnLinesCheck<Line>(lines: Lines<Line>): void {
 function formItems(node: unknown): VNode[] {
   if (Array.isArray(node)) return node.flatMap(formItems)
   if (!isVNode(node)) return []
-  if (node.type === FormItem) return node.props?.name == null ? [] : [node]
+  if (node.type === FieldItem) return node.props?.name == null ? [] : [node]
   return formItems(node.children)
 }

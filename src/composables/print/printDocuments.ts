@@ -9,9 +9,10 @@ import {
 import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { applyPrintTemplate, normalizePrintDoc, type PrintDoc } from './document'
+import { applyPrintTemplate, normalizePrintDoc } from './document'
 import { PRINT_COMMON_KEY, resolvePrintLayout } from './layout'
 import { openPrintPreview } from './preview'
+import type { PrintDoc } from './printDoc'
 
 /** Has the server draw the documents, in the tenant's template of their kind, and shows the PDF. */
 export async function printDocuments<Row extends object>(

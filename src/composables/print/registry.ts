@@ -1,6 +1,6 @@
 import { translate } from '@/utils/i18n'
-import type { PrintColumn } from './document'
 import { printFieldName } from './names'
+import type { PrintColumn } from './printDoc'
 
 export interface PrintTemplateColumn {
   title: string

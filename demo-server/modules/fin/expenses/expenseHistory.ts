@@ -1,7 +1,7 @@
 import type { Actor } from '../../../access.ts'
 import { accountByCode } from '../../../books/accounts.ts'
 import { day } from '../../../clock.ts'
-import type { Story } from '../../../history.ts'
+import type { Story } from '../../../story.ts'
 import { approveFully } from '../../workflow/start.ts'
 import { draftClaim, payClaim, submitClaim } from './claimBook.ts'
 import { draftLoan, payLoan, repayLoan, submitLoan, type StoredLoan } from './loanBook.ts'

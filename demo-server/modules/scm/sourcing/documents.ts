@@ -2,7 +2,7 @@
 import type { OrderSource } from '../../../../src/enums.ts'
 import type { Actor } from '../../../access.ts'
 import { expectDate, Refusal, type Text } from '../../../answers.ts'
-import type { Story } from '../../../history.ts'
+import type { Story } from '../../../story.ts'
 import type { Module, PageMenu } from '../../../module.ts'
 import { round4 } from '../../../money.ts'
 import { announce } from '../../../signals.ts'

@@ -1,6 +1,6 @@
 import type { TradeDoc, TradeDocLine } from '@/api/scm/trade'
 import { formatForeignAmount, isForeignCurrency } from '@/composables/fin/useCurrencies'
-import type { PrintField } from '@/composables/print/document'
+import type { PrintField } from '@/composables/print/printDoc'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'
 import { OrderSource } from '@/enums'

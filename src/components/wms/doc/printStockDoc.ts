@@ -1,5 +1,5 @@
 import type { StockDoc, StockDocLine } from '@/api/wms/doc'
-import type { PrintColumn, PrintField } from '@/composables/print/document'
+import type { PrintColumn, PrintField } from '@/composables/print/printDoc'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'
 import { findDictItem } from '@/composables/useDict'

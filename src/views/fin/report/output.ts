@@ -1,4 +1,4 @@
-import type { PrintColumn } from '@/composables/print/document'
+import type { PrintColumn } from '@/composables/print/printDoc'
 import { printFieldName } from '@/composables/print/names'
 import { printCompanyName, printDocuments } from '@/composables/print/printDocuments'
 import { useUserStore } from '@/stores/user'

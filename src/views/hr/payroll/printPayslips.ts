@@ -1,5 +1,5 @@
 import type { PayrollItem, PayrollRun } from '@/api/hr/payroll'
-import type { PrintField } from '@/composables/print/document'
+import type { PrintField } from '@/composables/print/printDoc'
 import { printFieldName } from '@/composables/print/names'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { formatHrPeriod } from '@/utils/hr/hr'

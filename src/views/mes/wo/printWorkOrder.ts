@@ -1,5 +1,5 @@
 import type { WoMaterial, WorkOrder } from '@/api/mes/wo'
-import type { PrintColumn } from '@/composables/print/document'
+import type { PrintColumn } from '@/composables/print/printDoc'
 import { localizePrintName } from '@/composables/print/names'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'

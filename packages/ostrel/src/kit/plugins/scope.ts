@@ -1,7 +1,7 @@
 import type { VNodeChild } from 'vue'
 import type { ImMessage } from '../../engine/records'
 import type { KitAction } from '../../policy'
-import type { Builder, ComposerContext, FeatureActionContext, MessageContext } from '../services/config'
+import type { Builder, ComposerContext, FeatureActionContext, MessageContext } from '../services/builders'
 
 export type ScopeKind = 'instance' | 'session' | 'page'
 

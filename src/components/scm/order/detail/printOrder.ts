@@ -1,6 +1,6 @@
 import type { Order, OrderLine } from '@/api/scm/order'
 import { isForeignCurrency, moneyWithSymbol } from '@/composables/fin/useCurrencies'
-import type { PrintField } from '@/composables/print/document'
+import type { PrintField } from '@/composables/print/printDoc'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'
 import { translate } from '@/utils/i18n'
