@@ -7,11 +7,10 @@ export default [
       const { page } = visit
       await visit.answerRows('/fin/report/ledger', 10_000)
       await visit.open('/fin/book')
-      await visit.untilShown(
-        'click to first rows',
+      await visit.untilRows(
         () => page.getByRole('button', { name: '1002', exact: true }).click(),
+        '/fin/report/ledger',
         'tbody tr.total-row',
-        500,
       )
       await visit.scroll()
     },

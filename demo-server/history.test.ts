@@ -1,8 +1,8 @@
 import { afterEach, expect, it } from 'vitest'
 import { day, now, setClock } from './clock.ts'
 import { seedHistory } from './history.ts'
-import type { Story } from './story.ts'
 import { createDatabase, defineState } from './state.ts'
+import type { Story } from './story.ts'
 
 afterEach(() => setClock(null))
 

@@ -2,8 +2,8 @@
 // by the functions that requests use.
 import { actor } from './access.ts'
 import { addDays, atTime, day, monthDay, now, period } from './clock.ts'
+import { messages } from './messages.ts'
 import type { Module } from './module.ts'
-import { messages } from './records.ts'
 import { defineState, type Database } from './state.ts'
 import type { Act, Stage, Story } from './story.ts'
 

@@ -57,7 +57,7 @@ export interface Module {
 export const defineModule = (module: Module): Module => module
 
 export interface PageMenu {
-  /** A number of its own: the menu's number, then three digits (7001 below menu 7). */
+  /** The number of its top-level menu, then three free digits (7001 below menu 7), by which its pages are ordered. */
   id: number
   name: Text
   /** Relative to the top-level menu, or absolute. */

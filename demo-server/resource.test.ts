@@ -3,8 +3,8 @@ import { beforeEach, expect, it } from 'vitest'
 import { signIn, users } from './access.ts'
 import { Refusal } from './answers.ts'
 import { serveApi } from './api.ts'
+import { changeLog } from './changeLog.ts'
 import { defineModule } from './module.ts'
-import { changeLog } from './records.ts'
 import { createDatabase, defineTable, type Row } from './state.ts'
 
 interface Order extends Row {

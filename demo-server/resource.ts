@@ -1,7 +1,7 @@
 import { eachOf, Refusal, type Text } from './answers.ts'
+import { logChanges } from './changeLog.ts'
 import { now } from './clock.ts'
 import type { Api, Call, Fields, Resource, ResourceOptions, RouteOptions, Verb } from './module.ts'
-import { logChanges } from './records.ts'
 import type { NewRow, Row, State, Table } from './state.ts'
 
 const TEXT_FIELD =
@@ -165,7 +165,8 @@ function filterFor<Shown extends object, T extends Row>(
     }
   }
   if (!has(key)) return undefined
-  if (TEXT_FIELD.test(key) || options.search?.includes(key as Key<Shown>)) return (row) => contains(row, key)
+  if (TEXT_FIELD.test(key) || options.search?.includes(key as keyof Shown & string))
+    return (row) => contains(row, key)
   return (row) => String(field(row, key) ?? '') === value
 }
 

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { users } from '../demo-server/access.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
-import { notify } from '../demo-server/records.ts'
+import { notify } from '../demo-server/messages.ts'
 import { configure } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures'
 

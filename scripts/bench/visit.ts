@@ -79,16 +79,22 @@ export class Visit {
     this.record(name, ms, 'ms', budget)
   }
 
-  /** Goes from the home page to a page: from the answer at a path below `/api` to its first rows. */
-  async firstRows(address: string, path: string, shows = ROWS): Promise<void> {
-    await this.open()
+  /** From the answer at a path below `/api`, which the step asks for, until its first rows have been drawn. */
+  async untilRows(step: Step, path: string, shows = ROWS): Promise<void> {
     await this.page.evaluate((selector) => marks.waitFor(selector), shows)
-    await this.page.evaluate((to) => {
-      history.pushState(null, '', to)
-      dispatchEvent(new PopStateEvent('popstate'))
-    }, address)
+    await step()
     const ms = await this.page.evaluate(sinceAnswer, `/api${path}`)
     this.record('answer to first rows', ms, 'ms', BUDGETS.firstRows)
+  }
+
+  /** The same for a page that is opened from the home page. */
+  async firstRows(address: string, path: string, shows?: string): Promise<void> {
+    await this.open()
+    const go = (to: string) => {
+      history.pushState(null, '', to)
+      dispatchEvent(new PopStateEvent('popstate'))
+    }
+    await this.untilRows(() => this.page.evaluate(go, address), path, shows)
   }
 
   async scroll(inside: Locator = this.page.locator(ROWS)): Promise<void> {

@@ -4,8 +4,8 @@ import { useDictStore } from '@/stores/dict'
 import { exportExcel, type CellValue } from '@/utils/excel'
 import { translate } from '@/utils/i18n'
 import { roundTo } from '@/utils/number'
-import { findDictItem } from './useDict'
 import type { TableColumn } from './tableColumn'
+import { findDictItem } from './useDict'
 import { columnValue } from './useTableColumns'
 
 type Dicts = Map<string, DictItem[]>

@@ -20,7 +20,7 @@ interface Detail<Row> {
   /** Loads the list and the open record again. */
   reload: () => void
   /** Loads the list again, and the record when it is the open one; else that opens. */
-  saved: (id?: number) => void
+  saved: (id: number) => void
 }
 
 /** The detail of a list's records. */

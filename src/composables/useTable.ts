@@ -6,6 +6,7 @@ import {
   ref,
   shallowReactive,
   shallowRef,
+  toRaw,
   watch,
   type Ref,
   type ShallowRef,
@@ -225,6 +226,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   const selectedKeys = shallowRef<RowKey<Row>[]>([])
   /** Those of the page, and the selected ones of other pages. */
   const seenRows = shallowRef<ReadonlyMap<unknown, Row>>(new Map())
+  let listByKey: ReadonlyMap<unknown, Row> = new Map()
   const lastSeen = new Map<unknown, { place: string; total: number }>()
   const selectedRows = computed(() => selectedKeys.value.flatMap((key) => seenRows.value.get(key) ?? []))
   const expandedKeys = shallowRef<(string | number)[]>([])
@@ -255,7 +257,9 @@ function useRows<Row extends object, Query extends object, Answer>(
   function show(rows: Row[]): void {
     const { answer } = shown.value ?? {}
     list.value = rows.map(watchedRow)
-    seenRows.value = new Map([...byKey(selectedRows.value), ...byKey(list.value)])
+    const selected = byKey(selectedRows.value)
+    listByKey = byKey(list.value)
+    seenRows.value = selected.size ? new Map([...selected, ...listByKey]) : listByKey
     pagination.total = (answer && source.paged?.total(answer)) ?? rows.length
     if (options.openLevels) expandedKeys.value = collectParentIds(rows as never, options.openLevels)
   }
@@ -366,26 +370,30 @@ function useRows<Row extends object, Query extends object, Answer>(
     seenRows.value = new Map([...byKey([...selectedRows.value, ...list.value]), ...found])
   }
 
-  const byKey = (rows: Row[]) =>
-    new Map(rows.map((row) => [row[options.rowKey ?? ('id' as keyof Row)] as unknown, row]))
+  function byKey(rows: Row[]): Map<unknown, Row> {
+    const name = options.rowKey ?? ('id' as keyof Row)
+    const found = new Map<unknown, Row>()
+    // Watched as they are, thousands of rows take their time to read.
+    for (const row of rows) found.set(toRaw(row)[name], row)
+    return found
+  }
 
   /**
    * Rows that are gone or can't be ticked any more leave the selection. While the total hasn't fallen, a row that is missing
    * where it was seen last has only moved to another page.
    */
   function tidySelection(): void {
-    const place = `${shown.value!.page} ${shown.value!.fields}`
     const { total } = pagination
-    const rows = byKey(list.value)
+    const seen = { place: `${shown.value!.page} ${shown.value!.fields}`, total }
     const isGone = (key: unknown) => {
       const last = lastSeen.get(key)
-      return last?.place === place && total < last.total
+      return last?.place === seen.place && total < last.total
     }
     selectedKeys.value = selectedKeys.value.filter((key) => {
-      const row = rows.get(key)
+      const row = listByKey.get(key)
       return row ? !(options.checkbox?.(row) as { disabled?: boolean } | undefined)?.disabled : !isGone(key)
     })
-    for (const key of rows.keys()) lastSeen.set(key, { place, total })
+    for (const key of listByKey.keys()) lastSeen.set(key, seen)
   }
 
   /** Rows stay only under the query that they answer. */

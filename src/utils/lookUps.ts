@@ -19,7 +19,20 @@ export function fillsForm<Answer>(request: Promise<Answer>): Promise<Answer> {
   return request.finally(beginLookUp())
 }
 
-/** The same for a loader whose answer goes into the form. */
+const TYPING_PAUSE = 300
+
+/** Looks up what depends on a line's typed field, once the typing rests. */
+export function whenTypingRests<Line extends object>(lookUp: (line: Line) => Promise<unknown>) {
+  const newest = new WeakMap<Line, object>()
+  return (line: Line): void => {
+    const key = {}
+    newest.set(line, key)
+    const rested = new Promise((resolve) => setTimeout(resolve, TYPING_PAUSE))
+    void fillsForm(rested.then(() => newest.get(line) === key && lookUp(line)))
+  }
+}
+
+/** No form is checked or saved while the loader, whose answer goes into it, is busy. */
 export function fillsFormWhile(loading: Ref<boolean>): void {
   watch(loading, (isLoading, _, onCleanup) => isLoading && onCleanup(beginLookUp()), { immediate: true })
 }

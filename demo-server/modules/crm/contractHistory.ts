@@ -1,7 +1,7 @@
 import type { Actor } from '../../access.ts'
 import { addDays, day } from '../../clock.ts'
-import type { Story } from '../../story.ts'
 import { spread } from '../../money.ts'
+import type { Story } from '../../story.ts'
 import { orders } from '../scm/orderBook.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { draftQuotation, submitQuotation } from '../scm/quotationBook.ts'

@@ -14,8 +14,8 @@ import {
   type VoucherContent,
   type VoucherStep,
 } from '../../books/vouchers.ts'
+import { logChanges } from '../../changeLog.ts'
 import { defineModule, type Call } from '../../module.ts'
-import { logChanges } from '../../records.ts'
 import { toPage } from '../../resource.ts'
 import { projects } from '../pm/projectBook.ts'
 import { approver, flow, role } from '../workflow/design.ts'

@@ -13,7 +13,7 @@ import { suppliers } from '../../people.ts'
 import { toPage } from '../../resource.ts'
 import { drawUpStatement, supplierStatements, unstatedBills } from '../fin/supplierStatements.ts'
 import { claimsOf, confirmClaim, draftClaim } from '../qms/claims.ts'
-import { partnerAsksForFiles } from '../system/records.ts'
+import { partnerAsksForFiles } from '../system/attachments.ts'
 import { oneOf, pick, supplierOf } from './partner.ts'
 
 const ANSWERING = 'portal:statement:confirm'

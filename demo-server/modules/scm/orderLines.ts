@@ -1,7 +1,7 @@
 // The lines of an order and their amounts: as they are placed, as they are carried out and as they are changed.
 import type { OrderLine, OrderLinePayload } from '../../../src/api/scm/order.ts'
 import type { OrderChangePayload } from '../../../src/api/scm/orderChange.ts'
-import type { LineMaterial, LineTracking } from '../../../src/api/scm/records.ts'
+import type { LineMaterial, LineTracking } from '../../../src/api/scm/recordTypes.ts'
 import { Refusal } from '../../answers.ts'
 import { isDate } from '../../clock.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'

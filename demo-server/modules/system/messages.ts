@@ -1,8 +1,8 @@
 import type { SystemMessage } from '../../../src/api/system/message.ts'
 import { users } from '../../access.ts'
 import { moment } from '../../clock.ts'
+import { messages, notify } from '../../messages.ts'
 import { defineModule } from '../../module.ts'
-import { messages, notify } from '../../records.ts'
 import { toPage } from '../../resource.ts'
 import type { PageResult } from '../../../src/api/client.ts'
 

@@ -1,9 +1,9 @@
 import type { Profile, ProfileInfo } from '../../../src/api/system/profile.ts'
 import { showUser, users } from '../../access.ts'
 import { FileAnswer, Refusal } from '../../answers.ts'
+import { files } from '../../files.ts'
 import { defineModule } from '../../module.ts'
 import { passwordOf, setPassword } from '../../passwords.ts'
-import { files } from '../../records.ts'
 
 const MAX_AVATAR = 2 * 1024 * 1024
 

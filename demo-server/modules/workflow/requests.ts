@@ -1,8 +1,8 @@
 // Requests of the last weeks, played through the flows of their processes in the order in which things happened.
 import { users, type User } from '../../access.ts'
 import { day, moment } from '../../clock.ts'
+import { messages } from '../../messages.ts'
 import type { Fields } from '../../module.ts'
-import { messages } from '../../records.ts'
 import type { Database } from '../../state.ts'
 import { approve, openTasks, reject, terminate, transfer, withdraw, type Instance } from './engine.ts'
 import { startRequest } from './start.ts'

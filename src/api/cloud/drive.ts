@@ -1,8 +1,8 @@
 import { apiClient, idPath, type PageQuery } from '@/api/client'
-import type { CloudEntry, CloudPage, CloudPermissionFlags, CloudRole } from '@/utils/cloud/records'
+import type { CloudEntry, CloudPage, CloudPermissionFlags, CloudRole } from '@/utils/cloud/recordTypes'
 import type { PersonInfo } from '@/utils/person'
 
-export type * from '@/utils/cloud/records'
+export type * from '@/utils/cloud/recordTypes'
 
 export type CloudDocumentType = 'docx' | 'xlsx' | 'pptx' | 'txt' | 'md'
 export type CloudFileCategory = 'recent' | 'personal' | 'company' | 'chat' | 'star' | 'trash'

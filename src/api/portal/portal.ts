@@ -4,7 +4,7 @@ import type { SupplierStatementDetail } from '@/api/fin/supplierStatement'
 import type { QualityClaim } from '@/api/qms/claim'
 import type { Asn } from '@/api/scm/asn'
 import type { OrderLine, OrderRow } from '@/api/scm/order'
-import type { DocumentQuery, LineMaterial } from '@/api/scm/records'
+import type { DocumentQuery, LineMaterial } from '@/api/scm/recordTypes'
 import type { TenderLine, TenderRow } from '@/api/scm/tender'
 import type { AsnStatus, StatementStatus } from '@/enums'
 

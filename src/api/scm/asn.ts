@@ -1,6 +1,6 @@
 import { apiClient, type PageResult } from '@/api/client'
 import type { AsnStatus } from '@/enums'
-import type { DocumentQuery, LineMaterial } from './records'
+import type { DocumentQuery, LineMaterial } from './recordTypes'
 
 export interface AsnLine extends LineMaterial {
   id: number

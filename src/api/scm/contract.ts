@@ -1,7 +1,7 @@
 import { apiClient, type PageResult } from '@/api/client'
 import type { ContractType, PurchaseContractStatus } from '@/enums'
 import type { OrderRow } from './order'
-import type { Approved, Created, DocumentQuery, LineMaterial, SentToApproval } from './records'
+import type { Approved, Created, DocumentQuery, LineMaterial, SentToApproval } from './recordTypes'
 
 export interface PurchaseContractLinePayload {
   /** Of a line that was saved before. */

@@ -1,6 +1,6 @@
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { OrderLine, OrderRow } from './order'
-import type { LineMaterial } from './records'
+import type { LineMaterial } from './recordTypes'
 
 /** What the signed-in dealer may order, at its own prices. */
 export interface DealerCatalogItem extends LineMaterial {

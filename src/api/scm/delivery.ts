@@ -1,6 +1,6 @@
 import { apiClient, type PageResult } from '@/api/client'
 import type { DeliveryStatus } from '@/enums'
-import type { Created, DocumentQuery, LineMaterial, LineTracking } from './records'
+import type { Created, DocumentQuery, LineMaterial, LineTracking } from './recordTypes'
 
 export interface DeliveryItemPayload {
   orderItemId: number

@@ -1,6 +1,6 @@
 import { apiClient, idPath, type PageResult } from '@/api/client'
 import type { InquiryStatus } from '@/enums'
-import type { Created, DocumentQuery, LineMaterial } from './records'
+import type { Created, DocumentQuery, LineMaterial } from './recordTypes'
 
 export interface InquiryLinePayload {
   materialId: number

@@ -3,7 +3,14 @@ import type { OrderSource, OrderStatus, SupplierConfirm } from '@/enums'
 import type { ImportError, ImportRow } from '@/utils/importRows'
 import type { OrderKind } from '@/utils/scm/kinds'
 import type { AxiosRequestConfig } from 'axios'
-import type { Approved, Created, DocumentQuery, LineMaterial, LineTracking, SentToApproval } from './records'
+import type {
+  Approved,
+  Created,
+  DocumentQuery,
+  LineMaterial,
+  LineTracking,
+  SentToApproval,
+} from './recordTypes'
 
 export interface OrderLinePayload {
   materialId: number

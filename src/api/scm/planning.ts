@@ -1,6 +1,6 @@
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { SupplyType, TradeSide } from '@/enums'
-import type { LineMaterial } from './records'
+import type { LineMaterial } from './recordTypes'
 
 export interface AtpLine {
   date: string

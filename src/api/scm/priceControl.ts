@@ -1,6 +1,6 @@
 import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
 import type { PriceControlMode } from '@/enums'
-import type { LineMaterial } from './records'
+import type { LineMaterial } from './recordTypes'
 
 /** At least one of the two prices is set. */
 export interface PriceLimits {

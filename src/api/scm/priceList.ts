@@ -1,6 +1,6 @@
 import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
 import type { OrderKind } from '@/utils/scm/kinds'
-import type { LineMaterial } from './records'
+import type { LineMaterial } from './recordTypes'
 
 /** For one customer, for a level of customers or, with neither, for all. */
 export interface PriceListEntryPayload {

@@ -1,6 +1,6 @@
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { OrderStatus, PromotionType } from '@/enums'
-import type { LineMaterial, LineTracking } from './records'
+import type { LineMaterial, LineTracking } from './recordTypes'
 
 export interface PromotionPayload {
   name: string

@@ -1,6 +1,6 @@
 import { apiClient, idPath, type PageResult } from '@/api/client'
 import type { QuotationStatus } from '@/enums'
-import type { Approved, Created, DocumentQuery, LineMaterial, SentToApproval } from './records'
+import type { Approved, Created, DocumentQuery, LineMaterial, SentToApproval } from './recordTypes'
 
 export interface QuotationLinePayload {
   materialId: number

@@ -1,6 +1,6 @@
 import { apiClient, type PageResult } from '@/api/client'
 import type { RebateSettleMode, RebateStatus } from '@/enums'
-import type { Created, DocumentQuery } from './records'
+import type { Created, DocumentQuery } from './recordTypes'
 
 export interface RebateTierPayload {
   /** The period's sales from which the tier holds. */

@@ -1,6 +1,6 @@
 import { apiClient, idPath, type PageResult } from '@/api/client'
 import type { ShipmentStatus } from '@/enums'
-import type { Created, DocumentQuery } from './records'
+import type { Created, DocumentQuery } from './recordTypes'
 
 export interface ShipmentPayload {
   /** The sales delivery. */

@@ -1,6 +1,6 @@
 import { apiClient, type PageResult } from '@/api/client'
 import type { TenderAwardTarget, TenderStatus } from '@/enums'
-import type { Created, DocumentQuery, LineMaterial } from './records'
+import type { Created, DocumentQuery, LineMaterial } from './recordTypes'
 
 export interface TenderLinePayload {
   materialId: number

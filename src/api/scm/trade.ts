@@ -1,7 +1,7 @@
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { OrderSource } from '@/enums'
 import type { TradeDocKind } from '@/utils/scm/kinds'
-import type { Created, LineMaterial } from './records'
+import type { Created, LineMaterial } from './recordTypes'
 
 export interface TradeDocLinePayload {
   orderItemId: number | null

@@ -1,7 +1,7 @@
 import { apiClient, type PageResult } from '@/api/client'
 import type { WaveStatus } from '@/enums'
 import type { DeliveryRow } from './delivery'
-import type { Created, DocumentQuery, LineMaterial } from './records'
+import type { Created, DocumentQuery, LineMaterial } from './recordTypes'
 
 export type WaveDelivery = Pick<
   DeliveryRow,

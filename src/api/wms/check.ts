@@ -1,5 +1,5 @@
 import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
-import type { Created, LineMaterial, LineTracking, SentToApproval } from '@/api/scm/records'
+import type { Created, LineMaterial, LineTracking, SentToApproval } from '@/api/scm/recordTypes'
 import type { StockDocStatus } from '@/enums'
 
 export interface StockCheckLinePayload {

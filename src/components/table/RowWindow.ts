@@ -73,15 +73,16 @@ export const RowWindow = defineComponent({
       const from = Math.max(0, view.top) - top
       const to = Math.min(innerHeight, view.bottom) - top
       const [first, last] = rowsBetween(from - MARGIN, to + MARGIN)
-      const [firstSeen, lastSeen] = rowsBetween(from, to)
       stopGrowing()
       if (!body.querySelector(TEXT_INPUT)) {
         ;[start.value, end.value] = [first, last]
         return
       }
-      const isNear = start.value < lastSeen && firstSeen < end.value
-      start.value = isNear ? Math.min(start.value, firstSeen) : firstSeen
-      end.value = isNear ? Math.max(end.value, lastSeen) : lastSeen
+      const isNear = start.value < last && first < end.value
+      if (!isNear) {
+        const [firstSeen] = rowsBetween(from, to)
+        ;[start.value, end.value] = [firstSeen, firstSeen + 1]
+      }
       growTo(first, last)
     }
 
@@ -97,7 +98,7 @@ export const RowWindow = defineComponent({
       return [first, index]
     }
 
-    /** Rows of inputs are slow to draw: those that don't show yet get a task each, so that no frame waits for them. */
+    /** Rows of inputs are slow to draw: each gets a task of its own, so that no frame waits for them. */
     function growTo(first: number, last: number): void {
       start.value = Math.max(start.value, first)
       end.value = Math.min(end.value, last)

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, watch, type ComputedRef } from 'vue'
 import { isHandled } from '@/api/client'
-import type { LineMaterial, LineTracking } from '@/api/scm/records'
+import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import { listLocationOptions, type LocationOption } from '@/api/wms/location'
 import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
 import { translate } from '@/utils/i18n'

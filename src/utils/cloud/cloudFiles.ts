@@ -1,4 +1,4 @@
-import type { CloudEntry, CloudFlag, CloudList, CloudPermissionFlags, CloudRole } from './records'
+import type { CloudEntry, CloudFlag, CloudList, CloudPermissionFlags, CloudRole } from './recordTypes'
 
 const MIB = 1024 * 1024
 export const CLOUD_UPLOAD_MAX_BYTES = 500 * MIB

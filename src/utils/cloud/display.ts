@@ -1,4 +1,4 @@
-import type { CloudEntry } from './records'
+import type { CloudEntry } from './recordTypes'
 import { zonedDate } from '@/utils/date'
 import { formatFileSize } from '@/utils/format'
 import { isCloudFolder } from './cloudFiles'

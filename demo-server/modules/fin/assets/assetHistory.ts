@@ -4,8 +4,8 @@ import { accountByCode } from '../../../books/accounts.ts'
 import { balanceOf } from '../../../books/vouchers.ts'
 import { day, monthDay, period } from '../../../clock.ts'
 import { booksBegin } from '../../../history.ts'
-import type { Story } from '../../../story.ts'
 import { round2, sumOf } from '../../../money.ts'
+import type { Story } from '../../../story.ts'
 import { addAsset, assets, disposeAsset, moveAsset, runDepreciation } from './assetBook.ts'
 
 type Card = [name: string, model: string, category: string, value: number, life: number, ...Place]

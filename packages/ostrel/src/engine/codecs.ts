@@ -17,7 +17,7 @@ import type {
   ImMessageQuery,
   ImMessageStatus,
   ImRevokeInfo,
-} from './records'
+} from './recordTypes'
 import {
   collate,
   compareCodeUnits,

@@ -1,7 +1,7 @@
 import { isInactiveGroup, normalizeConversation } from './codecs'
 import type { ImStorageHandle } from './database'
 import { compare, largest, type IntegerText } from './integers'
-import type { ImConversation, ImMessage } from './records'
+import type { ImConversation, ImMessage } from './recordTypes'
 import { displayForm, listOf, parsedObject, trim } from './values'
 
 /** A conversation with the metadata that decides about its place in the list, while messages are being added. */

@@ -3,7 +3,7 @@ import { IDBFactory } from 'fake-indexeddb'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { normalizeMessage } from './codecs'
 import { databaseName, IndexedDbStorage, type ImWriterLease } from './database'
-import type { ImMessageQuery } from './records'
+import type { ImMessageQuery } from './recordTypes'
 
 const scope = { service: 'https://im.example/api/', namespace: 'tavora', userId: '7' }
 let factory: IDBFactory

@@ -10,7 +10,7 @@ import {
   toInt64Text,
   type IntegerText,
 } from './integers'
-import type { ImConversation, ImCoverage, ImDeletion, ImMessage, ImMessageQuery } from './records'
+import type { ImConversation, ImCoverage, ImDeletion, ImMessage, ImMessageQuery } from './recordTypes'
 
 export interface ImStoredRecords {
   messages: ImMessage

@@ -4,7 +4,7 @@ import { toOstrelError } from './errors'
 import type { Foundation } from './foundation'
 import { Job } from './job'
 import type { Outbox } from './outbox'
-import type { ImConversation } from './records'
+import type { ImConversation } from './recordTypes'
 import { slices } from './values'
 
 const MAX_IDS = 100

@@ -3,7 +3,7 @@ import { toOstrelError } from './errors'
 import type { ImSignalFrame } from './frames'
 import { copier } from './json'
 import type { ImMutationEvent } from './pages'
-import type { ImConversation, ImGroupLifecycle, ImMessage } from './records'
+import type { ImConversation, ImGroupLifecycle, ImMessage } from './recordTypes'
 import type { PlainObject } from './values'
 
 export type ImConnectionState =

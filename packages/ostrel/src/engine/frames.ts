@@ -3,7 +3,7 @@ import type { ImSession } from './config'
 import { check, OstrelError } from './errors'
 import { toInt64Text, wireInteger, type IntegerText } from './integers'
 import { decode, isLosslessNumber, type LosslessNumber } from './json'
-import type { ImMessage } from './records'
+import type { ImMessage } from './recordTypes'
 import {
   displayText,
   isPlainObject,

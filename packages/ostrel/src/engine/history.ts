@@ -13,7 +13,7 @@ import {
   type IntegerText,
 } from './integers'
 import { savePage, type ImMessagePage, type ImMutationEvent } from './pages'
-import type { ImConversation, ImMessage } from './records'
+import type { ImConversation, ImMessage } from './recordTypes'
 import type { ImLocalStore } from './store'
 import { plainObject, textOf, trim, type PlainObject } from './values'
 

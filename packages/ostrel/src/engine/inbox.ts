@@ -11,7 +11,7 @@ import type { Lifecycles } from './lifecycles'
 import type { Outbox } from './outbox'
 import { markReadByPeer } from './pages'
 import { pause } from './promises'
-import type { ImMessage } from './records'
+import type { ImMessage } from './recordTypes'
 import type { Synchroniser } from './sync'
 import { plainObject, textOf } from './values'
 

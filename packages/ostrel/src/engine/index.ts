@@ -21,7 +21,7 @@ export type { ImManagers } from './managers'
 export { BrowserMediaResolver } from './media'
 export type { ImMediaRequest } from './media'
 export type { ImMutationEvent } from './pages'
-export type * from './records'
+export type * from './recordTypes'
 
 /** A client together with its requests under grouped names: `client.messages.send(message)`. */
 export type ImWebClient = ImClient & ImManagers

@@ -5,7 +5,7 @@ import type { Foundation } from './foundation'
 import { compare, toInt64Text, wireInteger } from './integers'
 import { Job } from './job'
 import { lifecycle, skipInvisibleLifecycle } from './pages'
-import type { ImConversation, ImGroupLifecycle } from './records'
+import type { ImConversation, ImGroupLifecycle } from './recordTypes'
 import { listOf, plainObject, slices } from './values'
 
 const MAX_PAGES = 10_000

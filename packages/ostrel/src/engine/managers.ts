@@ -1,7 +1,7 @@
 import { checkAttachmentFile, type ImAttachmentFile } from './config'
 import type { ImHistoryCursor, ImHistoryPage } from './history'
 import type { IntegerText } from './integers'
-import type { ImConversation, ImMessage } from './records'
+import type { ImConversation, ImMessage } from './recordTypes'
 import type { PlainObject } from './values'
 
 interface Requester {

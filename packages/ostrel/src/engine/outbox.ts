@@ -7,7 +7,7 @@ import { messageFrame, signalFrame, type ImFrame, type ImOutgoingFrame, type ImT
 import { add, compare, largest, wireInteger, type IntegerText } from './integers'
 import type { Lifecycles } from './lifecycles'
 import { deferred, type Deferred } from './promises'
-import type { ImMessage } from './records'
+import type { ImMessage } from './recordTypes'
 import type { Synchroniser } from './sync'
 import { displayText, plainObject, textOf, trim, type PlainObject } from './values'
 

@@ -12,7 +12,7 @@ import {
   toInt64Text,
   type IntegerText,
 } from './integers'
-import type { ImConversation, ImGroupLifecycle, ImMessage } from './records'
+import type { ImConversation, ImGroupLifecycle, ImMessage } from './recordTypes'
 import type { ImLocalStore } from './store'
 import { displayText, listOf, parsedObject, plainObject, trim, type PlainObject } from './values'
 

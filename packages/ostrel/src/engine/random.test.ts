@@ -9,7 +9,7 @@ import { chatUserId } from '../../../../demo-server/chat/users'
 import { isInactiveGroup, unreadOf } from './codecs'
 import { singleConversationId } from './config'
 import { add } from './integers'
-import type { ImMessage } from './records'
+import type { ImMessage } from './recordTypes'
 import { goOn, pass, SimulatedService, startSimulation, type Device } from './simulation'
 
 /** `SEEDS=500` tries as many, `SEED=17` repeats one; `DOINGS=200` has each device do so much. */

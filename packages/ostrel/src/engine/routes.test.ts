@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { encode } from './json'
-import type { ImMessage } from './records'
+import type { ImMessage } from './recordTypes'
 import { resolveServiceRoute, serverError } from './routes'
 import type { PlainObject } from './values'
 

@@ -2,7 +2,7 @@ import type { ImSession } from './config'
 import { check, OstrelError } from './errors'
 import { compare, smallInteger, toInt64Text, wireInteger, type IntegerText } from './integers'
 import type { LosslessNumber } from './json'
-import type { ImMessage } from './records'
+import type { ImMessage } from './recordTypes'
 import {
   displayText,
   isPlainObject,

@@ -12,7 +12,7 @@ import { Inbox } from './inbox'
 import { Lifecycles } from './lifecycles'
 import { Login } from './login'
 import { Outbox } from './outbox'
-import type { ImGroupLifecycle } from './records'
+import type { ImGroupLifecycle } from './recordTypes'
 import { ImLocalStore } from './store'
 import { Synchroniser } from './sync'
 

@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { IDBFactory } from 'fake-indexeddb'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { IndexedDbStorage } from './database'
-import type { ImMessage } from './records'
+import type { ImMessage } from './recordTypes'
 import { ImLocalStore } from './store'
 
 const ME = '7'

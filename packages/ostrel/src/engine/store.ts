@@ -18,7 +18,7 @@ import type {
   ImMessage,
   ImMessageQuery,
   ImRevokeInfo,
-} from './records'
+} from './recordTypes'
 import { collate, slices, trim } from './values'
 
 const UNSENT: readonly string[] = ['pending', 'sending', 'failed']

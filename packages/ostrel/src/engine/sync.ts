@@ -16,7 +16,7 @@ import {
 import { Job } from './job'
 import type { Lifecycles } from './lifecycles'
 import { mutationCursor, savePage, type ImMessagePage } from './pages'
-import type { ImConversation, ImMessage } from './records'
+import type { ImConversation, ImMessage } from './recordTypes'
 import { displayText, listOf, plainObject, slices, textOf, trim, type PlainObject } from './values'
 
 const MAX_ROUNDS = 10_000

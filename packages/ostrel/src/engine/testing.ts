@@ -11,7 +11,7 @@ import { singleConversationId } from './config'
 import { IndexedDbStorage } from './database'
 import { OstrelError } from './errors'
 import { withManagers, type ImWebClient } from './index'
-import type { ImMessage } from './records'
+import type { ImMessage } from './recordTypes'
 
 /** Browsers don't mind a socket that is closed before it has opened; Node's would end the process. */
 class QuietWebSocket extends NodeWebSocket {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { normalizeConversation } from '../engine/codecs'
-import type { ImMessage } from '../engine/records'
+import type { ImMessage } from '../engine/recordTypes'
 import { createIncomingMessageNotice, type IncomingNoticeOptions } from './notice'
 
 const direct = normalizeConversation({ conversationId: 'si_1_2', targetId: '2', name: '林' })

@@ -1,5 +1,5 @@
 // An entry of its own ("ostrel/notice"): a host hears of messages long before it shows the chat.
-import type { ImConversation, ImMessage } from '../engine/records'
+import type { ImConversation, ImMessage } from '../engine/recordTypes'
 import { resolveFeaturePolicy, type KitPolicyConfig } from '../policy'
 
 export interface NoticePreferences {

@@ -1,4 +1,4 @@
-import type { LineMaterial } from '@/api/scm/records'
+import type { LineMaterial } from '@/api/scm/recordTypes'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'

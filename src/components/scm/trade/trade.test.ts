@@ -122,8 +122,14 @@ test('neither an older price nor any later one replaces what counts', async () =
   const { result: lines } = mountComposable(() =>
     useTradeLines({ kind: 'salesOut', form, direct: true, lineWarehouse: false }),
   )
+  const { calls } = vi.mocked(getDefaultPrices).mock
+  const before = calls.length
+  lines.setQty(line, 1)
   lines.setQty(line, 10)
+  await vi.waitFor(() => expect(calls).toHaveLength(before + 1))
   lines.setQty(line, 100)
+  await vi.waitFor(() => expect(calls).toHaveLength(before + 2))
+  expect(calls.slice(before).map(([{ qtys }]) => qtys)).toEqual([[10], [100]])
   await answer(1, 8)
   await answer(0, 9)
   expect(line.price).toBe(8)

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { getDealerReport, listDealerReports, type DealerReport } from '@/api/scm/dealer'
-import type { LineMaterial } from '@/api/scm/records'
+import type { LineMaterial } from '@/api/scm/recordTypes'
 import { findReport, toReportLines } from './monthReport'
 
 vi.mock('@/api/scm/dealer')

@@ -1,5 +1,5 @@
 import { getDealerReport, listDealerReports, type DealerReport, type DealerReportRow } from '@/api/scm/dealer'
-import type { LineMaterial } from '@/api/scm/records'
+import type { LineMaterial } from '@/api/scm/recordTypes'
 import type { Period } from '@/utils/fin/period'
 import { numberOrNull } from '@/utils/number'
 

@@ -1,5 +1,5 @@
 import type { DeliveryItem, DeliveryNotice, DeliveryPickPayload } from '@/api/scm/delivery'
-import type { LineMaterial, LineTracking } from '@/api/scm/records'
+import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { LocationOption } from '@/api/wms/location'
 import { listStockSerials } from '@/api/wms/stock'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'

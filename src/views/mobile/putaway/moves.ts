@@ -1,4 +1,4 @@
-import type { LineMaterial, LineTracking } from '@/api/scm/records'
+import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { LocationOption } from '@/api/wms/location'
 import { listStockSerials, type StockRow } from '@/api/wms/stock'
 import { fillPutawayLocations } from '@/composables/wms/putaway'

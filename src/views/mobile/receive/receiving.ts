@@ -1,5 +1,5 @@
 import type { Order } from '@/api/scm/order'
-import type { LineMaterial, LineTracking } from '@/api/scm/records'
+import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { TradeDocLinePayload } from '@/api/scm/trade'
 import type { LocationOption } from '@/api/wms/location'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'

@@ -1,6 +1,6 @@
 import { getDelivery, listDeliveries, type DeliveryItem, type DeliveryRow } from '@/api/scm/delivery'
 import { getOrder, type Order } from '@/api/scm/order'
-import type { LineMaterial } from '@/api/scm/records'
+import type { LineMaterial } from '@/api/scm/recordTypes'
 import { generateRowKey } from '@/composables/useLineItems'
 import { DeliveryStatus } from '@/enums'
 import { round4, sumBy } from '@/utils/number'

@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { describe, expect, it } from 'vitest'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { chatWith, fakeClient, ME, message } from '../messages/testing'
 import type { RecorderCallbacks } from '../services/config'
 import { uploadQueueFor } from '../services/uploadQueue'

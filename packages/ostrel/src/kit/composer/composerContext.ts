@@ -1,5 +1,5 @@
 import { inject, type InjectionKey, type Ref } from 'vue'
-import type { ImConversation, ImMessage } from '../../engine/records'
+import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import type { Kit } from '../services/context'
 
 export type ComposerPanel = '' | 'emoji' | 'more' | 'mention' | 'card' | 'favorite' | 'location'

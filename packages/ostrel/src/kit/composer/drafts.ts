@@ -1,5 +1,5 @@
 import type { InjectionKey } from 'vue'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { normalizeMentions, type MentionRange } from './mentions'
 
 export interface PersistedDraft {

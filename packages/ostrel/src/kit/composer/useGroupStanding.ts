@@ -1,5 +1,5 @@
 import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import type { PlainObject } from '../../engine/values'
 import { parseObject } from '../presentation/content'
 import { currentMemberRole, flagSet, memberUserId } from '../presentation/people'

@@ -1,5 +1,5 @@
 import { encode } from '../../engine/json'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { assertFeature, previewText, sendFeatureOf } from '../../policy'
 import { messagePreview } from '../presentation/preview'
 import type { MediaMetadata } from '../services/attachments'

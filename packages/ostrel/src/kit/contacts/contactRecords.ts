@@ -1,10 +1,10 @@
 import { singleConversationId } from '../../engine/config'
 import type { ImSignalFrame } from '../../engine/frames'
-import type { ImConversation } from '../../engine/records'
+import type { ImConversation } from '../../engine/recordTypes'
 import { collate, textOf, type PlainObject } from '../../engine/values'
 import { readGroup } from '../groups/groupRecords'
 import { avatarUrlOf, contactDisplayName, contactUserId, flagSet } from '../presentation/people'
-import { normalizeKitConversation } from '../presentation/records'
+import { normalizeKitConversation } from '../presentation/conversations'
 import { signalRoute } from '../presentation/signals'
 
 const STAR_FLAGS = ['isStar', 'isStarred', 'starred', 'isMarkStar']

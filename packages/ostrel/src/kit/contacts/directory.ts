@@ -1,5 +1,5 @@
 import { computed, inject, provide, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
-import type { ImConversation } from '../../engine/records'
+import type { ImConversation } from '../../engine/recordTypes'
 import { plainObject, type PlainObject } from '../../engine/values'
 import { contactUserId, flagSet } from '../presentation/people'
 import { useClientEvents, type Kit } from '../services/context'

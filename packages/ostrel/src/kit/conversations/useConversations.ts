@@ -1,5 +1,5 @@
 import { onBeforeUnmount, ref, shallowRef, watch } from 'vue'
-import type { ImConversation } from '../../engine/records'
+import type { ImConversation } from '../../engine/recordTypes'
 import { isGroupInfoNotice, isGroupInfoSignal, signalGroupId } from '../presentation/signals'
 import { useClientEvents, type Kit } from '../services/context'
 import { firstFilled } from '../services/firstFilled'

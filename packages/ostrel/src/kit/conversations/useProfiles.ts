@@ -1,5 +1,5 @@
 import { computed, shallowRef } from 'vue'
-import type { ImConversation } from '../../engine/records'
+import type { ImConversation } from '../../engine/recordTypes'
 import type { PlainObject } from '../../engine/values'
 import { singlePeerId, withContactProfile, withGroupProfile } from '../presentation/conversationRow'
 import { contactUserId } from '../presentation/people'

@@ -1,6 +1,6 @@
 import { add, compare } from '../../engine/integers'
 import { encode } from '../../engine/json'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { listOf, plainObject, textOf, type PlainObject } from '../../engine/values'
 import { boundedPositive, parseObject, trimmedText } from '../presentation/content'
 import { favoriteSourceId } from '../presentation/favorites'

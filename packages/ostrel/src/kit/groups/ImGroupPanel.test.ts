@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { describe, expect, it } from 'vitest'
 import { OstrelError } from '../../engine/errors'
 import { chatWith, fakeClient, ME } from '../messages/testing'
-import { normalizeGroupLifecycle } from '../presentation/records'
+import { normalizeGroupLifecycle } from '../presentation/conversations'
 import ImGroupPanel from './ImGroupPanel.vue'
 
 async function openPanel(myRole: number, props = {}) {

@@ -1,5 +1,5 @@
 import { computed, inject, provide, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
-import type { ImConversation } from '../../engine/records'
+import type { ImConversation } from '../../engine/recordTypes'
 import type { PlainObject } from '../../engine/values'
 import { contactDisplayName, contactUserId } from '../presentation/people'
 import { isGroupSignalFor } from '../presentation/signals'

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import type { ImConversation } from '../../engine/records'
+import type { ImConversation } from '../../engine/recordTypes'
 import { listOf, plainObject, type PlainObject } from '../../engine/values'
 import { contactDisplayName, contactUserId, currentMemberRole, groupPermission } from '../presentation/people'
 import type { Kit } from '../services/context'

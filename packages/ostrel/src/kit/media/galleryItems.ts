@@ -1,4 +1,4 @@
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { messageKind } from '../presentation/card'
 import { mergedContent, urlKeys } from '../presentation/content'
 import type { KitClient } from '../services/config'

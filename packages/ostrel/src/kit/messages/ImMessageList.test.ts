@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { forwardContent } from './forwardContent'
 import ImMessageList from './ImMessageList.vue'
 import { chatWith, fakeClient, ME, message, messages } from './testing'

@@ -1,4 +1,4 @@
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { contentTypeName, parseObject } from '../presentation/content'
 
 export const favoritableTypes = ['txt', 'img', 'voice', 'file', 'video', 'x.vemla.card', 'loc', 'forward']

@@ -1,5 +1,5 @@
 import { decode, encode } from '../../engine/json'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { plainObject } from '../../engine/values'
 import { contentTypeName } from '../presentation/content'
 

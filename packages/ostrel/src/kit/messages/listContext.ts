@@ -1,5 +1,5 @@
 import type { Ref, ShallowRef } from 'vue'
-import type { ImConversation, ImMessage } from '../../engine/records'
+import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import type { Kit } from '../services/context'
 
 export interface FocusedMessage {

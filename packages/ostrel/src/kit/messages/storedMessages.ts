@@ -1,5 +1,5 @@
 import { compare, subtract } from '../../engine/integers'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { lowestSequence } from './ordering'
 
 const LEAST_SHOWN = 50

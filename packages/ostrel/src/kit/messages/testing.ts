@@ -1,4 +1,4 @@
-import type { ImConversation, ImMessage } from '../../engine/records'
+import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import type { PlainObject } from '../../engine/values'
 import { fakeKitClient } from '../services/testing'
 

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
-import type { ImConversation, ImMessage } from '../../engine/records'
-import { isInactiveGroup } from '../presentation/records'
+import type { ImConversation, ImMessage } from '../../engine/recordTypes'
+import { isInactiveGroup } from '../presentation/conversations'
 import { worded } from '../presentation/wording'
 import { newMessageTo } from '../services/outgoing'
 import type { ConfirmRequest } from '../widgets/useConfirm'

@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted, shallowReactive } from 'vue'
 import { compare, largest } from '../../engine/integers'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import type { ListContext } from './listContext'
 import { highestSequence, isWithdrawn, sequenceOf } from './ordering'
 

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { messageForwardable, messageSelectable } from './eligibility'
 import type { ListContext } from './listContext'
 

@@ -1,4 +1,4 @@
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { buildOrDefault, type KitAction } from '../../policy'
 import type { Builder, MessageContext, UIKitConfig } from '../services/config'
 import { ignoreFailure, type PluginContribution, type PluginScope } from './scope'

@@ -1,5 +1,5 @@
 import { h } from 'vue'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { textOf, type PlainObject } from '../../engine/values'
 import { untranslated, type Translate } from '../presentation/wording'
 import type { ComposerContext } from '../services/config'

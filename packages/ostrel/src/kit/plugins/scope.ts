@@ -1,5 +1,5 @@
 import type { VNodeChild } from 'vue'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import type { KitAction } from '../../policy'
 import type { Builder, ComposerContext, FeatureActionContext, MessageContext } from '../services/builders'
 

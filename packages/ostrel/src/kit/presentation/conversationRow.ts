@@ -1,4 +1,4 @@
-import type { ImConversation } from '../../engine/records'
+import type { ImConversation } from '../../engine/recordTypes'
 import { formatTimeOfDay, midnight, wallClock } from '../services/clock'
 import { asText, contentTypeName, finiteNumber, firstPresent, parseObject, trimmedText } from './content'
 import { dateOf } from './formats'

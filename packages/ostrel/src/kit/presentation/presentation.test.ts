@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { createKitTextTranslator } from '../english'
 import { callRecordLabel } from './calls'
 import { messageCard } from './card'
@@ -13,7 +13,8 @@ import { mentionSegments } from './mentions'
 import { groupNoticeSegments, systemNoticeText } from './notices'
 import { currentMemberRole, groupPermission } from './people'
 import { messagePreview } from './preview'
-import { compareMessages, normalizeKitConversation } from './records'
+import { compareMessages } from '../messages/ordering'
+import { normalizeKitConversation } from './conversations'
 import { isGroupInfoNotice, isGroupInfoSignal, isGroupSignalFor } from './signals'
 
 const english = createKitTextTranslator('en-US')

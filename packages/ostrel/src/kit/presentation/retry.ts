@@ -1,4 +1,4 @@
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import type { KitClient } from '../services/config'
 import { ATTACHMENT_TYPES, favoriteSourceId } from './favorites'
 

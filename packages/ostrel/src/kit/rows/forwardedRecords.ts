@@ -1,5 +1,5 @@
 import { publicValue } from '../../engine/codecs'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { isPlainObject, listOf } from '../../engine/values'
 import { asText, type LooseMessage, mergedContent } from '../presentation/content'
 

@@ -1,5 +1,5 @@
 import { computed, inject, type InjectionKey, provide, shallowRef } from 'vue'
-import type { ImConversation, ImMessage } from '../../engine/records'
+import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import type { LocationRecord } from '../location/location'
 import { createGeoVisMapProvider } from '../location/provider'
 import { asText, type Fields } from '../presentation/content'

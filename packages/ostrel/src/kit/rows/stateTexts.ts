@@ -1,5 +1,5 @@
 // What a row says about a message's delivery, failure or recall.
-import type { ImMessage, ImMessageStatus } from '../../engine/records'
+import type { ImMessage, ImMessageStatus } from '../../engine/recordTypes'
 import { firstPresent, trimmedText } from '../presentation/content'
 import { namelessMember, type Translate, untranslated, worded } from '../presentation/wording'
 

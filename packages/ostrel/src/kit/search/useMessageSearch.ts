@@ -1,7 +1,7 @@
 import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
 import { normalizeConversation } from '../../engine/codecs'
 import { singleConversationId } from '../../engine/config'
-import type { ImConversation, ImMessage } from '../../engine/records'
+import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import { useClientEvents, type Kit } from '../services/context'
 
 export interface SearchGroup {

@@ -1,7 +1,7 @@
 import { validateAttachmentContent } from '../../engine/codecs'
 import type { ImAttachmentFile } from '../../engine/config'
 import { check, OstrelError } from '../../engine/errors'
-import type { ImAttachmentContent } from '../../engine/records'
+import type { ImAttachmentContent } from '../../engine/recordTypes'
 import { plainObject, textOf } from '../../engine/values'
 
 export { validateAttachmentContent }

@@ -1,6 +1,6 @@
 import type { VNodeChild } from 'vue'
 import type { ImClient } from '../../engine/client'
-import type { ImConversation, ImMessage } from '../../engine/records'
+import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 
 /** What the kit needs of the messaging client; hosts may hand it a wrapper. */
 export type KitClient = Pick<

@@ -1,4 +1,4 @@
-import type { ImConversation } from '../../engine/records'
+import type { ImConversation } from '../../engine/recordTypes'
 import { randomId } from './content'
 
 /** The fields that make a new message one of this conversation. */

@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 import { ATTACHMENT_SIZE_LIMIT } from '../../engine/config'
 import { toOstrelError } from '../../engine/errors'
 import { encode } from '../../engine/json'
-import type { ImConversation, ImMessage } from '../../engine/records'
+import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import { oncePerClient } from '../../policy'
 import {
   attachmentContent,

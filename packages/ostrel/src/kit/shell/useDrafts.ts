@@ -1,5 +1,5 @@
 import { onBeforeUnmount, provide, shallowRef, watch } from 'vue'
-import type { ImMessage } from '../../engine/records'
+import type { ImMessage } from '../../engine/recordTypes'
 import { DRAFTS_KEY, DraftStore } from '../composer/drafts'
 import { useClientEvents, type Kit } from '../services/context'
 

@@ -1,5 +1,5 @@
 import { computed, shallowRef } from 'vue'
-import type { ImConversation } from '../../engine/records'
+import type { ImConversation } from '../../engine/recordTypes'
 import { useProfiles } from '../conversations/useProfiles'
 import { isGroupInfoNotice, isGroupInfoSignal, isGroupSignalFor } from '../presentation/signals'
 import { useClientEvents, type Kit } from '../services/context'

@@ -3,7 +3,7 @@ import { listPriceHistory } from '@/api/scm/priceList'
 import { getDefaultPrices } from '@/api/scm/pricing'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { PriceSource, TradeSide } from '@/enums'
-import { fillsForm } from '@/utils/lookUps'
+import { fillsForm, whenTypingRests } from '@/utils/lookUps'
 import { round4 } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { baseQty, toLinePrice, type LineFields, type OrderFields } from './orderFields'
@@ -13,6 +13,7 @@ import type { SupplierTerms } from './useSupplierTerms'
 export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier: SupplierTerms) {
   const newestDefault = new WeakMap<LineFields, object>()
   const newestLast = new WeakMap<LineFields, object>()
+  const lookupTypedPrice = whenTypingRests((line: LineFields) => findSalesPrices([line]))
 
   return {
     lookupSalesPrices,
@@ -99,7 +100,7 @@ export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier:
 
   /** Another quantity or unit may have another price. */
   function repriceLine(line: LineFields): void {
-    if (kind === 'sales') void lookupSalesPrices([line])
+    if (kind === 'sales') lookupTypedPrice(line)
     else if (line.priceAuto) line.unitPrice = supplier.agreedPrice(line) ?? line.unitPrice
   }
 

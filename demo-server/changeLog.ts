@@ -1,14 +1,8 @@
-// What the system keeps beside any business record: files, the history of its changes, and messages about it.
+// The history of a record's changes.
 import type { Text } from './answers.ts'
 import { now } from './clock.ts'
 import { defineTable, type Database, type Row } from './state.ts'
 import type { User } from './user.ts'
-
-export interface StoredFile extends Row {
-  name: string
-  type: string
-  data: Buffer
-}
 
 export interface ChangeLogRow extends Row {
   bizType: string
@@ -21,30 +15,6 @@ export interface ChangeLogRow extends Row {
   createTime: string
 }
 
-export interface MessageRow extends Row {
-  userId: number
-  title: string
-  content: string
-  category: 'APPROVAL' | 'REMIND' | 'ALERT' | 'SYSTEM'
-  link: string | null
-  readFlag: number
-  createTime: string
-}
-
-export const messages = defineTable<MessageRow>()
-
-/** Puts a message behind the bell of these people. */
-export function notify(
-  db: Database,
-  userIds: number[],
-  message: Pick<MessageRow, 'title' | 'category'> & Partial<MessageRow>,
-): void {
-  for (const userId of userIds) {
-    db(messages).insert({ content: '', link: null, readFlag: 0, createTime: now(), ...message, userId })
-  }
-}
-
-export const files = defineTable<StoredFile>()
 export const changeLog = defineTable<ChangeLogRow>()
 
 const asText = (value: unknown): string | null =>

@@ -1,8 +1,7 @@
 import { FileAnswer, Forbidden, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
+import { files } from '../../files.ts'
 import { defineModule, type Call } from '../../module.ts'
-import { changeLog, files } from '../../records.ts'
-import { toPage } from '../../resource.ts'
 import { publicConfig } from '../../settings.ts'
 import { announce, defineSignal } from '../../signals.ts'
 import { defineTable, type Row } from '../../state.ts'
@@ -77,15 +76,6 @@ export default defineModule({
       expectAccess(call, attachment, 'write')
       db(files).remove([attachment.fileId])
       db(attachments).remove([attachment.id])
-    })
-
-    get('/system/change-log', (call) => {
-      if (isPartner(call)) throw new Forbidden()
-      const { query } = call
-      const changes = db(changeLog).rows.filter(
-        (change) => change.bizType === query.bizType && change.bizId === Number(query.bizId),
-      )
-      return toPage(changes.toReversed(), query)
     })
   },
 })

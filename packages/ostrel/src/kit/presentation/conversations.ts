@@ -1,7 +1,6 @@
 import { normalizeConversation, parseTimeMillis } from '../../engine/codecs'
-import { compare, integerOrZero } from '../../engine/integers'
-import type { ImConversation, ImMessage } from '../../engine/records'
-import { compareCodeUnits, plainObject } from '../../engine/values'
+import type { ImConversation } from '../../engine/recordTypes'
+import { plainObject } from '../../engine/values'
 import { isCustomContentType } from './content'
 
 export { normalizeGroupLifecycle } from '../../engine/codecs'
@@ -17,22 +16,6 @@ export function normalizeKitConversation(raw: unknown): ImConversation {
 
 export function timestampMillis(value: unknown, now: number | string = Date.now()): string {
   return parseTimeMillis(value, String(now))
-}
-
-type Ordered = Pick<ImMessage, 'seq' | 'sdkStatus' | 'sendTime' | 'clientMsgId'>
-
-export function compareMessages(a: Ordered, b: Ordered): number {
-  if (a.seq != null && b.seq != null) return compare(a.seq, b.seq)
-  return (
-    Number(isLocalPending(a)) - Number(isLocalPending(b)) ||
-    compare(integerOrZero(a.sendTime), integerOrZero(b.sendTime)) ||
-    Number(a.seq == null) - Number(b.seq == null) ||
-    compareCodeUnits(a.clientMsgId, b.clientMsgId)
-  )
-}
-
-function isLocalPending({ seq, sdkStatus }: Ordered): boolean {
-  return seq == null && (sdkStatus === 'pending' || sdkStatus === 'sending')
 }
 
 export function isInactiveGroup(conversation: Partial<ImConversation> | null | undefined): boolean {
