@@ -199,7 +199,7 @@ test('menus and departments are added and deleted, but never with what is below 
   await save(page)
   await page.getByRole('tree').getByText('华北销售组').click()
   await expect(page.getByText('总经办 / 销售部 / 华北销售组')).toBeVisible()
-  await expect(page.getByText('该部门还没有成员')).toBeVisible()
+  await expect(page.getByText('该部门还没有成员').last()).toBeVisible()
   await button(page, '删 除').click()
   await inDialog(page, '确 定')
   await expect(page.getByRole('heading', { name: '销售部' })).toBeVisible()

@@ -9,5 +9,9 @@ test.each([
   [0, '0'],
   ['A-1', 'A-1'],
 ])('a detail shows %j as %s', (value, shown) => {
-  expect(mount(DetailItem, { props: { label: 'Spec', value } }).get('dd').text()).toBe(shown)
+  expect(
+    mount(DetailItem, { props: { label: 'Spec', value } })
+      .get('dd')
+      .text(),
+  ).toBe(shown)
 })

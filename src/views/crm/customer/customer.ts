@@ -1,8 +1,11 @@
+import { h, type VNode } from 'vue'
 import type { CrmCustomer, CrmCustomerSummary } from '@/api/crm/customer'
 import type { CustomerCredit } from '@/api/scm/partner'
 import type { Figure } from '@/components/common/FigureCard.vue'
+import { keepWhole } from '@/components/table/cellText'
 import type { TableColumn } from '@/composables/useTable'
 import { useUserStore } from '@/stores/user'
+import { isOverdue } from '@/utils/crm/crm'
 import { translate } from '@/utils/i18n'
 import { formatMoney, formatYuan, round2, toNumber } from '@/utils/number'
 
@@ -54,6 +57,8 @@ export const customerColumns = (): TableColumn<CrmCustomer>[] => [
     title: translate('crm.customer.col.follow'),
     key: 'follow',
     width: 120,
+    render: (_, { lastFollowTime }) => lastFollowTime || translate('crm.common.notFollowed'),
+    below: ({ nextFollowTime: time }) => time && nextFollowUp(time),
     exportAs: [
       { title: translate('crm.common.f.lastFollow'), dataIndex: 'lastFollowTime' },
       { title: translate('crm.common.f.nextFollow'), dataIndex: 'nextFollowTime' },
@@ -61,6 +66,11 @@ export const customerColumns = (): TableColumn<CrmCustomer>[] => [
   },
   { title: translate('common.action.operation'), key: 'action', fixed: 'right', width: 170 },
 ]
+
+function nextFollowUp(time: string): VNode {
+  const style = isOverdue(time) ? { color: 'var(--ant-color-error)' } : undefined
+  return h('span', { style }, [keepWhole(translate('crm.common.next', { time }))])
+}
 
 export function creditFigure({ creditLimit, receivable, openOrders }: CustomerCredit): Figure {
   const label = translate('crm.customerDetail.stat.credit')
