@@ -238,7 +238,7 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
     await told(accountant, '收款成功')
 
     await accountant.goto('/fin/commission')
-    await expect(accountant.getByText('本期尚未计算提成')).toBeVisible()
+    await expect(accountant.getByText('本期尚未计算提成').last()).toBeVisible()
     await button(accountant, '计算提成').click()
     await told(accountant, '提成已计算')
     const cells = accountant.locator('tr.ant-table-row').getByRole('cell')
