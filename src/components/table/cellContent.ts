@@ -4,7 +4,7 @@ import TextButton from '@/components/common/TextButton'
 import ColleagueLink from '@/components/people/ColleagueLink.vue'
 import type { TableColumn } from '@/composables/useTable'
 import { hasRenderableContent, isDash, type CellsOf } from './cellSlot'
-import { keepFigure, keepWhole, printable } from './cellText'
+import { keepFigure, keepTextsWhole, keepWhole, printable } from './cellText'
 import { RowActions } from './RowActions'
 import type { ShownColumn, TableCell } from './tableParts'
 
@@ -36,7 +36,7 @@ export function cellContent({ cells, isFolded, marksEmpty }: Settings) {
   return (cell: TableCell, { slotName, holdsActions }: ShownColumn): VNodeChild => {
     const { column, record } = cell
     const given = cells(slotName)?.(cell)
-    const drawn = hasRenderableContent(given) ? given : undefined
+    const drawn = hasRenderableContent(given) ? keepTextsWhole(given as VNodeChild) : undefined
     const text = cell.text as VNodeChild
     const rendersItself = Boolean(column.render || column.customRender)
     const actions = holdsActions && (drawn ?? (rendersItself && text))

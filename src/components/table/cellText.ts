@@ -1,4 +1,4 @@
-import { h, isVNode, type VNodeChild } from 'vue'
+import { h, isVNode, Text, type VNodeChild } from 'vue'
 
 /** Dates and numbers of documents, at whose hyphens a browser would begin a new line. */
 const HYPHENATED = /\w+(?:-\w+)+/g
@@ -22,6 +22,14 @@ export function keepWhole(text: VNodeChild): VNodeChild {
   }
   return end ? [...parts, text.slice(end)] : text
 }
+
+/** The same for the plain texts of what a page has drawn. */
+export const keepTextsWhole = (nodes: VNodeChild): VNodeChild =>
+  Array.isArray(nodes)
+    ? nodes.map((node) =>
+        isVNode(node) && node.type === Text ? keepWhole(node.children as string) : (node as VNodeChild),
+      )
+    : nodes
 
 /** Objects have no text of their own. */
 export function printable(value: unknown): VNodeChild {
