@@ -42,6 +42,7 @@ test('an asset is bought, returned, depreciated and disposed of', async ({ page,
   await openTab(page, '折旧计提')
   await button(page, '计提本期折旧').click()
   await sees(page, '项资产的折旧')
+  await expect(page.locator('.ant-table-row')).toHaveCount(10)
   await button(page, '撤销计提').click()
   await confirm(page)
   await expect(page.locator('.ant-table-row')).toHaveCount(0)

@@ -204,7 +204,9 @@ test('without a map or a position, an office is typed in, and an access point is
   await expect(page.getByText(/请填写有效的办公热点 BSSID/)).toBeInViewport()
   await button(page, '如何查看').click()
   await expect(page.getByText('netsh wlan show interfaces')).toBeVisible()
-  await button(page.getByRole('dialog', { name: '如何查看 BSSID' }), '关闭').click()
+  const help = page.getByRole('dialog', { name: '如何查看 BSSID' })
+  await button(help, '关闭').click()
+  await expect(help).toBeHidden()
   await page.getByLabel('热点地址').fill('AA:BB:CC:DD:EE:FF ')
   await button(page, '保存').click()
 
