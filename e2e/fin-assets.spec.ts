@@ -46,6 +46,8 @@ test('an asset is bought, returned, depreciated and disposed of', async ({ page,
   await button(page, '撤销计提').click()
   await confirm(page)
   await expect(page.locator('.ant-table-row')).toHaveCount(0)
+  // A click that comes sooner counts as the second half of a double click.
+  await page.waitForTimeout(400)
   await button(page, '计提本期折旧').click()
   await expect(page.locator('.ant-table-row')).toHaveCount(10)
   await openTab(page, '资产卡片')
