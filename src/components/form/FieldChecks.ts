@@ -24,15 +24,9 @@ const CHECK: InjectionKey<() => void> = Symbol('check')
 /** Inside a form item: checks it, unless the form has only just been filled. */
 export const useItemCheck = (): (() => void) => inject(CHECK, () => undefined)
 
-/** The kit draws an item twice for each check, so it is only told of those that find something. */
-async function isWrong(field: Field): Promise<boolean> {
-  const results = await ruleFaults(
-    field.namePath(),
-    field.getValue(),
-    (field.rules?.() ?? []) as Check[2],
-    {},
-    false,
-  )
+/** Whether a rule has anything against a value, without marking its field. */
+export async function isWrong(path: Check[0], value: unknown, rules: Check[2]): Promise<boolean> {
+  const results = await ruleFaults(path, value, rules, {}, false)
   return results.some(({ errors }) => errors.length > 0)
 }
 
@@ -54,8 +48,10 @@ export const FieldChecks = defineComponent({
       form.value.addField?.(key, field)
       const item = getCurrentInstance()
       if (!item) return
+      const hasFault = () => isWrong(field.namePath(), field.getValue(), (field.rules?.() ?? []) as Check[2])
+      // The kit draws an item twice for each check, so it is only told of those that find something.
       const checkIf = async (isDue: boolean) => {
-        if (!field.getMeta().errors.length && !(isDue && (await isWrong(field)))) return
+        if (!field.getMeta().errors.length && !(isDue && (await hasFault()))) return
         field.validateRules().catch(() => undefined)
       }
       provide(CHECK, () => checkIf(props.isInUse()))

@@ -157,7 +157,7 @@ test('each search and page is told to whoever does not see the rows, a reload is
     }),
     { global: { plugins: [testRouter()] } },
   )
-  const status = page.get('.list-outcome[role=status]')
+  const status = page.get('.only-heard[role=status]')
   expect(status.text()).toBe('')
   let spoken: Element | null = null
   /** Only a new element is read aloud when the words are the same. */

@@ -1,6 +1,6 @@
 import { useFormContext } from 'antdv-next/dist/form/context'
 import { isVNode, onBeforeUnmount, useId, type VNode } from 'vue'
-import { ruleFaults } from '@/components/form/FieldChecks'
+import { isWrong } from '@/components/form/FieldChecks'
 import FieldItem from '@/components/form/FieldItem'
 import { fieldRules, valueAt, type Field, type FieldName, type Rules } from './cellFields'
 
@@ -46,9 +46,7 @@ export function useUndrawnLinesCheck<Line>(lines: Lines<Line>): void {
     const isRequired = props!.required !== undefined && props!.required !== false
     if (isRequired && (value == null || (value as string | unknown[]).length === 0)) return false
     const rules = fieldRules(form.value.rules, path, props!.rules as Rules)
-    if (!rules.length) return true
-    const results = await ruleFaults(path, value, rules, {}, false)
-    return results.every(({ errors }) => !errors.length)
+    return !rules.length || !(await isWrong(path, value, rules))
   }
 
   const nothing = () => undefined
