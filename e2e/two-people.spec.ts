@@ -31,7 +31,7 @@ test('an order is approved only by who has seen its present price', async ({ bro
   await expect(button(mine, '审核订单')).toBeVisible()
   await savePrice(theirs, '88')
   await button(mine, '审核订单').click()
-  await sees(mine, '同事刚刚修改过')
+  await sees(mine, '刚刚被他人修改')
   await sees(mine, '每箱 ¥87')
   expect(stored().status).toBe('DRAFT')
   await confirm(mine)

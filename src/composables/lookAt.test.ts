@@ -1,5 +1,6 @@
 import { AxiosError } from 'axios'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { latest } from '@/utils/stored'
 import { lookAt } from './lookAt'
 import { mountComposable } from './testing'
 import { useLoader } from './useLoader'
@@ -33,7 +34,7 @@ describe('the rows that a decision is about', () => {
   test('are the same when only others have changed, and nothing moves when none has', async () => {
     const { list } = await openList()
     const before = list.value
-    const look = lookAt([[1, 2]])
+    const look = lookAt(list.value.slice(0, 2))
     expect([await look.again(), list.value === before]).toEqual(['same', true])
     setHours(3, 16)
     expect(await look.again()).toBe('same')
@@ -45,11 +46,7 @@ describe('the rows that a decision is about', () => {
     const row = list.value[1]!
     const look = lookAt([row])
     setHours(2, 16)
-    expect([await look.again(), row.hours, look.latest([row])[0]]).toEqual([
-      'changed',
-      16,
-      { id: 2, hours: 16 },
-    ])
+    expect([await look.again(), row.hours, latest(row)]).toEqual(['changed', 16, { id: 2, hours: 16 }])
     stored = stored.filter(({ id }) => id !== 2)
     expect(await look.again()).toBe('gone')
   })
@@ -58,15 +55,15 @@ describe('the rows that a decision is about', () => {
     const table = await openList()
     table.selectedKeys.value = [2]
     await table.onTableChange({ current: 2 })
-    const look = lookAt([[2]])
+    const look = lookAt(table.selectedRows.value)
     expect(await look.again()).toBe('same')
     setHours(2, 16)
     expect(await look.again()).toBe('changed')
   })
 
   test('may have moved to another page', async () => {
-    await openList()
-    const look = lookAt([10])
+    const { list } = await openList()
+    const look = lookAt([list.value[9]])
     stored = [{ id: 99, hours: 6 }, ...stored]
     expect(await look.again()).toBe('same')
     setHours(10, 16)
@@ -77,7 +74,7 @@ describe('the rows that a decision is about', () => {
     const { result: table } = mountComposable(() => useTable(fetchPage, {}, { holdsInput: () => true }))
     await table.load()
     setHours(1, 16)
-    await lookAt([1]).again()
+    await lookAt([table.list.value[0]]).again()
     expect(table.list.value[0]!.hours).toBe(6)
   })
 })
@@ -93,7 +90,7 @@ describe('an open record', () => {
   test('is read alone, though its list lies behind it', async () => {
     const { fetch, loader } = await openRecord()
     await mountComposable(() => useTable(fetchPage)).result.load()
-    const look = lookAt([7])
+    const look = lookAt([loader.data.value?.order])
     fetch.mockResolvedValueOnce({ order: { id: 7, amount: 9500 } })
     expect(await look.again()).toBe('changed')
     expect([loader.data.value?.order.amount, fetchPage.mock.calls.length]).toEqual([9500, 1])
@@ -110,7 +107,7 @@ describe('an open record', () => {
 
   test('is gone when the server says so, but stays while the server is away', async () => {
     const { fetch, loader } = await openRecord()
-    const look = lookAt([7])
+    const look = lookAt([loader.data.value])
     fetch.mockRejectedValueOnce(new AxiosError('offline', 'ERR_NETWORK'))
     await expect(look.again()).rejects.toThrow('offline')
     expect(loader.data.value?.order.amount).toBe(100)
@@ -119,12 +116,15 @@ describe('an open record', () => {
     expect(loader.failed.value).toBe(true)
   })
 
-  test('counts as a whole for what it does not name, such as the month that its checks are about', async () => {
-    const { fetch } = await openRecord()
-    const month = { year: 2026 }
-    const look = lookAt([202611, month])
-    expect([await look.again(), look.latest([202611, month])]).toEqual(['same', [202611, month]])
-    fetch.mockResolvedValueOnce({ order: { id: 7, amount: 9500 } })
-    expect(await look.again()).toBe('changed')
+  test('is told from another one with the same id in the same answer', async () => {
+    const parts = (qty: number) => ({ id: 7, order: { id: 7, amount: 100 }, deliveries: [{ id: 7, qty }] })
+    const fetch = vi.fn(async () => parts(5))
+    const { result: loader } = mountComposable(() => useLoader(fetch))
+    await vi.waitFor(() => expect(loader.data.value).toBeDefined())
+    const { order, deliveries } = loader.data.value!
+    const looks = [lookAt([order]), lookAt(deliveries)]
+    fetch.mockResolvedValueOnce(parts(9))
+    expect(await looks[1]!.again()).toBe('changed')
+    expect(looks[0]!.state()).toBe('same')
   })
 })

@@ -1,50 +1,40 @@
-import { isRefusal } from '@/api/client'
-import { shownAbout } from '@/utils/shownData'
+import { isFromSource, latest, readAgain } from '@/utils/stored'
 
 /** What has become of the records since the user looked at them. */
 export type State = 'same' | 'changed' | 'gone'
 
-export interface Look<Subjects extends unknown[]> {
-  /** By what the page shows now. */
-  state: () => State
+export interface Look {
+  /** By what the page shows now; nothing where it is about no record. */
+  state: () => State | undefined
   /** By what the server says now, which the page then shows. */
   again: () => Promise<State>
-  /** The subjects with their rows as they are now. */
-  latest: (subjects: Subjects) => Subjects
   /** For when the user has seen what has changed. */
-  anew: () => Look<Subjects>
+  anew: () => Look
 }
 
-/** Remembers what the page shows of an action's subjects. */
-export function lookAt<Subjects extends unknown[] = unknown[]>(subjects: Subjects): Look<Subjects> {
-  const data = shownAbout(subjects)
-  // Where nothing names them, as the checks of a month don't name the month, all that is shown counts.
-  const asked = data?.about(subjects) === undefined ? [] : subjects
+/** Remembers what the page shows of the records that somebody does something about; other things are left out. */
+export function lookAt(given: readonly unknown[]): Look {
+  const records = given.filter(isFromSource)
+  const textOf = () => JSON.stringify(records.map(latest))
   // As text, since the rows that a dialog holds are kept up to date.
-  const before = JSON.stringify(data?.about(asked))
+  const before = textOf()
 
-  function state(): State {
-    if (!data) return 'same'
-    const now = data.about(asked)
-    if (now === undefined) return 'gone'
-    return JSON.stringify(now) === before ? 'same' : 'changed'
+  function state(): State | undefined {
+    if (!records.length) return undefined
+    if (!records.every(latest)) return 'gone'
+    return textOf() === before ? 'same' : 'changed'
   }
 
   async function again(): Promise<State> {
-    try {
-      await data?.renew(subjects)
-    } catch (error) {
-      if (!isRefusal(error)) throw error
-    }
-    return state()
+    await readAgain(records)
+    return state() ?? 'same'
   }
 
-  function latestOf(subject: unknown): unknown {
-    if (!data || !subject || typeof subject !== 'object' || Array.isArray(subject)) return subject
-    const now = data.about([subject])
-    if (!data.isRecord) return Object.values(now ?? {})[0] ?? subject
-    return now && (now as { id?: unknown }).id === (subject as { id?: unknown }).id ? now : subject
-  }
+  return { state, again, anew: () => lookAt(records) }
+}
 
-  return { state, again, latest: (args) => args.map(latestOf) as Subjects, anew: () => lookAt(subjects) }
+/** The same for what somebody decides about, which a page must have read. */
+export function lookAtDecided(records: readonly unknown[]): Look {
+  if (!records.some(isFromSource)) console.error('Something is decided about a record that no page has read')
+  return lookAt(records)
 }

@@ -3,7 +3,7 @@ import { message } from '@/ui'
 import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
 import { isSameContent } from '@/utils/sameContent'
-import { renewShown } from '@/utils/shownData'
+import { renewShown } from '@/utils/stored'
 
 export interface SafeSending {
   /**
@@ -11,6 +11,8 @@ export interface SafeSending {
    * what is shown is read again, and the same `subject` goes out once more only after a yes. A no rejects.
    */
   send: <Answer>(request: () => Promise<Answer>, subject?: unknown) => Promise<Answer>
+  /** Asks that question alone, before anything else is looked at. */
+  maySend: (subject?: unknown) => Promise<boolean>
   /** What comes next is something else. */
   forget: () => void
 }
@@ -19,12 +21,17 @@ export interface SafeSending {
 export function sendingSafely(): SafeSending {
   let unanswered: unknown[] = []
 
+  const isUnanswered = (subject: unknown) => unanswered.some((sent) => isSameContent(sent, subject))
+
+  async function maySend(subject?: unknown): Promise<boolean> {
+    if (!isUnanswered(subject)) return true
+    if (!(await maySendAgain())) return false
+    unanswered = unanswered.filter((sent) => !isSameContent(sent, subject))
+    return true
+  }
+
   async function send<Answer>(request: () => Promise<Answer>, subject?: unknown): Promise<Answer> {
-    const isLost = (sent: unknown) => isSameContent(sent, subject)
-    if (unanswered.some(isLost)) {
-      if (!(await maySendAgain())) return markHandled(new Error('Not sent again'))
-      unanswered = unanswered.filter((sent) => !isLost(sent))
-    }
+    if (isUnanswered(subject) && !(await maySend(subject))) return markHandled(new Error('Not sent again'))
     try {
       return await request()
     } catch (error) {
@@ -37,7 +44,7 @@ export function sendingSafely(): SafeSending {
     }
   }
 
-  return { send, forget: () => void (unanswered = []) }
+  return { send, maySend, forget: () => void (unanswered = []) }
 }
 
 const maySendAgain = (): Promise<boolean> =>

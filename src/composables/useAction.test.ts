@@ -3,9 +3,9 @@ import { AxiosError } from 'axios'
 import { beforeEach, describe, expect, onTestFinished, test, vi, type MockInstance } from 'vitest'
 import { ref } from 'vue'
 import { message, modal } from '@/ui'
-import { fillsForm } from '@/utils/lookUps'
-import { forgetShown, noteShown } from '@/utils/shownData'
-import { deferred } from './testing'
+import { noteShown, noteSource } from '@/utils/stored'
+import { useInputScope } from './inputScope'
+import { deferred, mountComposable } from './testing'
 import { useAction } from './useAction'
 
 let toast: MockInstance<typeof message.success>
@@ -133,6 +133,8 @@ describe('an order that a colleague may change meanwhile', () => {
   const withdraw = vi.fn()
   let stored: { id: number; amount: number } | undefined
   let shown: typeof stored
+  /** The very object that the page hands on. */
+  let opened: NonNullable<typeof stored>
   let reading: ReturnType<typeof deferred<void>>
 
   beforeEach(() => {
@@ -142,13 +144,15 @@ describe('an order that a colleague may change meanwhile', () => {
     withdraw.mockReset()
     dialog.mockReturnValue(withdraw)
     vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
-    const detail = {
-      isRecord: true,
-      about: () => shown,
-      renew: () => reading.promise.then(() => void (shown = stored)),
+    opened = { id: 7, amount: 100 }
+    async function renew() {
+      await reading.promise
+      const hasChanged = JSON.stringify(shown) !== JSON.stringify(stored)
+      shown = stored
+      return hasChanged
     }
-    noteShown(detail)
-    onTestFinished(() => forgetShown(detail))
+    noteSource(opened, { renew, now: () => shown })
+    onTestFinished(noteShown({ renew }))
   })
 
   function read() {
@@ -159,7 +163,7 @@ describe('an order that a colleague may change meanwhile', () => {
 
   test('is approved as it was shown, however quick the yes', async () => {
     const call = vi.fn(async (id: number) => id)
-    const approved = useAction(call, { confirm: '审核？', decides: true })(7)
+    const approved = useAction(call, { confirm: '审核？', decides: () => opened })(7)
     const yes = dialog.mock.lastCall![0].onOk!()
     await flushPromises()
     expect(call).not.toHaveBeenCalled()
@@ -170,21 +174,21 @@ describe('an order that a colleague may change meanwhile', () => {
 
   test('is approved only by who has seen the change', async () => {
     const call = vi.fn(async (id: number) => id)
-    void useAction(call, { confirm: '审核？', decides: true })(7)
+    void useAction(call, { confirm: '审核？', decides: () => opened })(7)
     const { onOk } = dialog.mock.lastCall![0]
     const tooEarly = onOk!()
     stored = { id: 7, amount: 9500 }
     void read()
     await expect(tooEarly).rejects.toMatchObject({ handled: true })
     expect(call).not.toHaveBeenCalled()
-    expect(notice()).toContain('同事刚刚修改过')
+    expect(notice()).toContain('刚刚被他人修改')
     await onOk!()
     expect(call).toHaveBeenCalledOnce()
   })
 
   test('is not asked about any more when it is gone', async () => {
     const call = vi.fn(async () => 1)
-    void useAction(call, { confirm: '审核？', decides: true })()
+    void useAction(call, { confirm: '审核？', decides: () => opened })()
     stored = undefined
     await read()
     expect(withdraw).toHaveBeenCalledOnce()
@@ -194,7 +198,7 @@ describe('an order that a colleague may change meanwhile', () => {
 
   test('takes a second click where no question is asked', async () => {
     const call = vi.fn(async (id: number) => id)
-    const submit = useAction(call, { decides: true })
+    const submit = useAction(call, { decides: () => opened })
     stored = { id: 7, amount: 9500 }
     void read()
     const now = vi.spyOn(performance, 'now').mockReturnValue(0)
@@ -227,14 +231,17 @@ test('what is typed beside the button is looked up first, and then handed over',
   const button = document.body.appendChild(document.createElement('button'))
   onTestFinished(() => button.remove())
   const handed: string[] = []
-  const save = useAction(async (typed: string) => void handed.push(typed))
+  const { save, inputs } = mountComposable(() => ({
+    inputs: useInputScope(),
+    save: useAction(async (typed: string) => void handed.push(typed)),
+  })).result
   button.addEventListener('click', (event) => {
     vi.stubGlobal('event', event)
     void save(code)
     vi.unstubAllGlobals()
   })
   const answer = deferred<void>()
-  void fillsForm(answer.promise.then(() => (code = '杭州云栖')))
+  void inputs.fills(answer.promise.then(() => (code = '杭州云栖')))
   button.click()
   button.click()
   await flushPromises()

@@ -1,14 +1,13 @@
-import { h, shallowReactive, shallowRef, type Ref, type VNodeChild } from 'vue'
+import { h, nextTick, shallowReactive, shallowRef, type Ref, type VNodeChild } from 'vue'
 import { isHandled, isRefusal, markHandled } from '@/api/client'
 import type { DialogSettings } from '@/modalKit'
 import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isLookingUp, lookUpsDone } from '@/utils/lookUps'
-import { showRefusalNearby } from '@/utils/refusedFields'
 import { isSameContent } from '@/utils/sameContent'
-import { renewShown } from '@/utils/shownData'
+import { isFromSource, latest, renewShown } from '@/utils/stored'
+import { useInputScope } from './inputScope'
 import { sendingSafely } from './lostAnswers'
-import { lookAt, type State } from './lookAt'
+import { lookAt, lookAtDecided, type Look, type State } from './lookAt'
 
 export type Confirmation = string | DialogSettings | null | undefined
 
@@ -17,15 +16,20 @@ export interface ActionOptions<Args extends unknown[], Result> {
   confirm?: Confirmation | ((...args: Args) => Confirmation)
   /**
    * For a step that approves, posts or accepts what the screen shows: that is read again meanwhile, and what a colleague has
-   * changed must be seen before anybody can say yes to it.
+   * changed must be seen before anybody can say yes to it. True means the records among the arguments; where these are only
+   * numbers, a function gives the record itself, as the page has read it.
    */
-  decides?: boolean
+  decides?: DecidedRecords<Args>
   /** The message key of the toast, or a function that gives its text; null or an empty text shows none. */
   successKey?: string | null | false | ((result: Result, ...args: Args) => string | null | undefined)
   /** Whatever follows a success. Should it fail, the action is done all the same. */
   reload?: (result: Result, ...args: Args) => unknown
   loading?: Ref<boolean>
 }
+
+type DecidedRecords<Args extends unknown[]> =
+  | ((...args: Args) => object | null | undefined)
+  | ([Extract<Args[number], object>] extends [never] ? never : true)
 
 export interface Action<Args extends unknown[], Result> {
   /** Gives undefined when the user declines, or when the action turns out to be out of date. */
@@ -49,6 +53,9 @@ export function useAction<Args extends unknown[], Result>(
   const { confirm, decides, successKey = 'common.msg.operationSuccess', reload, loading } = options
   const running = shallowReactive(new Set<Args>())
   const { send } = sendingSafely()
+  const inputs = useInputScope()
+  /** Whether the last refusal has brought something new onto the screen. */
+  let hasScreenChanged = false
   let attempts: { args: Args; outcome: Promise<Result | undefined>; until: number }[] = []
 
   async function run(args: Args, onAnswer?: () => void): Promise<Result> {
@@ -60,7 +67,7 @@ export function useAction<Args extends unknown[], Result>(
       await finish(result, args)
       return result
     } catch (error) {
-      if (isRefusal(error)) await renewShown()
+      hasScreenChanged = isRefusal(error) && (await renewShown())
       throw error
     } finally {
       running.delete(args)
@@ -82,10 +89,17 @@ export function useAction<Args extends unknown[], Result>(
   const questionFor = (args: Args): Confirmation =>
     typeof confirm === 'function' ? confirm(...args) : confirm
 
+  /** What the user looks at when deciding. */
+  function lookAtSubject(args: Args): Look {
+    return decides
+      ? lookAtDecided(typeof decides === 'function' ? [decides(...args)].flat() : args.flat())
+      : lookAt(args.flat())
+  }
+
   function ask(question: string | DialogSettings, asked: Args): Promise<Result | undefined> {
     return new Promise((resolve) => {
       let args = asked
-      let look = lookAt(args)
+      let look = lookAtSubject(args)
       let sent: Promise<Result> | undefined
       const settings = shallowRef(settingsOf(question))
       const hasChanged = shallowRef(false)
@@ -99,7 +113,7 @@ export function useAction<Args extends unknown[], Result>(
           withdraw?.()
         }
         if (state !== 'changed') return state
-        args = look.latest(args)
+        args = args.map(latestOf) as Args
         look = look.anew()
         settings.value = settingsOf(questionFor(args) ?? question)
         hasChanged.value = true
@@ -118,8 +132,8 @@ export function useAction<Args extends unknown[], Result>(
       const answer = (close: () => void, stayOpen: (error: unknown) => void) => {
         sent = run(args, close)
         sent.then(resolve, (error: unknown) => {
-          if (!isRefusal(error) || look.state() === 'same') return stayOpen(error)
-          // What was asked about is no longer so.
+          // What was asked about may be no longer so.
+          if (!hasScreenChanged || look.state() === 'same') return stayOpen(error)
           close()
           resolve(undefined)
         })
@@ -137,7 +151,10 @@ export function useAction<Args extends unknown[], Result>(
 
   /** Without a question, the screen itself shows what has changed, and the next click counts. */
   async function runIfCurrent(args: Args): Promise<Result | undefined> {
-    const state = await lookAt(args).again()
+    running.add(args)
+    const state = await lookAtSubject(args)
+      .again()
+      .finally(() => running.delete(args))
     if (state === 'same') return run(args)
     message.warning(translate(state === 'gone' ? 'common.msg.recordGone' : 'common.msg.changedMeanwhile'))
     return undefined
@@ -145,12 +162,15 @@ export function useAction<Args extends unknown[], Result>(
 
   /** What the pressed button hands over may stand only in the answer, so it is pressed again then. */
   async function actWhenFilled(args: Args): Promise<Result | undefined> {
+    if (isRunning(...args)) return undefined
     const button = pressedButton()
-    if (button && awaiting.has(button)) return undefined
-    if (button) awaiting.add(button)
-    await lookUpsDone()
-    if (button) awaiting.delete(button)
-    if (!button?.isConnected) return action(...args)
+    running.add(args)
+    const isStillWanted = await inputs.top().filled()
+    running.delete(args)
+    // A button that shows its progress can be pressed once more after this.
+    await nextTick()
+    if (!isStillWanted || (button && !button.isConnected)) return undefined
+    if (!button) return action(...args)
     button.click()
     return undefined
   }
@@ -164,8 +184,9 @@ export function useAction<Args extends unknown[], Result>(
     const question = questionFor(args)
     // What was typed beside the button has no part in deleting or cancelling something.
     const isRemoval = typeof question === 'object' && question?.okType === 'danger'
-    if (!isRemoval && isLookingUp()) return actWhenFilled(args)
-    if (!isRemoval && showRefusalNearby()) return Promise.resolve(undefined)
+    const fields = inputs.top()
+    if (!isRemoval && fields.isFilling()) return actWhenFilled(args)
+    if (!isRemoval && fields.showRefusal()) return Promise.resolve(undefined)
     const start = () => (decides ? runIfCurrent(args) : run(args))
     const attempt = { args, outcome: question ? ask(question, args) : start(), until: Infinity }
     attempts.push(attempt)
@@ -182,7 +203,8 @@ export function useAction<Args extends unknown[], Result>(
   return Object.assign(action, { isRunning })
 }
 
-const awaiting = new WeakSet<Element>()
+/** A row as it is now; other arguments stay. */
+const latestOf = (arg: unknown) => (isFromSource(arg) ? (latest(arg) ?? arg) : arg)
 
 /** A menu has closed by the time that it could be used again. */
 function pressedButton(): HTMLElement | null {

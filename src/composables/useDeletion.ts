@@ -1,7 +1,7 @@
 import { isMissing } from '@/api/client'
 import type { DialogSettings } from '@/modalKit'
 import { message } from '@/ui'
-import { renewShown } from '@/utils/shownData'
+import { renewShown } from '@/utils/stored'
 import { translate } from '@/utils/i18n'
 import { useAction } from './useAction'
 import type { Table } from './useTable'

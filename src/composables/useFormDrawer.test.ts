@@ -2,7 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { AxiosError } from 'axios'
 import { beforeEach, describe, expect, onTestFinished, test, vi, type MockInstance } from 'vitest'
 import { message, modal } from '@/ui'
-import { forgetShown, noteShown } from '@/utils/shownData'
+import { noteShown, noteSource } from '@/utils/stored'
 import { deferred, mountComposable } from './testing'
 import { openPrefilled, useFormDrawer } from './useFormDrawer'
 
@@ -18,10 +18,12 @@ const update = vi.fn<(id: number, payload: object) => Promise<unknown>>(async ()
 const onSuccess = vi.fn()
 let confirm: MockInstance<typeof modal.confirm>
 let toast: MockInstance<typeof message.success>
+let warning: MockInstance<typeof message.warning>
 
 beforeEach(() => {
   vi.clearAllMocks()
   confirm = vi.spyOn(modal, 'confirm').mockImplementation((settings) => answered(settings.onCancel))
+  warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
   toast = vi.spyOn(message, 'success').mockReturnValue(undefined as never)
 })
 
@@ -220,10 +222,8 @@ test('a failure after the record itself was saved leaves the form on that record
 
 /** A list behind the form. */
 function noteList() {
-  const renew = vi.fn(async () => undefined)
-  const list = { renew, about: () => undefined, isRecord: false }
-  noteShown(list)
-  onTestFinished(() => forgetShown(list))
+  const renew = vi.fn(async () => false)
+  onTestFinished(noteShown({ renew }))
   return renew
 }
 
@@ -233,7 +233,6 @@ test.each([
 ])(
   '%s whose answer was lost may be stored: the list shows it, and sending it again takes a yes',
   async (_case, request, open) => {
-    const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
     const renew = noteList()
     const { result: drawer } = mountDrawer()
     await open(drawer)
@@ -241,7 +240,7 @@ test.each([
     await expect(drawer.submit()).rejects.toThrow('gone')
     expect([warning.mock.calls.length, renew.mock.calls.length]).toEqual([1, 1])
 
-    await expect(drawer.submit()).rejects.toMatchObject({ handled: true })
+    await drawer.submit()
     expect([request.mock.calls.length, confirm.mock.calls.length, drawer.open.value]).toEqual([1, 1, true])
     confirm.mockImplementation((settings) => answered(settings.onOk))
     await drawer.submit()
@@ -270,14 +269,12 @@ describe.each(['request', 'list'])('a record that a colleague has saved meanwhil
   /** The form gets the very row of a list, which changes when it is read again. */
   async function editListed(colleague: object, own: Partial<Form>): Promise<Drawer> {
     const row = structuredClone(stored)
-    const list = {
-      renew: async () => void Object.assign(row, structuredClone(colleague)),
-      about: () => ({ 4: row }),
-      holds: (subject: unknown) => subject === row,
-      isRecord: false,
+    let now: object = row
+    async function renew() {
+      now = { ...structuredClone(stored), ...colleague }
+      return true
     }
-    noteShown(list)
-    onTestFinished(() => forgetShown(list))
+    noteSource(row, { renew, now: () => now })
     const { result: drawer } = mountDrawer()
     await drawer.openEdit(row)
     Object.assign(drawer.form.value, own)
@@ -306,27 +303,83 @@ describe.each(['request', 'list'])('a record that a colleague has saved meanwhil
     expect(update).toHaveBeenCalledWith(4, { name: '乙', lines: [{ qty: 1 }] })
   })
 
-  test('is overwritten, kept or loaded anew as the user says', async () => {
+  test('shows what is new in the fields that the user left alone, and is saved by the next press', async () => {
     const drawer = await editWhile({ lines: [{ qty: 5 }] }, { name: '乙' })
     await drawer.submit()
-    const question = confirm.mock.lastCall![0]
-    expect(question.content).toContain('明细')
-    expect([update.mock.calls.length, drawer.open.value, drawer.form.value.name]).toEqual([0, true, '乙'])
+    await flushPromises()
+    expect([warning.mock.lastCall, update.mock.calls, drawer.open.value]).toMatchObject([
+      [{ content: expect.stringContaining('明细') as string }],
+      [],
+      true,
+    ])
+    expect([drawer.form.value, drawer.dirty.value]).toEqual([
+      { id: 4, name: '乙', lines: [{ qty: 5 }] },
+      true,
+    ])
+    await drawer.submit()
+    expect(update).toHaveBeenCalledWith(4, { name: '乙', lines: [{ qty: 5 }] })
+    expect(confirm).not.toHaveBeenCalled()
+  })
+
+  test('leaves it to the user whose change of the same field counts', async () => {
+    const drawer = await editWhile({ name: '丙' }, { name: '乙' })
+    await drawer.submit()
+    expect([update.mock.calls, drawer.form.value.name]).toEqual([[], '乙'])
+
+    confirm.mockImplementation((settings) => answered(settings.other?.onClick))
+    await drawer.submit()
+    await flushPromises()
+    expect([update.mock.calls, drawer.form.value.name, drawer.dirty.value]).toEqual([[], '丙', false])
 
     confirm.mockImplementation((settings) => answered(settings.onOk))
-    update.mockRejectedValueOnce(new Error('offline'))
-    await expect(drawer.submit()).rejects.toThrow('offline')
-    // The answer holds for what the colleague has saved, not for what comes after it.
-    await drawer.submit()
-    expect([update.mock.calls.length, confirm.mock.calls.length]).toEqual([2, 2])
-
-    const other = await editWhile({ lines: [{ qty: 5 }] }, { name: '乙' })
-    confirm.mockImplementation((settings) => answered(settings.other?.onClick))
+    const other = await editWhile({ name: '丙' }, { name: '乙' })
     await other.submit()
-    await flushPromises()
-    expect(other.form.value).toEqual({ ...stored, lines: [{ qty: 5 }] })
-    expect([update.mock.calls.length, other.dirty.value]).toEqual([2, false])
+    expect(update).toHaveBeenCalledWith(4, { name: '乙', lines: [{ qty: 1 }] })
   })
+})
+
+test('what a lost answer has stored all the same is no colleague’s', async () => {
+  const fetch = vi.fn(async () => ({ id: 4, name: '甲', lines: [] as Form['lines'] }))
+  const { result: drawer } = mountDrawer({ fetch })
+  await drawer.openEdit({ id: 4 })
+  drawer.form.value.name = '乙'
+  update.mockRejectedValueOnce(new AxiosError('gone', 'ECONNABORTED', { method: 'put' } as never))
+  await expect(drawer.submit()).rejects.toThrow('gone')
+  fetch.mockResolvedValue({ id: 4, name: '乙', lines: [] })
+  drawer.form.value.name = '丙'
+  await drawer.submit()
+  expect([confirm.mock.calls, update.mock.lastCall]).toEqual([[], [4, { name: '丙', lines: [] }]])
+})
+
+test('what changes after the press is neither checked nor sent', async () => {
+  const answer = deferred<unknown>()
+  create.mockReturnValueOnce(answer.promise)
+  const { result: drawer } = mountDrawer()
+  await drawer.openCreate({ lines: [{ qty: 15 }] })
+  const saved = drawer.submit()
+  await flushPromises()
+  const [payload] = create.mock.lastCall!
+  drawer.form.value.lines[0]!.qty = 250
+  answer.resolve(1)
+  await saved
+  expect(payload).toEqual({ name: '', lines: [{ qty: 15 }] })
+})
+
+test('values that are on their way fill only the form that waits for them', async () => {
+  const late = [deferred<Partial<Form>>(), deferred<Partial<Form> | undefined>()]
+  const { result: drawer } = mountDrawer()
+  const first = drawer.openCreate(late[0]!.promise as Promise<Partial<Form>>)
+  expect([drawer.open.value, drawer.loading.value]).toEqual([true, true])
+  await drawer.close()
+  await drawer.openCreate({ name: '手填' })
+  late[0]!.resolve({ name: '迟到' })
+  await first
+  expect([drawer.open.value, drawer.form.value.name]).toEqual([true, '手填'])
+
+  const second = drawer.openCreate(late[1]!.promise)
+  late[1]!.resolve(undefined)
+  await second
+  expect(drawer.open.value).toBe(false)
 })
 
 test('blanks around texts are neither sent nor counted as input; a password keeps its own', async () => {

@@ -1,14 +1,16 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, toRaw, watch, type Ref } from 'vue'
 import { isRefusal, markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { hasRefusal } from '@/utils/refusedFields'
-import { renewShown, shownAbout } from '@/utils/shownData'
+import { isSameStored, mergeEdits } from '@/utils/mergeEdits'
+import { isPlain } from '@/utils/sameContent'
+import { latest, readAgain, renewShown } from '@/utils/stored'
 import { trimTexts, withoutBlanks } from '@/utils/texts'
+import { askWhose, tellChanges } from './changedFields'
+import { inputScope, type InputScope } from './inputScope'
+import { lookAtDecided, type Look } from './lookAt'
 import { sendingSafely } from './lostAnswers'
-import { lookAt, type Look } from './lookAt'
-import { askBeforeOverwriting, isOverwriting } from './overwriting'
 import { useDirtyGuard } from './useDirtyGuard'
 
 export type RecordId = string | number
@@ -20,16 +22,14 @@ export interface FormDrawerOptions<Form extends object, Row extends object, Payl
   key?: string
   /** Runs during every opening, for option lists; a create gives it null. */
   beforeOpen?: (row: Row | null) => unknown
-  /**
-   * Reads the whole record, once more before an update. Without it the row itself is edited, and the list that holds it tells
-   * whether somebody has changed it.
-   */
+  /** Asks for the whole record, once more before it is saved. Without it, the row itself is edited, as its page has read it. */
   fetch?: (row: Row) => Promise<object>
-  /**
-   * For a dialog that approves, pays or accepts a record: the one that is edited, or the given one. What a colleague has
-   * changed about it must be seen first, as with `decides` of `useAction`.
-   */
-  decides?: true | ((form: Form) => object | null | undefined)
+  /** What the form shows of such a row, where that differs from its fields. */
+  toForm?: (row: Row) => object
+  /** For a dialog that approves, pays or accepts the record: all that a colleague has changed about it must be seen first. */
+  decides?: true
+  /** The same for what is new, but does something to an existing record: the one that the page has read. */
+  about?: ((form: Form) => object | null | undefined) | null
   /** Checks what the fields' rules can't, such as the lines, and tells the user itself; false stops the save. */
   check?: (form: Form) => boolean | Promise<boolean>
   /** While false the save button is disabled. */
@@ -61,17 +61,24 @@ export interface FormDrawer<Form extends object = object, Row extends object = o
   saving: Ref<boolean>
   formRef: Ref<Validating | null | undefined>
   form: Ref<Form>
+  /** The record that is edited, as it is stored now: for what the dialog says about it. */
+  record: Readonly<Ref<Row | undefined>>
   isEdit: Readonly<Ref<boolean>>
   dirty: Readonly<Ref<boolean>>
   canSave?: () => boolean
-  openCreate(values?: Partial<Form>): Promise<void>
+  /** Counts the openings: the fields belong to one. */
+  opening: Readonly<Ref<number>>
+  /** What looks something up for the form joins it here; its fields do so by themselves. */
+  inputs: InputScope
+  /** Opens at once; values that are still on their way fill it, and nothing closes it again. */
+  openCreate(values?: Partial<Form> | Promise<Partial<Form> | null | undefined>): Promise<void>
   openEdit(row: Row): Promise<void>
   submit: () => Promise<void>
   close: () => Promise<void>
 }
 
 /** What the drawer, modal or page around a form needs of it. */
-export type FormFrame = Omit<FormDrawer, 'dirty' | 'openCreate' | 'openEdit'>
+export type FormFrame = Omit<FormDrawer, 'dirty' | 'record' | 'openCreate' | 'openEdit'>
 
 export interface FormTitles {
   /** For creating and editing alike. */
@@ -100,6 +107,23 @@ export function openPrefilled<Result>(opening: () => Result): Result {
 /** The open forms, the latest on top: only that one answers the keyboard. */
 const openForms = new Set<object>()
 
+/** A form from its opening until it closes, or opens for something else. What comes later belongs to nobody. */
+interface Life<Form, Row> {
+  row?: Row | null
+  /** What was stored when the form was filled. */
+  stored?: Stored<Form>
+  /** What the form has sent without getting an answer. */
+  sent?: Form
+  /** The existing record that something new is about. */
+  subject?: Look
+}
+
+interface Stored<Form> {
+  values: Form
+  /** With what the form doesn't show. */
+  whole: string
+}
+
 /** One create-and-edit form: opening, loading, unsaved changes, saving and closing. */
 export function useFormDrawer<
   Form extends object,
@@ -107,127 +131,149 @@ export function useFormDrawer<
   Payload = Partial<Form>,
   Id extends RecordId = number,
 >(options: FormDrawerOptions<Form, Row, Payload, Id>): FormDrawer<Form, Row> {
-  const { key = 'id', canSave } = options
+  const { key = 'id', canSave, emptyForm } = options
   const open = ref(false)
   const loading = ref(false)
   const saving = ref(false)
+  const opening = ref(0)
   const formRef = shallowRef<Validating | null>()
-  const form = ref(options.emptyForm()) as Ref<Form>
+  const form = ref(emptyForm()) as Ref<Form>
   const snapshot = ref('')
   const idOf = (record: object) => (record as Record<string, Id | null | undefined>)[key]
   // Another key may be typed into a new form, so the form can't tell whether its record exists.
   const storedKey = shallowRef<Id | null>()
   const recordId = computed(() => (key === 'id' ? idOf(form.value) : storedKey.value))
   const isEdit = computed(() => recordId.value != null)
+  const inputs = inputScope()
   const dirty = computed(
-    () =>
-      open.value &&
-      !loading.value &&
-      (textOf(form.value) !== snapshot.value || hasRefusal(formRef.value?.nativeElement)),
+    () => open.value && !loading.value && (textOf(form.value) !== snapshot.value || inputs.isRefusing()),
   )
   const mayClose = useDirtyGuard(dirty, saving, () => {
     open.value = false
   })
-  let newestOpening = 0
-  let submitting = false
-  const { send, forget } = sendingSafely()
-  /** The record that is edited, as it was stored when the form read it. */
-  let source: { row: Row; stored: Form; list?: Look<unknown[]> } | undefined
-  let look: Look<unknown[]> | undefined
+  const { send, maySend, forget } = sendingSafely()
+  const life = shallowRef<Life<Form, Row>>({})
+  const isOver = (own: Life<Form, Row>) => own !== life.value || !open.value
 
   function show(values: Form, id: Id | null | undefined): void {
     form.value = id == null ? values : { ...values, [key]: id }
     storedKey.value = id
   }
 
-  /** An opening that the user has left for another one changes nothing any more. */
-  async function openWith(initial: Form, row: Row | null): Promise<void> {
+  /** `fill` gives the form's values once they are known. */
+  async function begin(own: Life<Form, Row>, initial: Form, fill: () => unknown): Promise<void> {
     const prefilled = prefilling
-    const ticket = ++newestOpening
+    const { row } = (life.value = own)
     show(initial, row && idOf(row))
     forget()
-    source = undefined
-    look = lookAtSubject(row)
+    opening.value++
     open.value = true
+    saving.value = false
     loading.value = true
     try {
-      const [record] = await Promise.all([
-        row && (options.fetch ? options.fetch(row) : row),
-        options.beforeOpen?.(row),
+      const [values] = await Promise.all([
+        fill() as Promise<Form | undefined>,
+        options.beforeOpen?.(row ?? null),
       ])
-      if (ticket !== newestOpening) return
-      if (row) {
-        const id = (record && idOf(record)) ?? idOf(row)
-        if (!record || (id == null && options.update)) await failToLoad()
-        else show(asForm(record), id)
-        const list = options.fetch || !options.update ? undefined : lookAtListed(row)
-        if (options.fetch || list) source = { row, stored: copyOf(form.value), list }
-      }
-      snapshot.value = prefilled ? '' : textOf(form.value)
+      if (isOver(own)) return
+      if (!values) open.value = false
+      else if (values !== initial) show(values, row && (idOf(values) ?? idOf(row)))
+      const subject = options.about?.(form.value)
+      own.subject = subject ? lookAtDecided([subject]) : undefined
+      snapshot.value = prefilled ? '' : textOf({ ...form.value, ...own.stored?.values })
     } catch (error) {
-      if (ticket === newestOpening) open.value = false
+      if (!isOver(own)) open.value = false
       throw error
     } finally {
-      if (ticket === newestOpening) loading.value = false
+      if (own === life.value) loading.value = false
     }
   }
 
-  const openCreate = (values?: Partial<Form>) => openWith({ ...options.emptyForm(), ...values }, null)
-  const openEdit = (row: Row) => openWith(options.emptyForm(), row)
-
-  const asForm = (record: object): Form => ({ ...options.emptyForm(), ...withoutServerFields(record) })
-  const payloadOf = (values: Form): Payload =>
-    options.toPayload ? options.toPayload(values) : (withoutId(values) as Payload)
-
-  function lookAtSubject(row: Row | null): Look<unknown[]> | undefined {
-    const subject =
-      typeof options.decides === 'function' ? options.decides(form.value) : options.decides && row
-    return subject ? lookAt<unknown[]>([subject]) : undefined
+  function openCreate(given?: Partial<Form> | Promise<Partial<Form> | null | undefined>): Promise<void> {
+    const filled = (values?: Partial<Form>) => ({ ...emptyForm(), ...values })
+    if (!(given instanceof Promise)) {
+      const values = filled(given)
+      return begin({}, values, () => values)
+    }
+    return begin({}, emptyForm(), async () => {
+      const values = await given
+      return values && filled(values)
+    })
   }
 
+  const openEdit = (row: Row) => openStored(row, emptyForm(), (stored) => stored)
+
+  /** Opens the record as it is stored now. */
+  function openStored(row: Row, initial: Form, edit: (stored: Form) => Form): Promise<void> {
+    const own: Life<Form, Row> = { row }
+    return begin(own, initial, async () => {
+      own.stored = (await readStored(row, latest(row) ?? row)) ?? (await failToLoad())
+      return edit(copyOf(own.stored.values))
+    })
+  }
+
+  async function readStored(row: Row, now = latest(row)): Promise<Stored<Form> | undefined> {
+    const record = options.fetch ? await options.fetch(row) : now
+    const id = (record && idOf(record)) ?? idOf(row)
+    if (!record || (id == null && options.update)) return undefined
+    const fields = withoutServerFields(options.toForm?.(record as Row) ?? record)
+    return {
+      values: { ...emptyForm(), ...fields, ...(id != null && { [key]: id }) },
+      whole: JSON.stringify(record),
+    }
+  }
+
+  const payloadOf = (values: Form): Payload =>
+    options.toPayload ? options.toPayload(values) : (withoutId(values) as Payload)
+  const isSent = (one: Form, other: Form) => isSameStored(payloadOf(copyOf(one)), payloadOf(copyOf(other)))
+
   /** Whether the user has seen what the save decides about. */
-  async function isSeen(): Promise<boolean> {
-    const state = (await look?.again()) ?? 'same'
+  async function isSubjectSeen(own: Life<Form, Row>): Promise<boolean> {
+    const state = (await own.subject?.again()) ?? 'same'
     if (state === 'same') return true
     message.warning(translate(state === 'gone' ? 'common.msg.recordGone' : 'common.msg.changedMeanwhile'))
-    look = look?.anew()
+    own.subject = own.subject?.anew()
     return false
   }
 
-  /** A colleague may have saved the record while the form was open. */
-  async function mayOverwrite(): Promise<'save' | 'stay' | 'reload'> {
-    const id = recordId.value
-    if (!source || id == null) return 'save'
-    const { row, list } = source
-    // The server knows best about what the list has no more.
-    if (list && (await list.again()) !== 'changed') return 'save'
-    const record = list ? (list.latest([row])[0] as Row) : await options.fetch!(row)
-    if (!record) return failToLoad()
-    const latest = copyOf({ ...asForm(record), [key]: id })
-    const versions = { before: source.stored, now: latest, own: form.value }
-    if (!isOverwriting(versions, list ? ownFieldsOf : payloadOf)) return 'save'
-    const choice = await askBeforeOverwriting(versions, formRef.value?.nativeElement)
-    if (choice === 'save') source.stored = latest
-    else if (list) source.row = record as Row
-    return choice
+  /**
+   * The form with all that others have stored since it was filled. Nothing, when it shows something else by that, which the
+   * user has to see first.
+   */
+  async function broughtUpToDate(own: Life<Form, Row>, edited: Form): Promise<Form | undefined> {
+    const { row, stored, sent } = own
+    if (!row || !stored) return edited
+    if (!options.fetch) await readAgain([row])
+    const now = await readStored(row)
+    if (!now) {
+      message.warning(translate('common.msg.recordGone'))
+      return undefined
+    }
+    if (now.whole === stored.whole) return edited
+    // What has arrived although its answer was lost is the user's own.
+    const before = sent && isSent(now.values, sent) ? sent : stored.values
+    const merged = mergeEdits({ before, own: edited, now: now.values })
+    const element = formRef.value?.nativeElement
+    let { value } = merged
+    if (merged.both.length && !isSent(value, now.values)) {
+      const whose = await askWhose(merged.both, now.values, element)
+      if (!whose) return undefined
+      if (whose === 'theirs') value = { ...value, ...pick(now.values, merged.both) }
+    }
+    const isDecidedAnew = options.decides && before !== sent
+    if (!isDecidedAnew && isSent(value, edited)) return value
+    tellChanges(merged.theirs, now.values, element)
+    void openStored(row, value, (latestValues) => mergeEdits({ before, own: value, now: latestValues }).value)
+    return undefined
   }
 
-  /** A list's row also tells what has come of the record, which no form sends. */
-  function ownFieldsOf(values: Form): unknown {
-    const own = Object.keys(options.emptyForm())
-    return options.toPayload
-      ? options.toPayload(values)
-      : Object.fromEntries(Object.entries(values).filter(([name]) => own.includes(name)))
-  }
-
-  async function save() {
-    const payload = payloadOf(form.value)
+  async function save(own: Life<Form, Row>, values: Form) {
+    const payload = payloadOf(copyOf(values))
     const known = recordId.value
+    own.sent = values
     const answer = await send(async () =>
       known == null ? options.create?.(payload) : options.update?.(known, payload),
     )
-    // From now on a difference is the user's own.
-    source = undefined
     const id =
       known ?? (answer && typeof answer === 'object' ? idOf(answer) : (answer as Id)) ?? idOf(form.value)
     if (id == null) return { id, answer }
@@ -247,24 +293,22 @@ export function useFormDrawer<
     return typeof successMessage === 'function' ? successMessage(answer) : successMessage
   }
 
-  // A form that is closing still has its buttons.
-  const isReady = () => open.value && !loading.value
-
+  /** One press: what stands in the fields then is checked, compared and sent, and they rest until the server has answered. */
   async function submit(): Promise<void> {
-    if (submitting || !isReady() || canSave?.() === false) return
-    submitting = true
-    let choice: Awaited<ReturnType<typeof mayOverwrite>> = 'stay'
+    // A form that is closing still has its buttons.
+    if (saving.value || !open.value || loading.value || canSave?.() === false) return
+    const own = life.value
+    saving.value = true
     try {
+      if (!(await inputs.filled())) return
       trimTexts(form.value)
-      // The check of the fields waits for what they still look up.
-      saving.value = true
       if (!(await isValid(formRef.value))) return
       if (options.check && !(await options.check(form.value))) return
-      if (!(await isSeen())) return
-      choice = await mayOverwrite()
-      if (choice !== 'save' || !isReady()) return
-      const { id, answer } = await save()
-      open.value = false
+      if (!(await maySend()) || !(await isSubjectSeen(own))) return
+      const values = await broughtUpToDate(own, copyOf(form.value))
+      if (!values || isOver(own)) return
+      const { id, answer } = await save(own, values)
+      if (!isOver(own)) open.value = false
       const text = successText(answer)
       if (text) message.success(text)
       options.onSuccess?.(id as Id, answer)
@@ -275,9 +319,7 @@ export function useFormDrawer<
       }
       throw error
     } finally {
-      saving.value = false
-      submitting = false
-      if (choice === 'reload' && source) void openEdit(source.row)
+      if (own === life.value) saving.value = false
     }
   }
 
@@ -304,10 +346,14 @@ export function useFormDrawer<
     (isOpen) => {
       openForms.delete(form)
       if (isOpen) openForms.add(form)
+      else inputs.end()
     },
     { flush: 'sync' },
   )
-  onScopeDispose(() => openForms.delete(form))
+  onScopeDispose(() => {
+    openForms.delete(form)
+    inputs.end()
+  })
   useEventListener('keydown', saveByKeyboard)
 
   return {
@@ -316,9 +362,15 @@ export function useFormDrawer<
     saving,
     formRef,
     form,
+    record: computed(() => {
+      const { row } = life.value
+      return row ? (latest(row) ?? row) : undefined
+    }),
     isEdit,
     dirty,
     canSave,
+    opening,
+    inputs,
     openCreate,
     openEdit,
     submit,
@@ -326,13 +378,18 @@ export function useFormDrawer<
   }
 }
 
-const lookAtListed = (row: object): Look<unknown[]> | undefined =>
-  shownAbout([row])?.holds?.(row) ? lookAt<unknown[]>([row]) : undefined
-
 /** By what would be sent, where blanks around a text don't count. */
 const textOf = (form: object) => JSON.stringify(form, withoutBlanks)
 
-const copyOf = <Form>(form: Form): Form => JSON.parse(JSON.stringify(form)) as Form
+/** What happens to the form from now on doesn't change it. Files and the like are no part of what can be typed. */
+function copyOf<Value>(value: Value): Value {
+  if (Array.isArray(value)) return value.map(copyOf) as Value
+  if (!isPlain(value)) return value
+  return Object.fromEntries(Object.entries(toRaw(value)).map(([name, part]) => [name, copyOf(part)])) as Value
+}
+
+const pick = <Form extends object>(form: Form, names: (keyof Form)[]) =>
+  Object.fromEntries(names.map((name) => [name, form[name]]))
 
 /** The request itself succeeded, so nobody has told the user yet. */
 function failToLoad(): Promise<never> {

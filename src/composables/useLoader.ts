@@ -11,9 +11,9 @@ import {
 import { askAhead } from '@/api/ahead'
 import { isHandled, isRefusal } from '@/api/client'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
-import { showRefusalNearby } from '@/utils/refusedFields'
 import { isSameContent } from '@/utils/sameContent'
-import { forgetShown, keysOf, noteShown, type ShownData } from '@/utils/shownData'
+import { noteShown, noteSource } from '@/utils/stored'
+import { useInputScope } from './inputScope'
 
 export interface Loader<Data, Query = unknown> {
   /** The answer to the present query; undefined until it is there, and after a failure. Shallow. */
@@ -82,8 +82,17 @@ export function useLoader<Data, Query = void, Empty = never>(
   const shown = computed<State<Answer, Query>>(() =>
     state.value.key === key.value || !active.value ? state.value : { loading: key.value !== undefined },
   )
+  const inputs = useInputScope()
   let newest: object | undefined
   let ended = false
+  let forgetShown = () => {}
+
+  /** What is edited or decided about later can be asked for again as long as it is on the screen. */
+  function noteRecords(data: unknown, askedKey = key.value): void {
+    noteSource(data, { renew, now: () => shownAnswerTo(askedKey, data) as object | undefined })
+  }
+  const shownAnswerTo = (askedKey: string | undefined, given: unknown) =>
+    shown.value.key === askedKey ? shown.value.data : given
 
   async function ask(asked: Query): Promise<Answer> {
     const answer = await fetch(copyOf(asked))
@@ -92,17 +101,9 @@ export function useLoader<Data, Query = void, Empty = never>(
     throw new EmptyAnswer()
   }
 
-  const shownData: ShownData = {
-    renew,
-    about: (subjects) => (active.value ? about(shown.value.data, subjects) : undefined),
-    holds: (subject) => subject !== undefined && subject === shown.value.data,
-    isRecord: true,
-  }
-
   async function reload(): Promise<void> {
     if (ended || !active.value) return
     forgetFailedLoad(reload)
-    if (options.shared && !shown.value.data) noteShown(shownData)
     const request = (newest = {})
     const asked = wanted.value
     if (isNothing(asked)) {
@@ -119,6 +120,7 @@ export function useLoader<Data, Query = void, Empty = never>(
       if (options.beside && isFirst) endAhead = askAhead(() => options.beside?.(about.query))
       const data = await answer
       if (!counts()) return
+      noteRecords(data)
       state.value = { ...about, data }
       options.onLoaded?.(data, about.query)
     } catch (error) {
@@ -132,30 +134,33 @@ export function useLoader<Data, Query = void, Empty = never>(
     }
   }
 
-  async function renew(): Promise<void> {
+  /** Answers whether the data have changed. */
+  async function renew(): Promise<boolean> {
     const { data: before, query: asked, key: askedKey } = shown.value
-    if (before === undefined || !active.value) return
+    if (before === undefined || !active.value) return false
     const latest = newest
     const counts = () => latest === newest && askedKey === key.value && !ended
     try {
       let data = await ask(asked as Query)
       if (typeof options.shared === 'function')
         data = options.shared(data as NonNullable<Data>, before as NonNullable<Data>) as typeof data
-      if (!counts() || isSameContent(data, shown.value.data)) return
+      if (!counts() || isSameContent(data, shown.value.data)) return false
+      noteRecords(data)
       state.value = { ...state.value, data }
       options.onLoaded?.(data, asked as Query)
+      return true
     } catch (error) {
       // While the server is away, what it said last is still the best there is.
-      if (counts() && isRefusal(error)) {
-        state.value = { key: askedKey, query: asked, failure: { error } }
-        options.onFailed?.(error)
-      }
-      throw error
+      if (!isRefusal(error)) throw error
+      if (!counts()) return false
+      state.value = { key: askedKey, query: asked, failure: { error } }
+      options.onFailed?.(error)
+      return true
     }
   }
 
   async function search(): Promise<void> {
-    if (showRefusalNearby()) return
+    if (inputs.top().showRefusal()) return
     searched.value = readQuery()
     await reload()
   }
@@ -179,13 +184,17 @@ export function useLoader<Data, Query = void, Empty = never>(
     ended = true
     newest = undefined
     forgetFailedLoad(reload)
-    forgetShown(shownData)
+    forgetShown()
   })
+  if (options.shared) forgetShown = noteShown({ renew })
 
   return {
     data: computed({
       get: () => shown.value.data,
-      set: (data) => (state.value = { ...state.value, data }),
+      set(data) {
+        noteRecords(data)
+        state.value = { ...state.value, data }
+      },
     }),
     answered: computed(() => (shown.value.data === undefined ? undefined : shown.value.query)),
     loading: computed(() => Boolean(shown.value.loading)),
@@ -197,16 +206,6 @@ export function useLoader<Data, Query = void, Empty = never>(
 }
 
 class EmptyAnswer extends Error {}
-
-/** All data, if they speak of one of the subjects. */
-function about(data: unknown, subjects: readonly unknown[]): unknown {
-  const keys = keysOf(subjects)
-  const speaksOf = (value: unknown): boolean =>
-    typeof value === 'object' &&
-    value !== null &&
-    (keys.has((value as { id?: unknown }).id) || Object.values(value).some(speaksOf))
-  return !subjects.length || speaksOf(data) ? data : undefined
-}
 
 type Whole<Answers> = { -readonly [At in keyof Answers]: Exclude<Awaited<Answers[At]>, null> }
 

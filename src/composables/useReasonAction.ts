@@ -1,7 +1,6 @@
 import { reactive } from 'vue'
 import { markHandled } from '@/api/client'
 import { translate } from '@/utils/i18n'
-import { keysOf } from '@/utils/shownData'
 import { useAction, type Action, type ActionOptions, type Confirmation } from './useAction'
 
 interface ReasonOptions<Args extends unknown[], Result> extends ActionOptions<Args, Result> {
@@ -43,10 +42,12 @@ export function useReasonAction<Args extends unknown[], Result>(
     ...options,
     confirm(...args) {
       const question = typeof confirm === 'function' ? confirm(...args) : confirm
-      const asked = [...keysOf(args)].join()
+      const asked = args.flat().map(idOf).join()
       Object.assign(reason, { text: asked === subject ? reason.text : '', error: '' })
       subject = asked
       return { ...(typeof question === 'string' ? { title: question } : question), reason }
     },
   })
 }
+
+const idOf = (arg: unknown) => (arg && typeof arg === 'object' ? (arg as { id?: unknown }).id : arg)

@@ -1,17 +1,25 @@
 import { shallowReactive } from 'vue'
+import { recordRef } from '@/utils/stored'
 
 export interface RowDialog<Row extends object> {
   open: boolean
-  /** Stays while the dialog closes, so that its content doesn't vanish first. */
-  row?: Row
+  /** As it is stored now. It stays while the dialog closes, so that its content doesn't vanish first. */
+  readonly row?: Row
   show: (row: Row) => void
 }
 
 /** A dialog about one row of a list. */
 export function useRowDialog<Row extends object>(): RowDialog<Row> {
+  const shown = recordRef<Row>()
   const dialog: RowDialog<Row> = shallowReactive({
     open: false,
-    show: (row) => Object.assign(dialog, { open: true, row }),
+    get row() {
+      return shown.value
+    },
+    show(row) {
+      shown.value = row
+      dialog.open = true
+    },
   })
   return dialog
 }

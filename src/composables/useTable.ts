@@ -18,10 +18,10 @@ import { message } from '@/ui'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
 import { ongoingUntilDone } from '@/utils/ongoing'
-import { showRefusalNearby } from '@/utils/refusedFields'
 import { isSameContent } from '@/utils/sameContent'
-import { forgetShown, keysOf, noteShown, type ShownData } from '@/utils/shownData'
+import { noteShown, noteSource, type Source } from '@/utils/stored'
 import { collectParentIds } from '@/utils/tree'
+import { useInputScope } from './inputScope'
 import type { TableColumn } from './tableColumn'
 import { exportRows } from './tableExport'
 
@@ -240,6 +240,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   })
   const retry = computed(() => (failed.value ? load : undefined))
   const props = reactive({ dataSource: list, loading, retry, pagination, onChange: onTableChange })
+  const inputs = useInputScope()
   let newestLoad = 0
   let ended = false
   let completing: Promise<unknown> | undefined
@@ -248,14 +249,18 @@ function useRows<Row extends object, Query extends object, Answer>(
 
   watch(() => [...((shown.value?.answer && source.rows(shown.value.answer)) ?? [])], show, { flush: 'sync' })
   if (options.fromRoute) followAddress(options.fromRoute)
+  const keyOf = (row: object) => (toRaw(row) as Row)[options.rowKey ?? ('id' as keyof Row)]
+  const origin: Source = { renew, now: (row) => seenRows.value.get(keyOf(row)) }
+  const forgetShown = noteShown({ renew })
   onScopeDispose(() => {
     ended = true
     forgetFailedLoad(load)
-    forgetShown(shownData)
+    forgetShown()
   })
 
   function show(rows: Row[]): void {
     const { answer } = shown.value ?? {}
+    for (const row of rows) noteSource(row, origin)
     list.value = rows.map(watchedRow)
     const selected = byKey(selectedRows.value)
     listByKey = byKey(list.value)
@@ -303,7 +308,6 @@ function useRows<Row extends object, Query extends object, Answer>(
     const asked = { query: copyOf(query), fields: JSON.stringify(fields), page: `${current}/${pageSize}` }
     loading.value = true
     forgetFailedLoad(load)
-    if (!ended) noteShown(shownData)
     try {
       const answer = await source.fetch(fields, { current, size: pageSize })
       if (ticket !== newestLoad) return
@@ -327,37 +331,24 @@ function useRows<Row extends object, Query extends object, Answer>(
     }
   }
 
-  const shownData: ShownData = {
-    renew,
-    about,
-    holds: (subject) => list.value.includes(subject as Row),
-    isRecord: false,
-  }
-
-  /** The rows that are named, ticked ones of other pages as well. */
-  function about(subjects: readonly unknown[]): unknown {
-    if (!subjects.length) return list.value
-    const keys = keysOf(subjects, options.rowKey)
-    const rows = [...seenRows.value].filter(([key]) => keys.has(key))
-    return rows.length ? Object.fromEntries(rows) : undefined
-  }
-
-  async function renew(subjects: readonly unknown[] = []): Promise<void> {
+  /** Also finds the given rows where they stand now, and ticked ones of other pages. */
+  async function renew(given: readonly object[] = []): Promise<boolean> {
     const ticket = newestLoad
-    if (!shown.value?.answer || loading.value || options.holdsInput?.()) return
+    if (!shown.value?.answer || loading.value || options.holdsInput?.()) return false
     const fields = requestFields(shown.value.query)
     const read = async (current: number, size: number) => {
       const answer = await source.fetch(fields, { current, size })
       return { answer, rows: byKey((answer && source.rows(answer)) ?? []) }
     }
-    const wanted = [...keysOf(subjects, options.rowKey), ...selectedKeys.value]
+    const wanted = [...byKey(given as Row[]).keys(), ...selectedKeys.value]
     const { answer, rows } = await read(pagination.current, pagination.pageSize)
     // A row that isn't on this page may stand on another one.
     const isElsewhere = source.paged && wanted.some((key) => seenRows.value.has(key) && !rows.has(key))
     const others = isElsewhere ? (await read(1, EXPORT_PAGE_SIZE)).rows : rows
     await options.complete?.([...rows.values()])
-    if (ticket !== newestLoad || ended || !answer) return
-    if (!isSameContent(answer, shown.value.answer)) {
+    if (ticket !== newestLoad || ended || !answer) return false
+    const hasChanged = !isSameContent(answer, shown.value.answer)
+    if (hasChanged) {
       // A dialog about one of the old rows goes on with it.
       for (const [key, row] of byKey(list.value)) Object.assign(row, others.get(key))
       shown.value = { ...shown.value, answer }
@@ -367,16 +358,13 @@ function useRows<Row extends object, Query extends object, Answer>(
     const isComplete = source.paged && others.size >= pagination.total
     if (isComplete) selectedKeys.value = selectedKeys.value.filter((key) => others.has(key))
     const found = [...others].filter(([key]) => wanted.includes(key))
+    for (const [, row] of found) noteSource(row, origin)
     seenRows.value = new Map([...byKey([...selectedRows.value, ...list.value]), ...found])
+    return hasChanged
   }
 
-  function byKey(rows: Row[]): Map<unknown, Row> {
-    const name = options.rowKey ?? ('id' as keyof Row)
-    const found = new Map<unknown, Row>()
-    // Watched as they are, thousands of rows take their time to read.
-    for (const row of rows) found.set(toRaw(row)[name], row)
-    return found
-  }
+  /** Watched as they are, thousands of rows take their time to read; their keys are read without that. */
+  const byKey = (rows: readonly Row[]) => new Map<unknown, Row>(rows.map((row) => [keyOf(row), row]))
 
   /**
    * Rows that are gone or can't be ticked any more leave the selection. While the total hasn't fallen, a row that is missing
@@ -459,7 +447,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     expandedKeys,
     rowSelection: rowSelection as Table<Row>['rowSelection'],
     load,
-    search: () => void (showRefusalNearby() || search()),
+    search: () => void (inputs.top().showRefusal() || search()),
     reset: () => searchWith({}),
     onTableChange,
     props: props as Table<Row>['props'],

@@ -89,6 +89,9 @@ export function sumBy<T>(
   return round(sum)
 }
 
+/** Whether a field couldn't take a number of this line, which no filter may hide then. */
+export const isRefused = (line: object): boolean => Object.values(line).some(Number.isNaN)
+
 function isEmpty(value: unknown): value is null | undefined | '' {
   return value === null || value === undefined || value === '' || Number.isNaN(value)
 }

@@ -86,11 +86,8 @@ test.each(Object.entries(FIELDS))(
   },
 )
 
-test.each([
-  ['a picker', { dirty: false }],
-  ['a filter of a dialog without buttons', { footer: null }],
-])('%s closes at once', async (_case, settings) => {
-  const { value, open } = mountWith(FIELDS.text, settings)
+test('what only filters closes at once', async () => {
+  const { value, open } = mountWith(FIELDS.text, { dirty: false })
   await nextTick()
   FIELDS.text.change()
   value.value = '苏州'

@@ -1,10 +1,10 @@
 import { Modal } from 'antdv-next'
 import { customRef, defineComponent, h, shallowRef, watch, type PropType } from 'vue'
 import { focusFirstField } from '@/components/form/formFocus'
+import { useRestingFields } from '@/components/form/restingFields'
+import { provideCover } from '@/composables/inputScope'
 import { useDirtyGuard } from '@/composables/useDirtyGuard'
 import { useFocusReturn } from '@/composables/useFocusReturn'
-import { whenFilled } from '@/utils/lookUps'
-import { showRefusal } from '@/utils/refusedFields'
 import { watchFields } from './fieldChanges'
 
 const read = <Value>(get: () => Value) => customRef<Value>(() => ({ get, set: () => undefined }))
@@ -18,18 +18,22 @@ const GuardedModal = defineComponent({
   inheritAttrs: false,
   props: {
     open: Boolean,
-    /** Whether it holds unsaved input; without it, its fields tell. False suits pickers and what guards itself. */
+    /**
+     * Whether it holds unsaved input; without it, its fields tell. False suits pickers, fields that only filter what is
+     * shown, and what guards itself.
+     */
     dirty: { type: Boolean as PropType<boolean | undefined>, default: undefined },
   },
   emits: ['ok', 'cancel', 'update:open'],
   setup(props, { attrs, slots, emit }) {
     const body = shallowRef<HTMLElement | null>(null)
-    // Without buttons there is nothing to save, unless a form brings its own: other fields only filter what is shown.
-    const fields = watchFields((field) => attrs.footer !== null || Boolean(field.closest('form')))
+    const fields = watchFields()
+    const inputs = provideCover(() => props.open)
     const isDirty = () => props.open && (props.dirty ?? fields.isChanged())
     const isBusy = () => props.open && Boolean(attrs.confirmLoading ?? attrs['confirm-loading'])
     const mayClose = useDirtyGuard(read(isDirty), read(isBusy), close)
     useFocusReturn(() => props.open)
+    useRestingFields(body, isBusy)
 
     watch(
       () => props.open,
@@ -77,7 +81,15 @@ const GuardedModal = defineComponent({
       onKeydownCapture: fields.note,
       onInputCapture: fields.note,
     }
-    const agree = (event: MouseEvent) => props.open && !showRefusal(body.value) && emit('ok', event)
+    const isAgreeing = shallowRef(false)
+    /** What was typed last may still be looked up. */
+    async function agree(event: MouseEvent): Promise<void> {
+      if (isAgreeing.value) return
+      isAgreeing.value = inputs.isFilling()
+      const isStillWanted = !isAgreeing.value || (await inputs.filled())
+      isAgreeing.value = false
+      if (isStillWanted && props.open && !inputs.showRefusal()) emit('ok', event)
+    }
     /** A page has several dialogs, and most are never opened. */
     let isNeeded = false
     return () =>
@@ -86,10 +98,11 @@ const GuardedModal = defineComponent({
         Modal,
         {
           wrapProps,
-          bodyProps,
+          bodyProps: { ...bodyProps, inert: isBusy() },
           ...attrs,
           open: props.open,
-          onOk: (event: MouseEvent) => whenFilled(() => agree(event)),
+          ...(isAgreeing.value && { confirmLoading: true }),
+          onOk: agree,
           onCancel: leave,
         } as object,
         slots,

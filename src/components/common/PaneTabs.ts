@@ -1,11 +1,7 @@
 import { Tabs, type TabsProps } from 'antdv-next'
 import { computed, defineComponent, h, shallowRef, watch, type PropType } from 'vue'
-import { showRefusalNearby } from '@/utils/refusedFields'
 
-/**
- * The kit's tabs, which would mount every pane at once. Ours is mounted when it is first shown, and then kept. It isn't left
- * with a text in it that a field can't take.
- */
+/** The kit's tabs, which would mount every pane at once. Ours is mounted when it is first shown, and then kept. */
 const PaneTabs = defineComponent({
   name: 'PaneTabs',
   inheritAttrs: false,
@@ -26,10 +22,17 @@ const PaneTabs = defineComponent({
       props.items?.map((item) => ({ destroyOnHidden: !shown.value.has(item.key), ...item })),
     )
     const choose = (key: string) => {
-      if (showRefusalNearby()) return
       chosen.value = key
       emit('update:activeKey', key)
       ;(attrs.onChange as TabsProps['onChange'])?.(key)
+    }
+    /** A field in another pane is about to get the focus. */
+    function reveal(event: Event): void {
+      const pane = (event.target as Element).closest('.ant-tabs-tabpane')
+      const key = props.items?.find((item) => pane?.id.endsWith(`-panel-${item.key}`))?.key
+      if (!key || key === active.value) return
+      event.preventDefault()
+      choose(key)
     }
     return () =>
       h(
@@ -41,8 +44,9 @@ const PaneTabs = defineComponent({
           items: items.value,
           activeKey: active.value,
           onChange: undefined,
+          onReveal: reveal,
           'onUpdate:activeKey': choose,
-        } as TabsProps,
+        } as object,
         slots,
       )
   },

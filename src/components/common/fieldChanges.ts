@@ -11,7 +11,7 @@ interface FieldChanges {
 }
 
 /** Watches the fields of a dialog, whose values belong to the page. */
-export function watchFields(counts: (field: Element) => boolean): FieldChanges {
+export function watchFields(): FieldChanges {
   const before = new Map<Element, string>()
 
   return {
@@ -19,8 +19,7 @@ export function watchFields(counts: (field: Element) => boolean): FieldChanges {
       const element = target as Element
       const field = element.closest(FIELDS) ?? element.closest(PARTS)
       // Dictation and password managers write without a key or a click, so what was there is unknown.
-      if (field && !before.has(field) && counts(field))
-        before.set(field, type === 'input' ? '' : contentOf(field))
+      if (field && !before.has(field)) before.set(field, type === 'input' ? '' : contentOf(field))
     },
     isChanged: () => [...before].some(([field, content]) => contentOf(field) !== content),
     forget: () => before.clear(),

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, h, reactive, shallowRef } from 'vue'
 import RecheckOn from '@/components/common/RecheckOn'
 import { deferred } from '@/composables/testing'
-import { fillsForm } from '@/utils/lookUps'
+import { useInputScope, type InputScope } from '@/composables/inputScope'
 import CheckedForm from './CheckedForm'
 
 const message = (input: Element) =>
@@ -87,17 +87,19 @@ test('a form is checked and sent when the last answer has filled it', async () =
   const model = reactive({ supplier: '' })
   const send = vi.fn()
   const rules = [{ required: true, message: 'supplier?' }]
+  let inputs!: InputScope
   const page = mount(
-    defineComponent(
-      () => () =>
+    defineComponent(() => {
+      inputs = useInputScope()
+      return () =>
         h(CheckedForm, { model, onFinish: () => send(model.supplier) }, () =>
           h(FormItem, { name: 'supplier', rules }, () => h(Input, { value: model.supplier })),
-        ),
-    ),
+        )
+    }),
     { attachTo: document.body },
   )
   const answer = deferred<void>()
-  void fillsForm(answer.promise.then(() => (model.supplier = '杭州云栖')))
+  void inputs.fills(answer.promise.then(() => (model.supplier = '杭州云栖')))
   await page.get('form').trigger('submit')
   await flushPromises()
   expect([send.mock.calls.length, page.text()]).toEqual([0, ''])

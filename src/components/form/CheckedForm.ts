@@ -1,8 +1,7 @@
 import { useMutationObserver } from '@vueuse/core'
 import { Form, type FormInstance } from 'antdv-next'
 import { defineComponent, h, mergeProps, onMounted, shallowRef } from 'vue'
-import { isLookingUp, lookUpsDone, whenFilled } from '@/utils/lookUps'
-import { hasRefusal } from '@/utils/refusedFields'
+import { inputScope, provideInputScope, useInputScope } from '@/composables/inputScope'
 import { FieldChecks } from './FieldChecks'
 import { describeField, showFirstFault } from './formFocus'
 import './checkedForm.css'
@@ -18,6 +17,7 @@ const CheckedForm = defineComponent({
     const element = shallowRef<HTMLElement>()
     const offered = {}
     expose(offered)
+    const scope = provideInputScope(inputScope(useInputScope()))
     let filledWith: unknown
     /** The item that the user was in last, since the form was filled. */
     let inUse: Element | null = null
@@ -31,22 +31,22 @@ const CheckedForm = defineComponent({
     }
     /** The kit knows only the values, not what a field couldn't take. */
     async function checkAll(form: FormInstance): Promise<unknown> {
-      await lookUpsDone()
+      if (!(await scope.filled())) throw new Error('The form has closed')
       const values = await form.validate()
-      if (hasRefusal(element.value)) throw new Error('A field holds what it cannot take')
+      if (scope.isRefusing()) throw new Error('A field holds what it cannot take')
       return values
     }
-    const submit = () => whenFilled(() => kit.value?.submit())
+    const submit = async () => (await scope.filled()) && kit.value?.submit()
     /** The kit would check at once what is still being looked up. */
     function submitFilled(event: Event): void {
-      if (!isLookingUp()) return
+      if (!scope.isFilling()) return
       event.preventDefault()
       event.stopPropagation()
-      submit()
+      void submit()
     }
     function finish(values: unknown): unknown {
       const onFinish = attrs.onFinish as ((values: unknown) => unknown) | undefined
-      return hasRefusal(element.value) ? showFault() : onFinish?.(values)
+      return scope.isRefusing() ? showFault() : onFinish?.(values)
     }
 
     onMounted(() => {

@@ -11,7 +11,7 @@ import {
   type PropType,
 } from 'vue'
 import type { Field } from '@/components/table/cellFields'
-import { whenFilled } from '@/utils/lookUps'
+import { useInputScope } from '@/composables/inputScope'
 
 type Check = Parameters<typeof validateRules>
 
@@ -42,6 +42,7 @@ export const FieldChecks = defineComponent({
   },
   setup(props, { slots }) {
     const form = useFormContext()
+    const scope = useInputScope()
 
     /** Runs while the item is set up, so the watcher ends with it. */
     function addField(key: string, field: Field): void {
@@ -56,7 +57,10 @@ export const FieldChecks = defineComponent({
       }
       provide(CHECK, () => checkIf(props.isInUse()))
       // What is emptied while its new value is looked up lacks nothing yet.
-      watch(field.getValue, () => whenFilled(() => checkIf(props.isInUse(item.subTree.el as Node | null))))
+      watch(field.getValue, async () => {
+        if (scope.isFilling() && !(await scope.filled())) return
+        void checkIf(props.isInUse(item.subTree.el as Node | null))
+      })
     }
 
     useFormContextProvider(computed(() => ({ ...form.value, addField })))

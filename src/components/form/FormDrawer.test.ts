@@ -8,7 +8,6 @@ import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useFormDrawer, type FormDrawer as Drawer } from '@/composables/useFormDrawer'
 import { useRouteDetail } from '@/composables/useRouteDetail'
 import { modal } from '@/ui'
-import { refusedFields } from '@/utils/refusedFields'
 import FormDrawer from './FormDrawer.vue'
 
 beforeEach(() => {
@@ -44,7 +43,7 @@ test.each([false, true])('a changed form asks once before it closes (as a page: 
   button('取消').click()
   await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce())
   expect(drawer.open.value).toBe(true)
-  refusedFields.add(document.querySelector('input')!)
+  drawer.inputs.refuse(document.querySelector('input')!)
   confirm.mockClear().mockImplementation((settings) => settings?.onOk?.())
   document.querySelector<HTMLElement>(page ? '.back-btn' : '.ant-drawer-close')!.click()
   await vi.waitFor(() => expect(drawer.open.value).toBe(false))

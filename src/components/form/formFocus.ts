@@ -1,4 +1,4 @@
-import { refusedInput } from '@/utils/refusedFields'
+import { leadTo, refusedInput } from '@/utils/leadTo'
 
 const TEXT_FIELDS = '.ant-input, .ant-input-number-input, .ant-select-input'
 
@@ -23,10 +23,8 @@ export async function showFirstFault(form: Element): Promise<void> {
   await new Promise(requestAnimationFrame)
   const fault = form.querySelector(`${FAULT}, ${REFUSED}`)
   if (!fault) return
-  fault.scrollIntoView({ block: 'nearest' })
   const refused = fault.matches(REFUSED) ? fault : fault.querySelector(REFUSED)
-  const control = refused ? refusedInput(refused) : controlOf(fault)
-  control?.focus({ preventScroll: true })
+  leadTo(fault, refused ? refusedInput(refused) : controlOf(fault))
 }
 
 const CONTROLS = 'input:not([type=file], [type=hidden]), textarea, button[role=switch]'

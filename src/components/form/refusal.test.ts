@@ -4,7 +4,6 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, h, reactive, shallowRef } from 'vue'
 import { useAction } from '@/composables/useAction'
 import { modal } from '@/ui'
-import { refusedFields } from '@/utils/refusedFields'
 import CheckedForm from './CheckedForm'
 import NumberInput from './NumberInput.vue'
 
@@ -46,9 +45,9 @@ test('a form waits for what its fields could not take', async () => {
   await vi.waitFor(() => expect(finish).toHaveBeenCalledOnce())
 
   await qty!.setValue('500')
-  expect(refusedFields.size).toBe(1)
+  expect(page.findAll('[data-refused]')).toHaveLength(1)
   Object.assign(model, { qty: null })
-  await vi.waitFor(() => expect([refusedFields.size, qty!.element.value]).toEqual([0, '']))
+  await vi.waitFor(() => expect([page.findAll('[data-refused]').length, qty!.element.value]).toEqual([0, '']))
 })
 
 test('without a form, no button sends what a field beside it could not take', async () => {

@@ -1,6 +1,7 @@
+import { useDisabledContext } from 'antdv-next/config-provider/DisabledContext'
 import { useNoStyleItemContext } from 'antdv-next/dist/form/context'
-import { getCurrentInstance, onBeforeUnmount, onMounted, useId, watch } from 'vue'
-import { refusedFields } from '@/utils/refusedFields'
+import { getCurrentInstance, onBeforeUnmount, onMounted, useAttrs, useId, watch } from 'vue'
+import { useInputScope } from '@/composables/inputScope'
 
 /**
  * What somebody typed stays in the field, also when the field can't take it. The field then names its reason here: it
@@ -15,13 +16,16 @@ import { refusedFields } from '@/utils/refusedFields'
 export function useRefusal(reason: () => string | undefined, element?: () => Element): void {
   const instance = getCurrentInstance()!
   const tellItem = useNoStyleItemContext()
+  const scope = useInputScope()
   const name = useId()
   let field: Element | undefined
+  let withdraw: (() => void) | undefined
 
   function show(text?: string): void {
-    if (text) refusedFields.add((field ??= element?.() ?? (instance.proxy!.$el as Element)))
-    else if (field) refusedFields.delete(field)
-    else return
+    if (!text && !field) return
+    field ??= element?.() ?? (instance.proxy!.$el as Element)
+    withdraw?.()
+    withdraw = text ? scope.refuse(field) : undefined
     const state = { ...ITEM_STATE, name: [name], errors: text ? [text] : [], destroy: !text }
     if (tellItem) tellItem(state, [name])
     else showAlone(field, text)
@@ -30,6 +34,18 @@ export function useRefusal(reason: () => string | undefined, element?: () => Ele
   watch(reason, show)
   if (reason()) onMounted(() => show(reason()))
   onBeforeUnmount(() => field && show())
+}
+
+/** Nobody can mend a text in a field that is locked, so the field gives it up. */
+export function whenLocked(giveUp: () => void): void {
+  const { props } = getCurrentInstance()!
+  const attrs = useAttrs()
+  const formDisabled = useDisabledContext()
+  const own = () => (attrs.disabled === '' ? true : (attrs.disabled ?? props.disabled)) as boolean | undefined
+  watch(
+    () => Boolean(own() ?? formDisabled.value),
+    (isLocked) => isLocked && giveUp(),
+  )
 }
 
 const ITEM_STATE = { warnings: [], touched: true, validating: false, validated: true }

@@ -4,8 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { computed, defineComponent, h, reactive, ref, type Component, type VNode } from 'vue'
 import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
 import MaterialSelect from '@/components/wms/MaterialSelect.vue'
+import { useInputScope, type InputScope } from '@/composables/inputScope'
 import { deferred } from '@/composables/testing'
-import { fillsForm, lookUpsDone } from '@/utils/lookUps'
 import CheckedForm from './CheckedForm'
 import ListSelect from './ListSelect'
 import RecordSelect from './RecordSelect.vue'
@@ -109,8 +109,6 @@ async function use(select: string, text: string, keys: string, list: string): Pr
   }
   answer.resolve()
   await flushPromises()
-  await lookUpsDone()
-  await flushPromises()
   const field = page.get('.ant-select')
   if (field.attributes('data-refused') === '')
     return `${page.get('input').element.value}: ${page.get('[data-reason]').attributes('data-reason')}`
@@ -164,10 +162,12 @@ test('a form waits for the record that a typed code means, and for what follows 
   const item = (name: string, field: VNode) =>
     h(FormItem, { name, rules: [{ required: true }] }, { default: () => field })
   const choose = (id: unknown) => (model.customer = id)
-  const fill = () => fillsForm(price.promise.then((found) => (model.price = found)))
+  const fill = () => inputs.fills(price.promise.then((found) => (model.price = found)))
+  let inputs!: InputScope
   const page = mount(
-    defineComponent(
-      () => () =>
+    defineComponent(() => {
+      inputs = useInputScope()
+      return () =>
         h(CheckedForm, { model }, () => [
           item(
             'customer',
@@ -180,8 +180,8 @@ test('a form waits for the record that a typed code means, and for what follows 
             }),
           ),
           item('price', h('span', String(model.price))),
-        ]),
-    ),
+        ])
+    }),
     { attachTo: document.body },
   )
   page.get('input').element.focus()

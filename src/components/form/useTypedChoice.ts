@@ -1,7 +1,7 @@
 import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
-import { beginLookUp } from '@/utils/lookUps'
+import { useInputScope } from '@/composables/inputScope'
 import { translate } from '@/utils/i18n'
-import { useRefusal } from './refusal'
+import { useRefusal, whenLocked } from './refusal'
 import { isCutNumber, meantBy, type Choice, type Doubt } from './typedText'
 
 interface Offer<Option extends Choice> {
@@ -44,6 +44,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
   let highlight: { value: unknown; since: number } | undefined
   let usedArrows = false
   let endLookUp: (() => void) | undefined
+  const scope = useInputScope()
 
   useRefusal(
     () => doubt.value && translate(`components.searchSelect.${doubt.value}`),
@@ -60,6 +61,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
   }
 
   const giveUp = () => setText('')
+  whenLocked(giveUp)
 
   function choose(option: Option): void {
     const typed = text.value
@@ -129,7 +131,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
     find = () => offer.find(text.value),
   ): Promise<{ matches?: readonly Option[] } | undefined> {
     endLookUp?.()
-    const end = beginLookUp()
+    const end = scope.holdUp()
     const own = (endLookUp = () => {
       endLookUp = undefined
       isLookingUp.value = false

@@ -11,11 +11,11 @@ import {
   type VNodeChild,
 } from 'vue'
 import type { DictItem } from '@/api/system/dict'
+import { useRefusal } from '@/components/form/refusal'
 import ColleagueLink from '@/components/people/ColleagueLink.vue'
 import type { TableColumn } from '@/composables/useTable'
 import { testRouter } from '@/composables/testing'
 import { useDictStore } from '@/stores/dict'
-import { refusedFields } from '@/utils/refusedFields'
 import ResponsiveTable from './ResponsiveTable'
 
 interface Row {
@@ -217,19 +217,21 @@ test('what a column renders stands above its second line, in place of a colleagu
 
 test('a long table draws the rows that it has been scrolled to, up to the last, and those that hold what nothing else knows', async () => {
   const count = 5000
+  const refusing = defineComponent(() => {
+    useRefusal(() => '不是有效的数字')
+    return () => h('button')
+  })
   const table = mountTable(
     {
       dataSource: Array.from({ length: count }, (_, id) => ({ id, name: `行${id}` })),
       columns: [columns[0]],
     },
     {
-      'cell.name': ({ record }) => h('button', { 'data-refused': record.id === 4 || undefined }, record.name),
+      'cell.name': ({ record }) => [h('button', record.name), record.id === 4 && h(refusing)],
     },
   )
   await nextTick()
   await table.get('[data-row-key="2"] button').trigger('focusin')
-  refusedFields.add(table.get('[data-refused]').element)
-  onTestFinished(() => refusedFields.clear())
   const body = table.get('tbody').element
   const height = vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(50)
   onTestFinished(() => height.mockRestore())

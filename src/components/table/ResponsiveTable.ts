@@ -20,9 +20,10 @@ import LoadFailed from '@/components/common/LoadFailed.vue'
 import LoadingSpin from '@/components/common/LoadingSpin'
 import { loadDicts } from '@/composables/useDict'
 import { useIsMobile } from '@/composables/useIsMobile'
+import type { InputScope } from '@/composables/inputScope'
 import { pagerItem, type TableColumn, type TableSize } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
-import { showRefusal } from '@/utils/refusedFields'
+import { isSameContent } from '@/utils/sameContent'
 import { cellContent } from './cellContent'
 import { useCellSlots, type CellsOf, type CellSlots } from './cellSlot'
 import { nameCutText } from './cutText'
@@ -108,7 +109,7 @@ const ResponsiveTable = defineComponent({
       props.expandable?.onExpand?.(isOpen, record)
     }
 
-    const { sortOrder, sortBy, page, turnTo, pageRows, shownRows } = useShownRows({
+    const { sortOrder, sortBy, page, turnTo, pageOf, pageRows, shownRows } = useShownRows({
       rows,
       columns: () => leaves.value.map(({ column }) => column),
       keyOf,
@@ -143,6 +144,20 @@ const ResponsiveTable = defineComponent({
       })
       return { toggle: pinned(0), ticks: pinned(opening.value === 'row' ? TOGGLE_WIDTH : 0) }
     })
+    const rowInputs = shallowReactive(new Map<RowKey, InputScope>())
+    const unsettled = computed((before: readonly RowKey[] = []) => {
+      const keys = [...rowInputs].filter(([, inputs]) => inputs.isUnsettled()).map(([key]) => key)
+      return isSameContent(keys, before) ? before : keys
+    })
+    const aside = computed((): readonly ShownRow[] => {
+      if (!unsettled.value.length) return NO_ROWS
+      const here = new Set(shownRows.value.map(({ key }) => key))
+      const isAside = (key: RowKey) => unsettled.value.includes(key) && !here.has(key)
+      return rows().flatMap((record, index) => {
+        const key = keyOf(record)
+        return isAside(key) ? { record, key, index, place: index, level: 0 } : []
+      })
+    })
     const isLong = () => shownRows.value.length > props.drawnAtOnce
     const longest = shallowReactive(new Map<string, Ref<string>>())
 
@@ -165,6 +180,7 @@ const ResponsiveTable = defineComponent({
         if (column.column.align === 'right' && isLong()) noteLength(column.key, cell.text)
         return content(cell, column)
       },
+      rowInputs,
       rowClass: ({ record, index }) => props.rowClassName?.(record, index) ?? '',
       rowAttributes: (record, index) => ({
         ...(props.onRowClick && clickableRow(record)),
@@ -211,16 +227,21 @@ const ResponsiveTable = defineComponent({
 
     const showFromTop = () => scroller.value?.scrollTo?.({ top: 0 })
 
-    /** Another page would take away what a field couldn't take. */
-    function keepRefused(event: MouseEvent): void {
-      const isTurning = (event.target as Element).closest('.ant-pagination')
-      if (isTurning && showRefusal(scroller.value)) event.stopPropagation()
-    }
-
+    /** What a field couldn't take waits on its page, unless the server gives the pages one by one. */
     function turn(current: number, pageSize: number): void {
+      const isWhole = rows().length >= (page.value?.total ?? 0)
+      if (!isWhole && [...rowInputs.values()].some((inputs) => inputs.showRefusal())) return
       turnTo({ current, pageSize })
       showFromTop()
       emit('change', { current, pageSize })
+    }
+
+    function reveal(event: Event): void {
+      const key = (event.target as Element).closest<HTMLElement>('tr[hidden]')?.dataset.rowKey
+      const row = aside.value.find((each) => String(each.key) === key)
+      if (!row) return
+      event.preventDefault()
+      turn(pageOf(row.record), page.value!.pageSize)
     }
 
     function sort(key: string): void {
@@ -246,7 +267,8 @@ const ResponsiveTable = defineComponent({
 
     const drawTableRow = ({ record, key, index, place, level }: ShownRow) => {
       const list = isReactive(record) ? undefined : props.dataSource
-      return h(TableRow, { key, record, rowKey: key, index, place, level, list })
+      const isAside = aside.value.some((row) => row.key === key)
+      return h(TableRow, { key, record, rowKey: key, index, place, level, list, isAside })
     }
     const continues = ({ record, index }: ShownRow) =>
       cellColumns.value.some(
@@ -276,6 +298,8 @@ const ResponsiveTable = defineComponent({
             continues,
             limit: props.drawnAtOnce,
             wanted: wanted.value,
+            unsettled: unsettled.value,
+            aside: aside.value,
             body: () => body.value,
           })
         : emptyRow()
@@ -303,7 +327,7 @@ const ResponsiveTable = defineComponent({
         {
           class: ['ant-table-wrapper', folded.value && 'folded-table'],
           'aria-busy': props.loading || undefined,
-          onClickCapture: keepRefused,
+          onReveal: reveal,
         },
         [
           h(
@@ -371,6 +395,8 @@ function sizeChanger(pager: TablePager | boolean, total: number): object | false
   const isOffered = (typeof pager === 'object' ? pager.showSizeChanger : undefined) ?? total > 50
   return isOffered && SIZE_CHANGER
 }
+
+const NO_ROWS: readonly ShownRow[] = []
 
 /** What only the headings show. */
 const HEADING_SETTINGS = new Set(['title', 'width', 'sortable', 'total'])

@@ -9,7 +9,6 @@ import {
   type PropType,
   type VNode,
 } from 'vue'
-import { hasRefusal } from '@/utils/refusedFields'
 import type { RowKey, ShownRow } from './useShownRows'
 
 /** Pixels that are drawn beyond what shows, so that scrolling and the Tab key find rows. */
@@ -33,6 +32,10 @@ export const RowWindow = defineComponent({
     limit: { type: Number, required: true },
     /** A row that is drawn wherever it is. */
     wanted: [String, Number],
+    /** Rows with something typed that isn't settled yet: it would be lost with its field. */
+    unsettled: { type: Array as PropType<readonly RowKey[]>, required: true },
+    /** Such rows that stand on other pages. */
+    aside: { type: Array as PropType<readonly ShownRow[]>, required: true },
     body: { type: Function as PropType<() => HTMLTableSectionElement | undefined>, required: true },
   },
   setup(props) {
@@ -49,7 +52,7 @@ export const RowWindow = defineComponent({
     const isLong = () => props.rows.length > props.limit
     const heightOf = ({ key }: ShownRow) => heights.get(key) ?? usualHeight.value ?? USUAL_HEIGHT
     const drawnRows = () => [
-      ...(props.body()?.querySelectorAll<HTMLElement>(':scope > [data-row-key]') ?? []),
+      ...(props.body()?.querySelectorAll<HTMLElement>(':scope > [data-row-key]:not([hidden])') ?? []),
     ]
 
     function measure(): void {
@@ -120,12 +123,6 @@ export const RowWindow = defineComponent({
       if (at >= 0 && isLong()) focused.value = drawnKeys[at]!
     }
 
-    /** Where a field couldn't take what was typed, that would be lost with the field. */
-    function refusingKeys(): RowKey[] {
-      const rows = hasRefusal(props.body()) ? drawnRows() : []
-      return drawnKeys.filter((_, at) => rows[at]?.querySelector('[data-refused]'))
-    }
-
     // Empty space comes into view without scrolling, too: when a tab is shown again or something above it folds.
     const gaps = new IntersectionObserver(schedule)
     const gapHooks = {
@@ -159,7 +156,7 @@ export const RowWindow = defineComponent({
 
     return () => {
       const [first, last] = nearRange()
-      const kept = new Set([focused.value, props.wanted, ...refusingKeys()])
+      const kept = new Set([focused.value, props.wanted, ...props.unsettled])
       const drawn: VNode[] = []
       let skipped = 0
       // A kept row would lose the focus if it were moved because the same gap stands on its other side now.
@@ -177,7 +174,7 @@ export const RowWindow = defineComponent({
         } else skipped += heightOf(row)
       })
       closeGap(props.rows.length)
-      return drawn
+      return [...drawn, ...props.aside.map(props.draw)]
     }
   },
 })

@@ -1,4 +1,14 @@
-import { computed, defineComponent, h, inject, mergeProps, type VNode, type VNodeChild } from 'vue'
+import {
+  computed,
+  defineComponent,
+  h,
+  inject,
+  mergeProps,
+  onBeforeUnmount,
+  type VNode,
+  type VNodeChild,
+} from 'vue'
+import { inputScope, provideInputScope, useInputScope } from '@/composables/inputScope'
 import { translate } from '@/utils/i18n'
 import { printable } from './cellText'
 import { TABLE_PARTS, type ShownColumn } from './tableParts'
@@ -9,7 +19,7 @@ import { childrenOf, type ShownRow } from './useShownRows'
 export const TableRow = defineComponent({
   name: 'TableRow',
   // `list` is there for records that can't tell of their changes: each new list draws them again.
-  props: ['record', 'rowKey', 'index', 'place', 'level', 'list'],
+  props: ['record', 'rowKey', 'index', 'place', 'level', 'list', 'isAside'],
   setup(props) {
     const table = inject(TABLE_PARTS)!
     const row = computed((): ShownRow => ({
@@ -19,7 +29,9 @@ export const TableRow = defineComponent({
       place: props.place,
       level: props.level,
     }))
-    const { ticks, opening } = table
+    const { ticks, opening, rowInputs } = table
+    rowInputs.set(props.rowKey, provideInputScope(inputScope(useInputScope())))
+    onBeforeUnmount(() => rowInputs.delete(props.rowKey))
     const isTicked = computed(() => Boolean(ticks.selection.value) && ticks.isTicked(props.rowKey))
     const isOpen = computed(() => table.openKeys.value.has(props.rowKey))
     const hasDetails = computed(() => opening.value === 'row' && table.canOpen(props.record))
@@ -123,6 +135,7 @@ export const TableRow = defineComponent({
               table.rowClass(row.value),
             ],
             'data-row-key': props.rowKey,
+            hidden: props.isAside,
           },
           table.rowAttributes(props.record, props.index),
         ),

@@ -1,4 +1,5 @@
 import type { ComputedRef, CSSProperties, InjectionKey, Ref, VNodeChild } from 'vue'
+import type { InputScope } from '@/composables/inputScope'
 import type { TableColumn } from '@/composables/useTable'
 import type { Ticks } from './useTicks'
 import type { RowKey, ShownRow } from './useShownRows'
@@ -48,6 +49,8 @@ export interface TableParts {
   details: (row: ShownRow) => VNodeChild
   /** Draws a cell's content. */
   content: (cell: TableCell, column: ShownColumn) => VNodeChild
+  /** What the fields of the drawn rows hold up. */
+  rowInputs: Map<RowKey, InputScope>
   rowClass: (row: ShownRow) => string
   rowAttributes: (record: object, index: number) => Record<string, unknown>
   /** Of a row with more, the others stand in its menu. */

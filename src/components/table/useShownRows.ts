@@ -43,6 +43,8 @@ interface ShownRows {
   /** Nothing without a pager. */
   page: ComputedRef<(Page & { total: number }) | undefined>
   turnTo: (page: Page) => void
+  /** The number of the page on which a row of the whole list stands. */
+  pageOf: (record: object) => number
   /** The rows of the page; those of a tree hold their children. */
   pageRows: ComputedRef<readonly object[]>
   /** With the rows of a tree that are open. */
@@ -100,7 +102,10 @@ export function useShownRows({ rows, columns, keyOf, openKeys, pager }: Source):
     return records.toSorted((one, other) => direction * compare(values.get(one), values.get(other)))
   }
 
-  return { sortOrder, sortBy, page, turnTo: (next) => (ownPage.value = next), pageRows, shownRows }
+  const pageOf = (record: object) =>
+    Math.floor(sorted.value.indexOf(record) / (page.value?.pageSize ?? Infinity)) + 1
+
+  return { sortOrder, sortBy, page, turnTo: (next) => (ownPage.value = next), pageOf, pageRows, shownRows }
 }
 
 let textOrder: Intl.Collator | undefined

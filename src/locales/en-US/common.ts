@@ -49,8 +49,8 @@ export default {
     unbind: 'Unbind',
     logout: 'Log Out',
     retry: 'Try Again',
-    loadAnew: 'Load Anew',
-    saveAnyway: 'Save Anyway',
+    keepMine: 'Keep Mine',
+    takeTheirs: 'Take Theirs',
   },
   field: {
     colon: ': ',
@@ -102,14 +102,15 @@ export default {
     copied: 'Copied',
     answerLost: 'No answer came, so this may have gone through. Please check before you try again.',
     changedMeanwhile:
-      'A colleague has just changed this. You now see the latest; please check it before you go on.',
-    recordGone: 'A colleague has just dealt with this record or deleted it.',
-    someGone: 'A colleague has already deleted {names}. The others are still there; you can delete them now.',
-    storedMeanwhile: 'A colleague has changed this record',
-    storedMeanwhileContent:
-      'It was saved by somebody else after you opened it. Saving anyway overwrites what they have changed.',
-    storedMeanwhileFields:
-      'Changed by somebody else after you opened it: {fields}. Saving anyway overwrites what they have changed.',
+      'Somebody else has just changed this. You now see the latest; please check it before you go on.',
+    recordGone: 'Somebody else has just dealt with this record or deleted it.',
+    someGone:
+      'Somebody else has already deleted {names}. The others are still there; you can delete them now.',
+    fieldsChanged:
+      'Somebody else has just changed: {fields}. You now see the latest; please check it and save again.',
+    bothChanged: 'Somebody else has changed the same',
+    bothChangedFields:
+      'You have changed these, but somebody else has stored another version first: {fields}.',
     sendAgain: 'This may have gone through already. Send it again?',
     sendAgainContent:
       'No answer came the last time. Check first whether it took effect, so that nothing is done twice.',

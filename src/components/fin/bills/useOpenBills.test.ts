@@ -2,7 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { listUnsettledBills, type Bill } from '@/api/fin/bill'
 import { mountComposable } from '@/composables/testing'
-import { renewShown } from '@/utils/shownData'
+import { renewShown } from '@/utils/stored'
 import { useWriteOffs } from '../settlement/useWriteOffs'
 import { useOpenBills } from './useOpenBills'
 

@@ -1,14 +1,15 @@
 import { watch } from 'vue'
 import { getDefaultPrices } from '@/api/scm/pricing'
-import { fillsForm } from '@/utils/lookUps'
+import { useInputScope } from '@/composables/inputScope'
 import type { OrderKind } from '@/utils/scm/kinds'
 import type { TradeForm, TradeFormLine } from './tradeForm'
 
 /** Keeps the prices that nobody has typed at what the partner pays or asks; the result looks given lines up again. */
 export function useDefaultPrices(kind: OrderKind, form: () => TradeForm, isDirect: () => boolean) {
+  const inputs = useInputScope()
   const newest = new WeakMap<TradeFormLine, object>()
 
-  const fillPrices = (lines: readonly TradeFormLine[]) => fillsForm(findPrices(lines))
+  const fillPrices = (lines: readonly TradeFormLine[]) => inputs.fills(findPrices(lines))
 
   async function findPrices(given: readonly TradeFormLine[]): Promise<void> {
     const { partnerId, bizDate } = form()

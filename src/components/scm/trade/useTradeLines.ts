@@ -1,8 +1,8 @@
 import { watch } from 'vue'
 import type { SerialSource } from '@/api/wms/stock'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
+import { useInputScope, whenTypingRests } from '@/composables/inputScope'
 import { useLineItems } from '@/composables/useLineItems'
-import { whenTypingRests } from '@/utils/lookUps'
 import { round4 } from '@/utils/number'
 import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import type { StockSlot } from '@/utils/scm/stockSlots'
@@ -34,7 +34,7 @@ export function useTradeLines(editor: Editor) {
     () => editor.form,
     () => editor.direct,
   )
-  const fillTypedPrice = whenTypingRests((line: Line) => fillPrices([line]))
+  const fillTypedPrice = whenTypingRests(useInputScope(), (line: Line) => fillPrices([line]))
   const ownWarehouse = (line: Line) => (editor.lineWarehouse && line.warehouseId) || null
   const warehouseOf = (line: Line) => ownWarehouse(line) ?? editor.form.warehouseId
 

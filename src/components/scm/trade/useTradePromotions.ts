@@ -1,6 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
 import { previewPromotions, type PromotionPreview, type PromotionPreviewRequest } from '@/api/scm/promotion'
-import { beginLookUp, fillsForm } from '@/utils/lookUps'
+import { useInputScope } from '@/composables/inputScope'
 import { toNumber } from '@/utils/number'
 import { allocateGift, isCovered, linesOfGift, mergeGifts } from './giftLines'
 import type { TradeForm, TradeFormLine } from './tradeForm'
@@ -9,6 +9,7 @@ const TYPING_PAUSE = 500
 
 /** What promotions will do to a direct delivery; their gifts are kept as lines of the form. */
 export function useTradePromotions(form: () => TradeForm, applies: () => boolean) {
+  const inputs = useInputScope()
   const preview = shallowRef<PromotionPreview & { byLine: Map<string, PromotionPreview['lines'][number]> }>()
   const gifts = computed(() => mergeGifts(preview.value?.gifts ?? []))
   const soldLines = () => form().items.filter(({ gift }) => !gift)
@@ -62,7 +63,7 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
       }
       let outdated = false
       // A delivery without its gifts would be refused.
-      const end = beginLookUp()
+      const end = inputs.holdUp()
       const timer = setTimeout(() => ask(() => outdated).finally(end), TYPING_PAUSE)
       onCleanup(() => {
         outdated = true
@@ -78,7 +79,7 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
     async () => {
       if (!gifts.value.length) return
       form().items = soldLines()
-      await fillsForm(placeGifts())
+      await inputs.fills(placeGifts())
     },
   )
 

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { reactive, ref } from 'vue'
 import { getWorkOrder, listWorkOrders } from '@/api/mes/wo'
 import { matchInspectionPlan, type InspectionPlanDetail, type InspectionPlanMatch } from '@/api/qms/plan'
+import { inputScope } from '@/composables/inputScope'
 import { deferred, mountComposable } from '@/composables/testing'
 import { emptyInspection, judgeLot, toInspectionPayload, type InspectionValues } from './inspectionValues'
 import { useOperationLookup } from './useOperationLookup'
@@ -97,7 +98,9 @@ test('an operation goes with its work order', async () => {
     ops: [{ id: 7, seq: 10, name: '贴片' }],
   } as never)
   const form = ref<InspectionValues>({ ...emptyInspection(), type: 'FAI' })
-  const { options, typeSourceNo, lookUp } = mountComposable(() => useOperationLookup(form, () => true)).result
+  const { options, typeSourceNo, lookUp } = mountComposable(() =>
+    useOperationLookup({ form, inputs: inputScope() }, () => true),
+  ).result
 
   typeSourceNo(' WO1')
   lookUp()

@@ -1,14 +1,17 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { getWorkOrder, listWorkOrders } from '@/api/mes/wo'
+import { fillsWhile, type InputScope } from '@/composables/inputScope'
 import { useLoader } from '@/composables/useLoader'
 import { InspectionType } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { fillsFormWhile } from '@/utils/lookUps'
 import { materialText } from '@/utils/wms/helpers'
 import type { InspectionValues } from './inspectionValues'
 
 /** The operations of the work order that a first-article inspection names. */
-export function useOperationLookup(form: Ref<InspectionValues>, isReady: () => boolean) {
+export function useOperationLookup(
+  { form, inputs }: { form: Ref<InspectionValues>; inputs: InputScope },
+  isReady: () => boolean,
+) {
   const typedNo = computed(() => form.value.sourceNo?.trim() ?? '')
   const isWanted = computed(() => isReady() && form.value.type === InspectionType.FAI)
   const finishedNo = ref('')
@@ -30,7 +33,7 @@ export function useOperationLookup(form: Ref<InspectionValues>, isReady: () => b
     },
   )
 
-  fillsFormWhile(order.loading)
+  fillsWhile(order.loading, inputs)
 
   const options = computed(() => {
     const { woOpId, opName } = form.value

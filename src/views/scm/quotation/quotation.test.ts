@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { getDefaultPrices, type DefaultPrice } from '@/api/scm/pricing'
+import { inputScope } from '@/composables/inputScope'
 import { deferred } from '@/composables/testing'
 import { getTodayDate } from '@/utils/date'
 import { emptyLine, emptyQuotation, isQuotationExpired, type LineFields } from './quotation'
@@ -18,7 +19,7 @@ const listed = (price: number, materialId = 1): DefaultPrice => ({
 function withLine(values: Partial<LineFields>) {
   const items = [{ ...emptyLine(), key: 'a', materialId: 1, ...values }]
   const form = ref({ ...emptyQuotation(), customerId: 2, items })
-  return { line: form.value.items[0]!, refreshLinePrices: useQuotationPrices(form) }
+  return { line: form.value.items[0]!, refreshLinePrices: useQuotationPrices({ form, inputs: inputScope() }) }
 }
 
 it.each<[string, Partial<LineFields>, DefaultPrice, Partial<LineFields>]>([

@@ -1,15 +1,15 @@
 import type { Ref } from 'vue'
 import { getDefaultPrices } from '@/api/scm/pricing'
+import type { InputScope } from '@/composables/inputScope'
 import { PriceSource, TradeSide } from '@/enums'
-import { fillsForm } from '@/utils/lookUps'
 import type { LineFields, QuotationFields } from './quotation'
 
 /**
  * The result gives default prices to the lines whose price is automatic or empty: by one request for all the lines, by
  * default those of the whole quotation.
  */
-export function useQuotationPrices(form: Ref<QuotationFields>) {
-  return (lines?: readonly LineFields[]): Promise<void> => fillsForm(fillPrices(lines))
+export function useQuotationPrices({ form, inputs }: { form: Ref<QuotationFields>; inputs: InputScope }) {
+  return (lines?: readonly LineFields[]): Promise<void> => inputs.fills(fillPrices(lines))
 
   async function fillPrices(given: readonly LineFields[] = form.value.items): Promise<void> {
     const { customerId, quoteDate } = form.value

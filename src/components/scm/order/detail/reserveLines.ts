@@ -2,7 +2,6 @@ import type { OrderLine } from '@/api/scm/order'
 import type { OrderReservation } from '@/api/scm/reservation'
 import { getFreeQtys } from '@/api/wms/reservation'
 import { translate } from '@/utils/i18n'
-import { fillsForm } from '@/utils/lookUps'
 import { round4, sumBy, toNumber } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
 import { formatQty, materialText } from '@/utils/wms/helpers'
@@ -41,9 +40,7 @@ export function toReserveLines(
 }
 
 /** Proposes what is free to the lines without a quantity. A line that has moved to another warehouse is left alone. */
-export const fillFreeStock = (lines: readonly ReserveLine[]): Promise<void> => fillsForm(findFreeStock(lines))
-
-async function findFreeStock(lines: readonly ReserveLine[]): Promise<void> {
+export async function fillFreeStock(lines: readonly ReserveLine[]): Promise<void> {
   const warehouseIds = new Set(lines.flatMap(({ warehouseId }) => warehouseId ?? []))
   const linesIn = (id: number) => lines.filter(({ warehouseId }) => warehouseId === id)
   await Promise.all(

@@ -49,7 +49,7 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
     done: (answer: Answer) => string,
   ) {
     return useAction((id: number) => call(kind(), id), {
-      decides: true,
+      decides: () => order.value,
       confirm: () => ({ title: translate(title), content: translate(content()) }),
       successKey: (answer) => translate(done(answer)),
       reload: host.changed,

@@ -2,18 +2,22 @@ import type { Ref } from 'vue'
 import { listPriceHistory } from '@/api/scm/priceList'
 import { getDefaultPrices } from '@/api/scm/pricing'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
+import { whenTypingRests, type InputScope } from '@/composables/inputScope'
 import { PriceSource, TradeSide } from '@/enums'
-import { fillsForm, whenTypingRests } from '@/utils/lookUps'
 import { round4 } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { baseQty, toLinePrice, type LineFields, type OrderFields } from './orderFields'
 import type { SupplierTerms } from './useSupplierTerms'
 
 /** Which price a line gets. Look-ups replace only prices that are automatic or empty, and only the newest counts. */
-export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier: SupplierTerms) {
+export function useLinePrices(
+  kind: OrderKind,
+  { form, inputs }: { form: Ref<OrderFields>; inputs: InputScope },
+  supplier: SupplierTerms,
+) {
   const newestDefault = new WeakMap<LineFields, object>()
   const newestLast = new WeakMap<LineFields, object>()
-  const lookupTypedPrice = whenTypingRests((line: LineFields) => findSalesPrices([line]))
+  const lookupTypedPrice = whenTypingRests(inputs, (line: LineFields) => findSalesPrices([line]))
 
   return {
     lookupSalesPrices,
@@ -26,7 +30,7 @@ export function useLinePrices(kind: OrderKind, form: Ref<OrderFields>, supplier:
 
   /** One request for all the lines. A failure leaves their prices as they are. */
   function lookupSalesPrices(lines: readonly LineFields[]): Promise<void> {
-    return fillsForm(findSalesPrices(lines))
+    return inputs.fills(findSalesPrices(lines))
   }
 
   async function findSalesPrices(given: readonly LineFields[]): Promise<void> {

@@ -3,7 +3,6 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { apiClient } from '@/api/client'
 import type { PartnerOption } from '@/api/scm/partner'
 import { deferred, mountComposable } from '@/composables/testing'
-import { lookUpsDone } from '@/utils/lookUps'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { emptyLine, emptyOrder, keptPrice, lineAmount, orderPayload, type OrderPrefill } from './orderFields'
 import { useOrderEditor } from './useOrderEditor'
@@ -151,7 +150,6 @@ it('saves an order that was read from a document only with the tax rates of its 
     { [AGREEMENTS]: () => late.promise },
     { partnerId: 1, items: [{ materialId: 7, price: 4, qty: 1 }] },
   )
-  editor.drawer.formRef.value = { validate: lookUpsDone }
   const saving = editor.drawer.submit()
   await flushPromises()
   expect(apiClient.post).not.toHaveBeenCalled()

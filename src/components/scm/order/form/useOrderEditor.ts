@@ -7,7 +7,6 @@ import { getCurrencySymbol } from '@/composables/fin/useCurrencies'
 import { useCustomFields } from '@/composables/useCustomFields'
 import { useFormDrawer } from '@/composables/useFormDrawer'
 import { useLoader } from '@/composables/useLoader'
-import { fillsForm } from '@/utils/lookUps'
 import { round4, toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
 import { isTypedSince, noteTyped } from '@/utils/typedSince'
@@ -51,10 +50,10 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
       onSuccess,
     }),
   )
-  const { form } = drawer
+  const { form, inputs } = drawer
   const units = useMaterialUnits()
   const supplier = useSupplierTerms(form)
-  const prices = useLinePrices(kind, form, supplier)
+  const prices = useLinePrices(kind, drawer, supplier)
   const checks = usePriceChecks(kind, form, () => drawer.open.value)
   const partnerLevel = ref<string | null>()
   const rebate = useLoader(getRebateBalance, rebateQuery, {
@@ -105,7 +104,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
 
   async function openCreate(prefill?: OrderPrefill): Promise<void> {
     await drawer.openCreate(prefill && prefilledFields(prefill))
-    if (prefill) void fillsForm(completePrefill(form.value))
+    if (prefill) void inputs.fills(completePrefill(form.value))
   }
 
   /** Fills only what the prefill left empty. */
@@ -138,7 +137,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
       lastPrice: undefined,
     }
     for (const line of order.items) Object.assign(line, ofLastPartner)
-    return fillsForm(changePartner(level, false))
+    return inputs.fills(changePartner(level, false))
   }
 
   async function changePartner(level: string | null | undefined, keepPrices: boolean): Promise<void> {
@@ -159,7 +158,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     // A price belongs to its material; one that was there before any material is the user's own.
     if (line.materialLabel && !isTypedSince(line, 'unitPrice', material.chosenAt)) line.unitPrice = null
     Object.assign(line, materialFields(material), { priceAuto: line.unitPrice == null })
-    return fillsForm(priceNewMaterials([line]))
+    return inputs.fills(priceNewMaterials([line]))
   }
 
   function addVariants(entries: { material: PickedMaterial; qty: number }[]): Promise<void> {
@@ -168,7 +167,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     items.push(
       ...entries.map(({ material, qty }) => ({ ...emptyLine(), ...materialFields(material), unitQty: qty })),
     )
-    return fillsForm(priceNewMaterials(items.slice(first)))
+    return inputs.fills(priceNewMaterials(items.slice(first)))
   }
 
   async function priceNewMaterials(lines: LineFields[]): Promise<void> {

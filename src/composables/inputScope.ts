@@ -1,0 +1,186 @@
+import { injectLocal, provideLocal } from '@vueuse/core'
+import {
+  getCurrentInstance,
+  nextTick,
+  shallowReactive,
+  watch,
+  type ComponentInternalInstance,
+  type InjectionKey,
+  type Ref,
+} from 'vue'
+import { leadTo } from '@/utils/leadTo'
+
+/**
+ * What is saved, searched or answered as one: a form, a filter, a dialog, or the page itself. Its fields, and whatever looks
+ * something up for them, join it by `useInputScope`. What they hold up ends with it.
+ */
+export interface InputScope {
+  /** Nothing is checked or saved here before the request is answered, which fills some of the fields. */
+  fills: <Answer>(request: Promise<Answer>) => Promise<Answer>
+  /** The same until the result is called. */
+  holdUp: () => () => void
+  /** Whether such answers are due, here or in the whole that this is a part of. */
+  isFilling: () => boolean
+  /** Waits until all of them have come; false when nobody waits for them any more. */
+  filled: () => Promise<boolean>
+  /** Whether this part itself holds up the whole, and must not go before it has settled. */
+  isUnsettled: () => boolean
+  /** A field holds a text that it can't take; the result withdraws that. */
+  refuse: (field: Element) => () => void
+  isRefusing: () => boolean
+  /** Leads to the first such field; answers whether there is any. */
+  showRefusal: () => boolean
+  /** Something with fields of its own lies above these, which nobody can reach meanwhile. */
+  cover: (cover: InputScope) => () => void
+  /** Where somebody can type now: here, or in what lies above. */
+  top: () => InputScope
+  /** What is still due belongs to nobody from now on. */
+  end: () => void
+}
+
+interface Due {
+  over: Promise<void>
+  end: () => void
+}
+
+/** A part of something larger, such as a line of a document, holds that up as well. */
+export function inputScope(whole?: InputScope): InputScope {
+  const due = shallowReactive(new Set<Due>())
+  const refused = shallowReactive(new Set<Element>())
+  const covers = new Set<InputScope>()
+  let life = {}
+
+  function holdUp(): () => void {
+    const letGo = whole?.holdUp()
+    let resolve!: () => void
+    const entry: Due = {
+      over: new Promise((settle) => (resolve = settle)),
+      end() {
+        due.delete(entry)
+        letGo?.()
+        resolve()
+      },
+    }
+    due.add(entry)
+    return entry.end
+  }
+
+  async function filled(): Promise<boolean> {
+    const own = life
+    if (whole) return (await whole.filled()) && own === life
+    while (due.size && own === life) {
+      await Promise.all([...due].map(({ over }) => over))
+      // The page passes what came on to its fields, which may look up something more.
+      await nextTick()
+    }
+    return own === life
+  }
+
+  function refuse(field: Element): () => void {
+    refused.add(field)
+    const withdraw = whole?.refuse(field)
+    return () => {
+      refused.delete(field)
+      withdraw?.()
+    }
+  }
+
+  /** A page that is kept alive takes its fields out of the document. */
+  const refusing = () => [...refused].filter(({ isConnected }) => isConnected)
+
+  const scope: InputScope = {
+    fills: (request) => request.finally(holdUp()),
+    holdUp,
+    isFilling: () => whole?.isFilling() ?? due.size > 0,
+    filled,
+    isUnsettled: () => due.size + refused.size > 0,
+    refuse,
+    isRefusing: () => refusing().length > 0,
+    showRefusal() {
+      const [first] = refusing().sort((one, other) => (isBefore(one, other) ? -1 : 1))
+      if (first) leadTo(first)
+      return Boolean(first)
+    },
+    cover(cover) {
+      covers.add(cover)
+      return () => covers.delete(cover)
+    },
+    top: () => [...covers].at(-1)?.top() ?? scope,
+    end() {
+      life = {}
+      for (const entry of due) entry.end()
+    },
+  }
+  return scope
+}
+
+const isBefore = (one: Element, other: Element) =>
+  Boolean(one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING)
+
+const SCOPE: InjectionKey<InputScope> = Symbol('input scope')
+
+/** Fields that stand in no form, filter or dialog belong to the page. */
+const pages = new WeakMap<ComponentInternalInstance, InputScope>()
+
+function pageScope(): InputScope {
+  const root = getCurrentInstance()?.root
+  const scope = (root && pages.get(root)) ?? inputScope()
+  if (root) pages.set(root, scope)
+  return scope
+}
+
+/** What the component belongs to: what it provides itself, or else what is around it. */
+export const useInputScope = (): InputScope =>
+  (getCurrentInstance() ? injectLocal(SCOPE, undefined) : undefined) ?? pageScope()
+
+/** For the fields below this component, and for what its own set-up does after this. */
+export function provideInputScope(scope: InputScope): InputScope {
+  provideLocal(SCOPE, scope)
+  return scope
+}
+
+/** For a dialog, drawer or sub-page, which lies above the fields around it while it is open. */
+export function provideCover(isOpen: () => boolean | undefined, scope = inputScope()): InputScope {
+  const beneath = useInputScope()
+  provideInputScope(scope)
+  watch(
+    () => Boolean(isOpen()),
+    (open, _, onCleanup) => {
+      if (!open) return
+      const uncover = beneath.cover(scope)
+      onCleanup(() => {
+        uncover()
+        scope.end()
+      })
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  return scope
+}
+
+/** Remembers what an answer is asked for; the result tells whether that is still the same when it comes. */
+export function asAsked(read: () => unknown): () => boolean {
+  const asked = JSON.stringify(read())
+  return () => JSON.stringify(read()) === asked
+}
+
+const TYPING_PAUSE = 300
+
+/** Looks up what depends on a line's typed field, once the typing rests. */
+export function whenTypingRests<Line extends object>(
+  inputs: InputScope,
+  lookUp: (line: Line) => Promise<unknown>,
+) {
+  const newest = new WeakMap<Line, object>()
+  return (line: Line): void => {
+    const key = {}
+    newest.set(line, key)
+    const rested = new Promise((resolve) => setTimeout(resolve, TYPING_PAUSE))
+    void inputs.fills(rested.then(() => newest.get(line) === key && lookUp(line)))
+  }
+}
+
+/** For a loader whose answer goes into the fields. */
+export function fillsWhile(loading: Ref<boolean>, inputs = useInputScope()): void {
+  watch(loading, (isLoading, _, onCleanup) => isLoading && onCleanup(inputs.holdUp()), { immediate: true })
+}

@@ -1,0 +1,86 @@
+import { computed, shallowRef, toRaw, type Ref } from 'vue'
+import { isPlain } from './sameContent'
+
+/** What the page has read and can read again, such as a list or a detail. */
+export interface Source {
+  /** Reads again what it shows, and the given records wherever they stand now; answers whether that has changed. */
+  renew: (records: readonly object[]) => Promise<boolean>
+  /** What has come of something that it gave; nothing once that is gone. Reactive. */
+  now: (given: object) => object | undefined
+}
+
+/** Where a part stands in what holds it. */
+interface Place {
+  source: Source
+  whole?: object
+  name?: string
+}
+
+/** By the very objects that the pages hand on; a copy comes from nowhere. */
+const places = new WeakMap<object, Place>()
+
+/** Remembers where a record comes from, with all its parts: whoever edits or decides about one can then ask what is stored. */
+export function noteSource(given: unknown, source: Source, place: Omit<Place, 'source'> = {}): void {
+  if (!isPlain(given)) return
+  const record = toRaw(given)
+  places.set(record, { source, ...place })
+  for (const [name, part] of Object.entries(record)) noteSource(part, source, { whole: record, name })
+}
+
+export const isFromSource = (record: unknown): record is object =>
+  isPlain(record) && places.has(toRaw(record))
+
+/** A record as its page knows it now, which was read again since; nothing once it is gone. Reactive. */
+export function latest<Row extends object>(record: Row): Row | undefined {
+  const place = places.get(toRaw(record))
+  if (!place) return record
+  const { source, whole, name } = place
+  if (!whole) return source.now(record) as Row | undefined
+  const now = latest(whole)
+  if (!Array.isArray(now)) return (now as Record<string, Row> | undefined)?.[name!]
+  const { id } = record as { id?: unknown }
+  return id == null ? now[Number(name)] : now.find((each: { id?: unknown }) => each.id === id)
+}
+
+/** Asks the server what is stored; the pages then show it, and `latest` gives it. */
+export async function readAgain(records: readonly object[]): Promise<void> {
+  const bySource = new Map<Source, object[]>()
+  for (const record of records) {
+    const given = wholeOf(record)
+    const source = places.get(given)?.source
+    if (source) bySource.set(source, [...(bySource.get(source) ?? []), given])
+  }
+  await Promise.all([...bySource].map(([source, own]) => source.renew(own)))
+}
+
+function wholeOf(record: object): object {
+  const { whole } = places.get(toRaw(record)) ?? {}
+  return whole ? wholeOf(whole) : toRaw(record)
+}
+
+interface Shown {
+  renew: () => Promise<boolean>
+}
+
+const shown = new Set<Shown>()
+
+/** After a refusal or a lost answer, the server may know better than the screen; answers whether something has changed. */
+export async function renewShown(): Promise<boolean> {
+  const outcomes = await Promise.allSettled([...shown].map(({ renew }) => renew()))
+  return outcomes.some((outcome) => outcome.status === 'fulfilled' && outcome.value)
+}
+
+/** Until the result is called, this is read again with the screen. */
+export function noteShown(data: Shown): () => void {
+  shown.add(data)
+  return () => shown.delete(data)
+}
+
+/** Holds a record for a dialog, which by this always says what is stored, as far as the pages know. */
+export function recordRef<Row extends object>(): Ref<Row | undefined> {
+  const given = shallowRef<Row>()
+  return computed({
+    get: () => given.value && (latest(given.value) ?? given.value),
+    set: (record) => (given.value = record),
+  })
+}
