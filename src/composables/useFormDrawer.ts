@@ -1,13 +1,13 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, onScopeDispose, ref, shallowRef, toRaw, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { isRefusal, markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { isSameStored, mergeEdits } from '@/utils/mergeEdits'
-import { isPlain } from '@/utils/sameContent'
+import { copyOf } from '@/utils/sameContent'
 import { latest, readAgain, renewShown } from '@/utils/stored'
 import { trimTexts, withoutBlanks } from '@/utils/texts'
-import { askWhose, tellChanges } from './changedFields'
+import { carryOver } from './carryOver'
 import { inputScope, type InputScope } from './inputScope'
 import { lookAtDecided, type Look } from './lookAt'
 import { sendingSafely } from './lostAnswers'
@@ -240,8 +240,10 @@ export function useFormDrawer<
    * The form with all that others have stored since it was filled. Nothing, when it shows something else by that, which the
    * user has to see first.
    */
-  async function broughtUpToDate(own: Life<Form, Row>, edited: Form): Promise<Form | undefined> {
-    const { row, stored, sent } = own
+  async function broughtUpToDate(
+    { row, stored, sent }: Life<Form, Row>,
+    edited: Form,
+  ): Promise<Form | undefined> {
     if (!row || !stored) return edited
     if (!options.fetch) await readAgain([row])
     const now = await readStored(row)
@@ -252,18 +254,13 @@ export function useFormDrawer<
     if (now.whole === stored.whole) return edited
     // What has arrived although its answer was lost is the user's own.
     const before = sent && isSent(now.values, sent) ? sent : stored.values
-    const merged = mergeEdits({ before, own: edited, now: now.values })
-    const element = formRef.value?.nativeElement
-    let { value } = merged
-    if (merged.both.length && !isSent(value, now.values)) {
-      const whose = await askWhose(merged.both, now.values, element)
-      if (!whose) return undefined
-      if (whose === 'theirs') value = { ...value, ...pick(now.values, merged.both) }
-    }
-    const isDecidedAnew = options.decides && before !== sent
-    if (!isDecidedAnew && isSent(value, edited)) return value
-    tellChanges(merged.theirs, now.values, element)
-    void openStored(row, value, (latestValues) => mergeEdits({ before, own: value, now: latestValues }).value)
+    const carried = await carryOver(
+      { before, own: edited, now: now.values },
+      { isSame: isSent, decides: options.decides && before !== sent, element: formRef.value?.nativeElement },
+    )
+    if (!carried?.isNews) return carried?.value
+    const { value: own } = carried
+    void openStored(row, own, (latestValues) => mergeEdits({ before, own, now: latestValues }).value)
     return undefined
   }
 
@@ -380,16 +377,6 @@ export function useFormDrawer<
 
 /** By what would be sent, where blanks around a text don't count. */
 const textOf = (form: object) => JSON.stringify(form, withoutBlanks)
-
-/** What happens to the form from now on doesn't change it. Files and the like are no part of what can be typed. */
-function copyOf<Value>(value: Value): Value {
-  if (Array.isArray(value)) return value.map(copyOf) as Value
-  if (!isPlain(value)) return value
-  return Object.fromEntries(Object.entries(toRaw(value)).map(([name, part]) => [name, copyOf(part)])) as Value
-}
-
-const pick = <Form extends object>(form: Form, names: (keyof Form)[]) =>
-  Object.fromEntries(names.map((name) => [name, form[name]]))
 
 /** The request itself succeeded, so nobody has told the user yet. */
 function failToLoad(): Promise<never> {

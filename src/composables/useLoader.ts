@@ -11,7 +11,7 @@ import {
 import { askAhead } from '@/api/ahead'
 import { isHandled, isRefusal } from '@/api/client'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
-import { isSameContent } from '@/utils/sameContent'
+import { copyOf, isSameContent } from '@/utils/sameContent'
 import { noteShown, noteSource } from '@/utils/stored'
 import { useInputScope } from './inputScope'
 
@@ -72,6 +72,7 @@ export function useLoader<Data, Query = void, Empty = never>(
   options: LoaderOptions<Data, Query, Empty> = {},
 ): Loader<NonNullable<Data> | Empty, Query> {
   type Answer = NonNullable<Data> | Empty
+  // Later typing in a filter must not change the query that was asked.
   const readQuery = () => copyOf(toValue(query))
   const searched = shallowRef(options.manual ? readQuery() : undefined)
   const wanted = computed(() => (options.manual ? searched.value : readQuery()))
@@ -219,10 +220,3 @@ export async function loadAll<const Requests extends readonly unknown[]>(
 }
 
 const isNothing = (query: unknown): query is Nothing => query == null || query === false
-
-/** Later typing in a filter must not change the query that was asked. Dates and the like are values already. */
-function copyOf<T>(value: T): T {
-  if (Array.isArray(value)) return value.map(copyOf) as T
-  if (!value || Object.getPrototypeOf(value) !== Object.prototype) return value
-  return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, copyOf(field)])) as T
-}

@@ -1,6 +1,6 @@
 import { isPlain, isSameContent } from './sameContent'
 
-interface Versions<Value> {
+export interface Versions<Value> {
   /** What the user began with. */
   before: Value
   /** What the user has made of it. */

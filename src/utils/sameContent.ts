@@ -1,3 +1,5 @@
+import { toRaw } from 'vue'
+
 /** An array, or an object of fields: no date, file or element. */
 export const isPlain = (value: unknown): value is Record<string, unknown> =>
   Array.isArray(value) || (value != null && Object.getPrototypeOf(value) === Object.prototype)
@@ -7,4 +9,12 @@ export function isSameContent(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true
   if (!isPlain(one) || !isPlain(other)) return false
   return Object.keys({ ...one, ...other }).every((name) => isSameContent(one[name], other[name]))
+}
+
+/** Arrays and objects anew, so that later changes don't reach them; files and the like stay the same ones. */
+export function copyOf<Value>(value: Value): Value {
+  if (!isPlain(value)) return value
+  const raw = toRaw(value)
+  if (Array.isArray(raw)) return raw.map(copyOf) as Value
+  return Object.fromEntries(Object.entries(raw).map(([name, part]) => [name, copyOf(part)])) as Value
 }

@@ -29,18 +29,17 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   const byDocument = () => returns && !isFixed.value
   let newest: object | undefined
 
-  /** What a new form begins with, unless the user has left it or the order has no lines for it. */
+  /** What a new form begins with, unless the order has no lines for it. */
   async function start(
     orderId: number | undefined,
     rulesKnown: Promise<void>,
-    isOpen: () => boolean,
   ): Promise<Partial<TradeForm> | undefined> {
     const request = (newest = {})
     isLoading.value = false
     isFixed.value = Boolean(orderId)
     order.value = label.value = undefined
     const [loaded] = await Promise.all([orderId ? getOrder(orderKind, orderId) : undefined, rulesKnown])
-    if (request !== newest || !isOpen()) return undefined
+    if (request !== newest) return undefined
     if (!loaded) return { items: blankLines() }
     const values = valuesOf(loaded)
     if (!values.items.length) return undefined

@@ -1,9 +1,43 @@
 import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
+import { isSameStored, mergeEdits, type Versions } from '@/utils/mergeEdits'
 import { isPlain } from '@/utils/sameContent'
 
+interface Settings<Form> {
+  /** Whether two versions would be sent alike, where a form holds more than it sends. */
+  isSame?: (one: Form, other: Form) => boolean
+  /** All that has changed must be seen, also what no field shows. */
+  decides?: boolean
+  /** The form, for the names of its fields. */
+  element?: Element
+}
+
+interface Carried<Form> {
+  value: Form
+  /** Others have changed what the form shows: its user has to look at it, and saves again. */
+  isNews: boolean
+}
+
+/** Carries a user's changes onto what others have stored meanwhile; nothing when the user wants to go on editing. */
+export async function carryOver<Form extends object>(
+  versions: Versions<Form>,
+  { isSame = isSameStored, decides, element }: Settings<Form> = {},
+): Promise<Carried<Form> | undefined> {
+  const { own, now } = versions
+  const { value: merged, theirs, both } = mergeEdits(versions)
+  let value = merged
+  if (both.length && !isSame(merged, now)) {
+    const whose = await askWhose(both, now, element)
+    if (!whose) return undefined
+    if (whose === 'theirs') value = { ...value, ...Object.fromEntries(both.map((name) => [name, now[name]])) }
+  }
+  const isNews = Boolean(decides) || !isSame(value, own)
+  if (isNews) tellChanges(theirs, now, element)
+  return { value, isNews }
+}
+
 /** Asks what is to stand in the fields that somebody else has changed, too; nothing leaves them as they are. */
-export function askWhose<Form extends object>(
+function askWhose<Form extends object>(
   names: (keyof Form & string)[],
   form: Form,
   element?: Element,
@@ -23,7 +57,7 @@ export function askWhose<Form extends object>(
 }
 
 /** The form shows what others have stored; its user saves again after looking at it. */
-export function tellChanges<Form extends object>(
+function tellChanges<Form extends object>(
   names: (keyof Form & string)[],
   form: Form,
   element?: Element,

@@ -1,0 +1,79 @@
+import { flushPromises } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { message, modal } from '@/ui'
+import { deferred, mountComposable } from './testing'
+import { useDraft } from './useDraft'
+import { useLoader } from './useLoader'
+
+interface Role {
+  id: number
+  name: string
+  enabled: boolean
+  menuIds: number[]
+  secretSet: boolean
+}
+
+let stored: Role
+const send = vi.fn(async ({ secret: _, ...draft }: ReturnType<typeof toDraft>) => {
+  stored = { ...stored, ...draft }
+})
+const toDraft = ({ name, enabled, menuIds }: Role) => ({ name, enabled, menuIds, secret: '' })
+
+beforeEach(() => {
+  send.mockClear()
+  stored = { id: 1, name: '仓管', enabled: true, menuIds: [1, 2], secretSet: false }
+  vi.spyOn(message, 'success').mockReturnValue(undefined as never)
+})
+
+async function edit() {
+  const { result: loader } = mountComposable(() => useLoader(async () => structuredClone(stored)))
+  await flushPromises()
+  return mountComposable(() => useDraft(() => loader.data.value!, { toDraft, send, reload: loader.reload }))
+    .result
+}
+
+test('a save keeps what only somebody else has changed, once the user has seen it', async () => {
+  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const { draft, save, dirty } = await edit()
+  draft.value.menuIds = [1, 2, 3]
+  stored = { ...stored, enabled: false, menuIds: [2] }
+  await save()
+  expect([send.mock.calls, draft.value, warning.mock.calls.length]).toEqual([
+    [],
+    { name: '仓管', enabled: false, menuIds: [2, 3], secret: '' },
+    1,
+  ])
+  await save()
+  expect([stored, dirty.value]).toMatchObject([{ enabled: false, menuIds: [2, 3] }, false])
+})
+
+test('what is typed while it is saved stays, and what was sent goes', async () => {
+  const answer = deferred<void>()
+  const { draft, save, dirty } = await edit()
+  draft.value.secret = 'sk'
+  send.mockImplementationOnce(() => answer.promise)
+  const saved = save()
+  await flushPromises()
+  draft.value.enabled = false
+  answer.resolve()
+  await saved
+  await flushPromises()
+  expect([draft.value, dirty.value]).toEqual([
+    { name: '仓管', enabled: false, menuIds: [1, 2], secret: '' },
+    true,
+  ])
+})
+
+test('where both have changed the same, the user decides', async () => {
+  const confirm = vi
+    .spyOn(modal, 'confirm')
+    .mockImplementation((settings) => (settings.onCancel?.(), () => {}))
+  const { draft, save } = await edit()
+  draft.value.name = '仓库主管'
+  stored = { ...stored, name: '仓管员' }
+  await save()
+  expect([confirm.mock.calls.length, send.mock.calls.length, draft.value.name]).toEqual([1, 0, '仓库主管'])
+  confirm.mockImplementation((settings) => (settings.onOk?.(), () => {}))
+  await save()
+  expect(stored.name).toBe('仓库主管')
+})

@@ -1,0 +1,105 @@
+import { computed, ref, watch, type ComputedRef, type Ref } from 'vue'
+import { message } from '@/ui'
+import { translate } from '@/utils/i18n'
+import { isSameStored, mergeEdits } from '@/utils/mergeEdits'
+import { copyOf } from '@/utils/sameContent'
+import { latest, readAgain } from '@/utils/stored'
+import { carryOver } from './carryOver'
+import { useInputScope } from './inputScope'
+import { useAction } from './useAction'
+import { useDirtyGuard } from './useDirtyGuard'
+
+interface DraftOptions<Draft extends object, Stored extends object> {
+  /** What its fields show of the record. */
+  toDraft: (stored: Stored) => Draft
+  /** Checks what the fields can't, and tells the user itself; false stops the save. */
+  check?: (draft: Draft) => boolean | Promise<boolean>
+  send: (draft: Draft, stored: Stored) => Promise<unknown>
+  /** The message key of the toast. */
+  successKey?: string | null
+  /** Reads the record again; what was typed after the press stays. */
+  reload?: () => unknown
+}
+
+interface EditedDraft<Draft> {
+  draft: Ref<Draft>
+  dirty: ComputedRef<boolean>
+  saving: Readonly<Ref<boolean>>
+  reset: () => void
+  save: () => Promise<void>
+}
+
+/**
+ * The working copy of settings, rights and the like, which stand on the page itself. `stored` is the record as the page has
+ * read it: when that is read again, what the user has changed stays and the rest follows.
+ */
+export function useDraft<Draft extends object, Stored extends object>(
+  stored: () => Stored,
+  { toDraft, check, send, successKey = 'common.msg.saved', reload }: DraftOptions<Draft, Stored>,
+): EditedDraft<Draft> {
+  const draft = ref(toDraft(stored())) as Ref<Draft>
+  /** What the user's changes are measured by. */
+  const before = ref(copyOf(draft.value)) as Ref<Draft>
+  const dirty = computed(() => !isSameStored(draft.value, before.value))
+  const saving = ref(false)
+  const inputs = useInputScope()
+  const store = useAction(sendDraft, { successKey, reload: () => reload?.() })
+
+  watch(stored, follow)
+  useDirtyGuard(dirty, saving, reset)
+
+  function show(value: Draft, now: Draft): void {
+    draft.value = value
+    before.value = now
+  }
+
+  function reset(): void {
+    show(toDraft(stored()), toDraft(stored()))
+  }
+
+  function follow(record: Stored): void {
+    const now = toDraft(record)
+    const { value, both } = mergeEdits({ before: before.value, own: draft.value, now })
+    // Which of two changes counts is asked when the user saves.
+    const contested = Object.fromEntries(both.map((name) => [name, before.value[name]]))
+    show(value, { ...now, ...contested })
+  }
+
+  async function save(): Promise<void> {
+    if (saving.value) return
+    saving.value = true
+    try {
+      if (!(await inputs.filled()) || inputs.showRefusal()) return
+      if (check && !(await check(draft.value))) return
+      const own = copyOf(draft.value)
+      const record = await upToDate(own, copyOf(before.value))
+      if (record) await store(own, record)
+    } finally {
+      saving.value = false
+    }
+  }
+
+  async function sendDraft(own: Draft, record: Stored): Promise<void> {
+    await send(own, record)
+    before.value = own
+  }
+
+  /** The record that the draft may be stored into; nothing when the user has to look at it first. */
+  async function upToDate(own: Draft, first: Draft): Promise<Stored | undefined> {
+    const given = stored()
+    await readAgain([given])
+    const record = latest(given)
+    if (!record) {
+      message.warning(translate('common.msg.recordGone'))
+      return undefined
+    }
+    const now = toDraft(record)
+    const carried = await carryOver({ before: first, own, now })
+    if (!carried) return undefined
+    if (!carried.isNews) return record
+    show(carried.value, now)
+    return undefined
+  }
+
+  return { draft, dirty, saving, reset, save }
+}
