@@ -38,7 +38,7 @@ test('an order is approved only by who has seen its present price', async ({ bro
   expect(stored().status).not.toBe('DRAFT')
 })
 
-test('the later save tells which change it would undo', async ({ browser, demo }) => {
+test('who has changed the same line as somebody else decides whose counts', async ({ browser, demo }) => {
   const { mine, theirs, stored, edit, savePrice } = await meetAtDraft(browser, demo)
   const qty = () => stored().items.at(-1)!.qty
   const before = qty()
@@ -46,15 +46,30 @@ test('the later save tells which change it would undo', async ({ browser, demo }
   await savePrice(theirs, '77')
   await number(mine, '数量').fill('33')
   await button(mine, '保存草稿').click()
-  await sees(mine, '同事修改了：明细')
+  await sees(mine, '您修改的 明细')
   expect(qty()).toBe(before)
 
-  await button(mine, '重新载入').click()
+  await button(mine, '采用对方的修改').click()
   await expect(number(mine, '含税单价')).toHaveValue(/^77/)
   await number(mine, '数量').fill('33')
   await button(mine, '保存草稿').click()
   await told(mine, '保存成功')
   expect(qty()).not.toBe(before)
+})
+
+test('the later save keeps what only somebody else has changed', async ({ browser, demo }) => {
+  const { mine, theirs, stored, edit, savePrice } = await meetAtDraft(browser, demo)
+  await edit(mine)
+  await savePrice(theirs, '77')
+  await mine.getByPlaceholder('选填').fill('周五前到货')
+  await button(mine, '保存草稿').click()
+  await sees(mine, '明细 刚刚被他人修改')
+  await expect(number(mine, '含税单价')).toHaveValue(/^77/)
+  await expect(mine.getByPlaceholder('选填')).toHaveValue('周五前到货')
+  await button(mine, '保存草稿').click()
+  await told(mine, '保存成功')
+  expect(stored()).toMatchObject({ remark: '周五前到货' })
+  expect(stored().items.at(-1)!.price).toBeGreaterThan(6)
 })
 
 test('after a refusal the question goes, and the order shows what a colleague has done', async ({

@@ -366,9 +366,9 @@ test('what changes after the press is neither checked nor sent', async () => {
 })
 
 test('values that are on their way fill only the form that waits for them', async () => {
-  const late = [deferred<Partial<Form>>(), deferred<Partial<Form> | undefined>()]
+  const late = [deferred<Partial<Form> | undefined>(), deferred<Partial<Form> | undefined>()]
   const { result: drawer } = mountDrawer()
-  const first = drawer.openCreate(late[0]!.promise as Promise<Partial<Form>>)
+  const first = drawer.openCreate(late[0]!.promise)
   expect([drawer.open.value, drawer.loading.value]).toEqual([true, true])
   await drawer.close()
   await drawer.openCreate({ name: '手填' })
