@@ -69,7 +69,7 @@ test('the later save keeps what only somebody else has changed', async ({ browse
   await button(mine, '保存草稿').click()
   await told(mine, '保存成功')
   expect(stored()).toMatchObject({ remark: '周五前到货' })
-  expect(stored().items.at(-1)!.price).toBeGreaterThan(6)
+  expect(stored().items.at(-1)!.price).toBeLessThan(2)
 })
 
 test('after a refusal the question goes, and the order shows what a colleague has done', async ({
