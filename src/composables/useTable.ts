@@ -44,6 +44,7 @@ export function pagerItem(_page: number, type: string, element: unknown): VNode 
 
 export type TableSize = 'large' | 'middle' | 'small'
 
+type RowKeySetting<Row> = string | ((row: Row) => unknown)
 type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> : string | number
 
 interface TableOptions<Row, Query, Answer = never> {
@@ -58,8 +59,6 @@ interface TableOptions<Row, Query, Answer = never> {
   complete?: (rows: Row[]) => Promise<unknown>
   /** Attributes of a row's box in the selection: its name, and whether it is disabled. */
   checkbox?: (row: Row) => object
-  /** The field that the table names its rows by, for the selection. */
-  rowKey?: keyof Row & string
   /** So many levels of a tree stand open after each load; `Infinity` for all. */
   openLevels?: number
   /** What an answer of null stands for; without it null is a failure. */
@@ -104,6 +103,8 @@ export interface Table<Row extends object> {
   /** Searches with the query's defaults. */
   reset: () => void
   onTableChange: (page: { current?: number; pageSize?: number }) => Promise<void>
+  /** A list page tells by what its rows are told apart; by itself it is their `id`. */
+  takeRowKey: (key: RowKeySetting<Row>) => void
   /** For a table of the page's own, `<a-table v-bind="table.props">`: the rows, their pager and the retry after a failure. */
   props: {
     dataSource: Row[]
@@ -214,6 +215,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   const answers = ref(0)
   let isAwaited = true
   const size = ref<TableSize>('middle')
+  let rowKey: RowKeySetting<Row> = 'id'
   const pagination = reactive({
     current: 1,
     pageSize: 10,
@@ -337,7 +339,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   /** The rows that are named, ticked ones of other pages as well. */
   function about(subjects: readonly unknown[]): unknown {
     if (!subjects.length) return list.value
-    const keys = keysOf(subjects, options.rowKey)
+    const keys = keysOf(subjects, keyField())
     const rows = [...seenRows.value].filter(([key]) => keys.has(key))
     return rows.length ? Object.fromEntries(rows) : undefined
   }
@@ -350,7 +352,7 @@ function useRows<Row extends object, Query extends object, Answer>(
       const answer = await source.fetch(fields, { current, size })
       return { answer, rows: byKey((answer && source.rows(answer)) ?? []) }
     }
-    const wanted = [...keysOf(subjects, options.rowKey), ...selectedKeys.value]
+    const wanted = [...keysOf(subjects, keyField()), ...selectedKeys.value]
     const { answer, rows } = await read(pagination.current, pagination.pageSize)
     // A row that isn't on this page may stand on another one.
     const isElsewhere = source.paged && wanted.some((key) => seenRows.value.has(key) && !rows.has(key))
@@ -370,11 +372,13 @@ function useRows<Row extends object, Query extends object, Answer>(
     seenRows.value = new Map([...byKey([...selectedRows.value, ...list.value]), ...found])
   }
 
+  const keyField = () => (typeof rowKey === 'string' ? rowKey : undefined)
+
   function byKey(rows: Row[]): Map<unknown, Row> {
-    const name = options.rowKey ?? ('id' as keyof Row)
+    const keyOf = typeof rowKey === 'function' ? rowKey : (row: Row) => row[rowKey as keyof Row]
     const found = new Map<unknown, Row>()
-    // Watched as they are, thousands of rows take their time to read.
-    for (const row of rows) found.set(toRaw(row)[name], row)
+    // Watched as they are, thousands of rows take their time to read. One without a key is like no other.
+    for (const row of rows) found.set(keyOf(toRaw(row)) ?? row, row)
     return found
   }
 
@@ -462,6 +466,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     search: () => void (showRefusalNearby() || search()),
     reset: () => searchWith({}),
     onTableChange,
+    takeRowKey: (key) => void (rowKey = key),
     props: props as Table<Row>['props'],
     exportAll,
   }
