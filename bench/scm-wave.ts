@@ -19,7 +19,7 @@ export default [
       await visit.open('/scm/wave')
       await visit.untilShown(
         'click to rows',
-        () => visit.page.getByRole('button', { name: waveNo }).click(),
+        () => visit.page.getByRole('link', { name: waveNo }).click(),
         ROWS,
         500,
       )

@@ -13,6 +13,9 @@ export const isInScope = (by: Actor, ...ownerIds: (number | null | undefined)[])
     ownerIds.some((id) => covers(by, role, by.db(users).find(id)?.deptId)),
   )
 
+export const isDeptInScope = (by: Actor, deptId: number): boolean =>
+  rolesOf(by.db, by.user).some((role) => covers(by, role, deptId))
+
 function covers({ db, user }: Actor, { dataScope, deptIds }: RoleRecord, deptId?: number | null): boolean {
   if (dataScope === 1) return true
   if (!deptId) return false

@@ -264,6 +264,34 @@ test('a running upload goes on while the page is left, and stays with its conver
   expect(held).toHaveLength(1)
 })
 
+test('a drawing arrives before another tab gets the chat, which says why it waits', async ({
+  page,
+  demo,
+  context,
+}) => {
+  const planner = (tab: Page) => conversation(tab, person('planner').name)
+  const held: Route[] = []
+  await demo.signIn(page, SHE.username)
+  await page.goto('/chat')
+  await planner(page).click()
+  await page.route('**/oss/upload*', (route) => void held.push(route))
+  await page.locator('.osl-attach').click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('menuitem', { name: '文件' }).click()
+  await (
+    await chooser
+  ).setFiles({ name: '图纸.dwg', mimeType: 'image/vnd.dwg', buffer: Buffer.from('AC1032') })
+  await expect.poll(() => held.length).toBe(1)
+  await page.getByRole('banner').getByText('首页').click()
+
+  const other = await context.newPage()
+  await other.goto('/chat')
+  await expect(other.getByText('另一个标签页正在发送文件')).toBeVisible()
+  await held[0]!.continue()
+  await planner(other).click()
+  await expect(other.locator('.osl-file-card')).toContainText('图纸.dwg')
+})
+
 test.describe('in the browser of a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 

@@ -84,6 +84,8 @@ test('HR keeps shifts, holidays and records, and the summary follows', async ({ 
   const { actualDays } = monthAttendance(db, 1, period())
   await expect(figure(3)).toHaveText(String(actualDays))
   await field(page, '员工').fill('沈嘉禾')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('共 1 人')).toBeVisible()
   const { fileName, rows } = await exported(page, '导出月度汇总')
   expect(fileName).toContain(`月度考勤汇总_${day().slice(0, 7)}_`)
   expect(rows).toHaveLength(2)

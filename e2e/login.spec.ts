@@ -98,6 +98,40 @@ test('keeps an open form when the session ends, until its user has signed in on 
   await expect(page.getByRole('row', { name: /还没保存的仓库/ })).toBeVisible()
 })
 
+test('whoever signs in after a sign-out in another tab finds nothing of the user before', async ({
+  page,
+  demo,
+  context,
+}) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/wms/warehouse')
+  await expect(page.getByText('沈嘉禾').first()).toBeVisible()
+  const other = await context.newPage()
+  await other.goto('/dashboard')
+  await other.getByRole('button', { name: '沈嘉禾' }).hover()
+  await other.getByRole('menuitem', { name: '退出登录' }).click()
+  await other
+    .getByRole('dialog')
+    .getByRole('button', { name: /^退\s?出$/ })
+    .click()
+  await expect(username(other)).toBeVisible()
+
+  await page.getByRole('link', { name: '库位管理' }).click()
+  await fillIn(page, 'warehouse')
+  let answer = () => {}
+  await page.route('**/api/auth/info', async (route) => {
+    await new Promise<void>((resolve) => (answer = resolve))
+    await route.fallback()
+  })
+  const asked = page.waitForRequest('**/api/auth/info')
+  await submit(page).click()
+  await asked
+  await expect(page.getByText('沈嘉禾')).toHaveCount(0)
+  answer()
+  await expect(page.getByRole('row', { name: /A-01-01/ }).first()).toBeVisible()
+  await expect(page.getByText('沈嘉禾')).toHaveCount(0)
+})
+
 test('signs in with a browser that stores nothing', async ({ page }) => {
   const faults = watchConsole(page)
   await page.addInitScript(() => {
@@ -136,12 +170,18 @@ test('offers a retry when the first page cannot be fetched, and keeps the sessio
   demo,
 }) => {
   await demo.signIn(page, 'warehouse')
-  await page.route('**/assets/BasicLayout-*.js', (route) => route.abort())
-  await page.goto('/wms/warehouse')
-  await expect(page.getByText('页面加载失败')).toBeVisible()
-  await page.unrouteAll()
-  await page.getByRole('button', { name: '重试' }).click()
-  await expect(page.getByRole('row', { name: /WH01/ })).toBeVisible()
+  const failures: [string, (route: Route) => unknown][] = [
+    ['**/assets/BasicLayout-*.js', (route) => route.abort()],
+    ['**/api/auth/info', (route) => route.fulfill({ json: { code: 500, msg: '系统繁忙' } })],
+  ]
+  for (const [address, fail] of failures) {
+    await page.route(address, fail)
+    await page.goto('/wms/warehouse')
+    await expect(page.getByText('页面加载失败')).toBeVisible()
+    await page.unrouteAll()
+    await page.getByRole('button', { name: '重试' }).click()
+    await expect(page.getByRole('row', { name: /WH01/ })).toBeVisible()
+  }
 })
 
 const outages: [string, string, (route: Route) => unknown][] = [

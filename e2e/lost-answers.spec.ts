@@ -1,13 +1,15 @@
-// The line breaks after the server has stored what it was sent: nobody may store it twice without knowing.
+// The line breaks after the server has stored what it was sent: nobody may store it twice without knowing. And nobody may lose
+// what they have typed because the server is in trouble.
 import type { Page } from '@playwright/test'
 import writeXlsxFile from 'write-excel-file/node'
 import { actor } from '../demo-server/access.ts'
+import { raiseBill } from '../demo-server/books/bills.ts'
 import { holdStock } from '../demo-server/books/holds.ts'
 import { incoming } from '../demo-server/books/opening.ts'
 import { moveStock } from '../demo-server/books/stock.ts'
 import { day } from '../demo-server/clock.ts'
 import { expect, test } from './fixtures.ts'
-import { button, dialog, field, number, pick, press, row, rowButtons, sees, told } from './steps.ts'
+import { button, choose, dialog, field, number, pick, press, row, rowButtons, sees, told } from './steps.ts'
 
 /** The posts that reach the server at the address; the answer to the first one is lost. */
 async function losing(page: Page, address: string): Promise<string[]> {
@@ -88,4 +90,28 @@ test('what may have been stored is told, shown and sent again only after a yes',
     await send()
     await repeat(page, send, stored)
   })
+})
+
+test('a server in trouble leaves the amounts of a receipt as they were typed', async ({ page, demo }) => {
+  const by = actor(demo.server.db, 'accountant')
+  const { billNo } = raiseBill(by, { kind: 'AR', partnerId: 2, sourceType: 'TICKET', amount: 1000 })
+  await demo.signIn(page, 'admin')
+  await page.goto('/fin/receipt')
+  await button(page, '新增收款').click()
+  await choose(page, '客户', 'C0002')
+  await choose(page, '结算账户', '100201')
+  await number(page, `本次核销 ${billNo}`).fill('123.45')
+  await number(page, '本次收款').fill('123.45')
+  for (const response of [
+    { status: 500, json: { code: 500, msg: '系统繁忙' } },
+    { json: { code: 500, msg: '服务暂不可用' } },
+  ]) {
+    await page.route('**/api/fin/**', (route) => route.fulfill(response))
+    await button(page, '确认收款').click()
+    await told(page, response.json.msg)
+    await page.unrouteAll({ behavior: 'wait' })
+    await expect(number(page, `本次核销 ${billNo}`)).toHaveValue('123.45')
+  }
+  await button(page, '确认收款').click()
+  await expect(row(page, '123.45')).toBeVisible()
 })

@@ -158,7 +158,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
   await test.step('the housings are ordered, received and inspected', async () => {
     const buyer = await as('buyer')
     await takeUp(buyer, '待审核的采购订单')
-    await button(buyer, purchase.orderNo).click()
+    await buyer.getByRole('link', { name: purchase.orderNo }).click()
     await button(top(buyer), '审核订单').click()
     await finish(buyer, '确定')
     await told(buyer, '已提交审批')
@@ -191,12 +191,12 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
   await test.step('the workshop makes the sockets', async () => {
     const [keeper, foreman] = [await as('warehouse'), await as('dengjun')]
     await takeUp(foreman, '待下达的工单')
-    await button(foreman, workOrder.woNo).click()
+    await foreman.getByRole('link', { name: workOrder.woNo }).click()
     await button(top(foreman), '下达').click()
     await finish(foreman, '确定')
 
     await takeUp(keeper, '待领料开工的工单')
-    await button(keeper, workOrder.woNo).click()
+    await keeper.getByRole('link', { name: workOrder.woNo }).click()
     await button(top(keeper), '领料').click()
     await pick(keeper, '仓库', '原料仓')
     for (const slot of await top(keeper).getByRole('combobox', { name: '库位 / 批次' }).all()) {
@@ -225,7 +225,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     await told(sales, '发货通知已保存')
     const { deliveryNo } = db(deliveries).rows.at(-1)!
     await takeUp(keeper, '待拣货的发货通知')
-    await button(keeper, deliveryNo).click()
+    await keeper.getByRole('link', { name: deliveryNo }).click()
     await button(top(keeper), '确认拣货').click()
     await button(top(keeper), '确认拣货').click()
     await button(top(keeper), '出库').click()

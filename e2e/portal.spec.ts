@@ -130,15 +130,22 @@ test('a dealer orders at a tier price with its rebate, and reports a month that 
   await expect(rebate).toHaveAccessibleDescription(/不能大于 \d/)
   await line.getByRole('spinbutton').fill('500')
   await expect(line).toContainText((price * 500).toLocaleString('en', { minimumFractionDigits: 2 }))
+  await page.getByPlaceholder('物料编码或名称').fill('GTW-300')
+  await page.keyboard.press('Enter')
+  await page
+    .getByRole('row', { name: /GTW-300/ })
+    .getByRole('spinbutton')
+    .fill('33')
+  await expect(line.getByRole('spinbutton')).toHaveValue('500')
   const [request] = await Promise.all([
     page.waitForRequest((each) => each.method() === 'POST' && each.url().endsWith('/dealer/order')),
-    page.getByRole('button', { name: '提交订单（1 种）' }).click(),
+    page.getByRole('button', { name: '提交订单（2 种）' }).click(),
   ])
   expect(request.postDataJSON()).toEqual({
     deliveryDate: null,
     remark: null,
     rebateAmount: 300,
-    items: [{ materialId: expect.any(Number), qty: 500 }],
+    items: [500, 33].map((qty) => ({ materialId: expect.any(Number), qty })),
   })
   await expect(page.getByText('¥300.00', { exact: true })).toBeVisible()
   await button(page, '撤销订单').click()

@@ -47,10 +47,19 @@ test('a new release waits for an unsaved form', async ({ page }) => {
   await expect(name).toHaveValue('还没保存的仓库')
 })
 
-test('without a new release a missing file is a failed request', async ({ page }) => {
+test('a file that could not be fetched comes with the page anew, once nothing is unsaved', async ({
+  page,
+}) => {
+  await page.getByRole('button', { name: '新增' }).click()
+  const name = page.getByRole('dialog').getByLabel('名称')
+  await name.fill('还没保存的仓库')
   await loseFiles(page, { newRelease: false })
   await goToProfile(page)
-  await expect(page.getByText('网络连接失败')).toBeVisible()
+  await expect(page.getByText('部分内容未能加载')).toBeVisible()
+  await expect(name).toHaveValue('还没保存的仓库')
+  await name.fill('')
+  await Promise.all([page.waitForEvent('load'), goToProfile(page)])
+  await expect(page).toHaveTitle(/个人中心/)
 })
 
 test('a window that stays open gets a new release with another page, once nothing is under way', async ({

@@ -1,10 +1,12 @@
 import type { Page } from '@playwright/test'
 import writeXlsxFile from 'write-excel-file/node'
 import { day } from '../demo-server/clock.ts'
+import { salesContracts } from '../demo-server/modules/crm/contractBook.ts'
 import { rates } from '../demo-server/modules/fin/currency.ts'
 import { purchaseContracts } from '../demo-server/modules/scm/contracts.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
+import { round2, round4 } from '../demo-server/money.ts'
 import { expect, test, type Demo } from './fixtures.ts'
 import { press } from './steps.ts'
 
@@ -119,7 +121,13 @@ test('a foreign contract without a rate on file is not saved at rate 1', async (
 })
 
 test('variants become priced lines, until a sales contract replaces them', async ({ page, demo }) => {
-  demo.server.db(materials).rows.find(({ code }) => code === 'SWP-GD-3G')!.status = 0
+  const { db } = demo.server
+  db(materials).rows.find(({ code }) => code === 'SWP-GD-3G')!.status = 0
+  // Its discount is a cent more than the four decimals of its price can say.
+  const { items: agreed } = db(salesContracts).get(2)
+  const [first, second] = agreed as [(typeof agreed)[0], (typeof agreed)[0]]
+  Object.assign(first, { price: round4(first.price - 25 / 300), amount: round2(first.amount - 25) })
+  const signed = round2(first.amount + second.amount)
   await demo.signIn(page, 'sales')
   await page.goto('/scm/sales')
   await button(page, '新增销售订单').click()
@@ -138,14 +146,14 @@ test('variants become priced lines, until a sales contract replaces them', async
     .getByRole('button', { name: /确\s?定/ })
     .click()
   await expect(number(page, '数量').first()).toHaveValue('300')
+  await expect(
+    page.getByText(`价税合计 ¥${signed.toLocaleString('en', { minimumFractionDigits: 2 })}`),
+  ).toBeVisible()
   await button(page, '保存草稿').click()
   await expect(page).toHaveURL(/id=\d+/)
-  expect(
-    demo.server
-      .db(orders.sales)
-      .rows.at(-1)!
-      .items.map((line) => line.salesContractItemId),
-  ).toEqual([11, 12])
+  const order = db(orders.sales).rows.at(-1)!
+  expect(order.items.map((line) => line.salesContractItemId)).toEqual([11, 12])
+  expect(order.totalAmount).toBe(signed)
 })
 
 test('a text that the assistant has read becomes a priced draft', async ({ page, demo }) => {

@@ -5,6 +5,7 @@ import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { notify } from '../demo-server/messages.ts'
 import { configure } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures'
+import { press as pressIn } from './steps'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 
@@ -59,6 +60,39 @@ test('nothing typed is lost without a question, whichever way the user leaves', 
     await expect(button(page, '新增库位')).toBeVisible()
     await expect(name).toHaveCount(0)
   })
+})
+
+test('a file on its way arrives though its dialog closes, and nobody cuts it short unasked', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/wms/material')
+  await pressIn(page.getByRole('row', { name: /SKP-GD/ }), '资料')
+  let arrive = () => {}
+  await page.route('**/api/system/attachment', async (route) => {
+    await new Promise<void>((resolve) => (arrive = resolve))
+    await route.fallback()
+  })
+  const file = { name: '图纸.pdf', mimeType: 'application/pdf', buffer: Buffer.from('x') }
+  await page.locator('input[type=file]').setInputFiles(file)
+  await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+
+  const question = page.getByRole('dialog').filter({ hasText: '还有操作没有完成' })
+  await button(page, '切换语言').click()
+  await page.getByRole('menuitem', { name: 'English' }).click()
+  await question.getByRole('button', { name: '继续等待' }).click()
+  await page.getByRole('banner').getByTitle('沈嘉禾').hover()
+  await page.getByRole('menuitem', { name: '退出登录' }).click()
+  await button(page, /^退\s?出$/).click()
+  await question.getByRole('button', { name: '继续等待' }).click()
+  await expect(question).toHaveCount(0)
+
+  arrive()
+  await expect(page.getByText('图纸.pdf 已上传')).toBeVisible()
+  await pressIn(page.getByRole('row', { name: /SKP-GD/ }), '资料')
+  await expect(page.getByRole('button', { name: '图纸.pdf', exact: true })).toBeVisible()
 })
 
 test.describe('on a phone', () => {

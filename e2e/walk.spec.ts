@@ -39,7 +39,14 @@ test('every menu has its page, and every page a way to it', () => {
   expect([...menusWithoutPage(), ...pagesWithoutWay()]).toEqual([])
 })
 
-test.use({ screenshot: 'off' })
+test.use({
+  screenshot: 'off',
+  // People's scrollbars take room from their tables.
+  launchOptions: [
+    ({ launchOptions }, use) => use({ ...launchOptions, ignoreDefaultArgs: ['--hide-scrollbars'] }),
+    { scope: 'worker' },
+  ],
+})
 
 for (const tour of tours) {
   test.describe(tour.name, () => {
@@ -48,6 +55,7 @@ for (const tour of tours) {
     test.use({
       viewport: { width, height: isPhone ? 740 : 900 },
       hasTouch: isPhone,
+      isMobile: isPhone,
       colorScheme: isPhone ? 'dark' : 'light',
       locale,
     })

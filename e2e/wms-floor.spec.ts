@@ -129,7 +129,7 @@ test('goods are received, put away, transferred and counted, and every report ag
     await page.getByRole('spinbutton', { name: '数量' }).fill('12')
     await button(page, /保存草稿/).click()
     await expect(page.getByText('保存成功')).toBeVisible()
-    await button(page, db(stockDocs).rows.at(-1)!.docNo).click()
+    await page.getByRole('link', { name: db(stockDocs).rows.at(-1)!.docNo }).click()
     await button(page, '确认调拨').click()
     await agree(page, '调拨成功')
     expect(quantityOf(db, glue.id)).toBe(12)

@@ -21,7 +21,8 @@ export function checkPatches(): void {
   const missing = readdirSync(folder).find((name) =>
     piecesOf(readFileSync(resolve(folder, name), 'utf8')).some(({ file, pieces }) => {
       const code = existsSync(resolve(root, file)) ? readFileSync(resolve(root, file), 'utf8') : ''
-      return !pieces.every((piece) => code.includes(piece))
+      // Patches leave out whether a file ends with a new line.
+      return !pieces.every((piece) => code.includes(piece.trimEnd()))
     }),
   )
   if (!missing) return

@@ -7,6 +7,7 @@ import { followNewReleases } from '@/router/newRelease'
 import { loadFirstScreen, loadPageSupport } from '@/router/pageSupport'
 import { installPrefetch } from '@/router/prefetch'
 import { useUserStore } from '@/stores/user'
+import { installFocusReturn } from '@/utils/focusReturn'
 import { installHalfWidth } from '@/utils/halfWidth'
 import { i18n } from '@/utils/i18n'
 import { installSelectKeyboard } from '@/utils/selectKeyboard'
@@ -36,6 +37,7 @@ router.onError((error) => {
   if (!isHandled(error)) console.error(error)
 })
 installSelectKeyboard()
+installFocusReturn()
 installHalfWidth()
 if (import.meta.env.PROD) installPrefetch(router)
 // The loading screen stays until there is a page to show in its place; it also tells of a failure and offers a retry.

@@ -53,6 +53,7 @@ export const accountRules = {
   AR_OFFSET: sales(['应收冲账', 'Receivables written off'], '660104'),
 
   AP: buying(['应付账款', 'Accounts payable'], '2202'),
+  ESTIMATED_AP: buying(['暂估应付账款', 'Goods received without a document'], '2204'),
   ADVANCE_PAYMENT: buying(['预付账款', 'Advances to suppliers'], '1123'),
   FREIGHT: buying(['运费', 'Freight'], '660102'),
   PAYMENT_DISCOUNT: buying(['付款折让', 'Discounts on payments'], '660304', { fallback: 'RECEIPT_DISCOUNT' }),

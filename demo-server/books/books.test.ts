@@ -181,10 +181,12 @@ describe('stock', () => {
     move(purchase, { qty: 10, price: 3 })
     move({ docBizType: 'PRODUCTION' }, { qty: -4 })
     move({ bizType: 'CHECK' }, { qty: -1 })
+    move({ docBizType: 'OTHER' }, { qty: 2 })
     expect(lines(makeCostVoucher(by, day())!)).toEqual([
       ['500101', 12, 0],
       ['1901', 3, 0],
-      ['1403', 0, 15],
+      ['2204', 0, 6],
+      ['1403', 0, 9],
     ])
   })
 })

@@ -31,8 +31,10 @@ const OTHER_SIDES: Record<string, AccountRole | null> = {
   SCRAP: 'STOCK_DIFFERENCE',
 }
 
-function otherSide({ bizType, docBizType }: Movement): AccountRole | null {
+function otherSide({ bizType, docBizType, docId }: Movement): AccountRole | null {
   if (bizType === 'CHECK') return 'STOCK_DIFFERENCE'
+  // What has come without a document is owed to somebody; it is no gain.
+  if (bizType === 'IN' && docBizType === 'OTHER' && !docId) return 'ESTIMATED_AP'
   const known = OTHER_SIDES[docBizType ?? '']
   if (known !== undefined) return known
   return bizType === 'IN' ? 'OTHER_IN' : 'OTHER_OUT'

@@ -3,10 +3,12 @@ export interface TableFault {
     | 'leaves its cell'
     | 'is cut without "…"'
     | 'ends in "…"'
+    | 'shows fewer than six characters'
     | 'breaks in the middle'
     | 'takes too much room'
     | 'is out of sight'
     | 'begins behind a pinned column'
+    | 'is partly out of sight'
   /** The heading of its column. */
   column: string
   text: string
@@ -14,7 +16,8 @@ export interface TableFault {
 
 /**
  * What can't be read in the tables of this part of the page: contents that lie over their neighbours or are cut, words of
- * headings, figures and dates on two lines, and pinned columns that hide the others. It runs inside the page.
+ * headings, figures and dates on two lines, names of which hardly anything shows, and pinned columns that hide the others. It
+ * runs inside the page.
  */
 export function tableFaults(part: Element): TableFault[] {
   const isPhone = innerWidth < 768
@@ -24,8 +27,10 @@ export function tableFaults(part: Element): TableFault[] {
   const figures =
     /(?<![\w-])(?:\d{4}-\d\d(?:-\d\d)?|\d\d:\d\d(?::\d\d)?|[A-Z]{1,6}-?\d{4,}(?:-\d+)*|(?:[¥$€] ?)?[-+]?\d[\d,]*(?:\.\d+)?%?)/g
 
-  /** With a unit at most. The rest of a text can be guessed, that of a figure can't. */
-  const isFigure = (text: string) => /\d/.test(text) && /^\s*\p{L}{0,4}\s*$/u.test(text.replace(figures, ''))
+  /** With a unit at most, or a code. The rest of a text can be guessed, that of a figure can't. */
+  const isFigure = (text: string) =>
+    /\d/.test(text) &&
+    (/^\s*\p{L}{0,4}\s*$/u.test(text.replace(figures, '')) || /^\s*[A-Z\d]+(?:-[A-Z\d]+)*\s*$/.test(text))
 
   function styleOf(element: Element): CSSStyleDeclaration {
     let style = styles.get(element)
@@ -53,6 +58,20 @@ export function tableFaults(part: Element): TableFault[] {
     return undefined
   }
 
+  /** Whether a text that ends in "…" can still be told from others. */
+  function showsBeginning(node: Text, cell: Element): boolean {
+    const range = document.createRange()
+    const start = node.data.search(/\S/)
+    range.setStart(node, start)
+    range.setEnd(node, Math.min(start + 6, node.length))
+    const { right } = range.getBoundingClientRect()
+    const ellipsisWidth = parseFloat(styleOf(node.parentElement!).fontSize)
+    let end = cell.getBoundingClientRect().right
+    for (let around = node.parentElement!; around !== cell; around = around.parentElement!)
+      if (styleOf(around).overflowX !== 'visible') end = Math.min(end, around.getBoundingClientRect().right)
+    return right <= end - ellipsisWidth + 2
+  }
+
   const linesOf = (range: Range) =>
     new Set([...range.getClientRects()].map(({ bottom }) => Math.round(bottom / 6)))
 
@@ -63,6 +82,7 @@ export function tableFaults(part: Element): TableFault[] {
     if (box.width < 2) return
     const cause = fate(node.parentElement!, cell, box)
     if (cause && (cause !== 'ends in "…"' || isFigure(node.data))) note(cause, column, node.data)
+    else if (cause && !showsBeginning(node, cell)) note('shows fewer than six characters', column, node.data)
     if (box.height < 30 || linesOf(range).size < 2) return
     const wholes =
       cell.localName === 'th'
@@ -93,7 +113,7 @@ export function tableFaults(part: Element): TableFault[] {
       const cause = fate(control.parentElement!, cell, box)
       if (cause && cause !== 'ends in "…"')
         note(cause, column, control.innerText || control.ariaLabel || control.className)
-      const holdsFigure = control instanceof HTMLInputElement && /^[-\d.,:]+$/.test(control.value)
+      const holdsFigure = control instanceof HTMLInputElement && isFigure(control.value)
       if (holdsFigure && control.scrollWidth > control.clientWidth + 1)
         note('is cut without "…"', column, control.value)
     }
@@ -124,6 +144,15 @@ export function tableFaults(part: Element): TableFault[] {
     const covered = pinned.reduce((sum, { offsetWidth }) => sum + offsetWidth, 0)
     if (isPhone && covered > Math.max((2 * frame.clientWidth) / 3, 200))
       note('takes too much room', 'pinned columns', `${covered} of ${frame.clientWidth} px`)
+    // Whoever sees most of a column doesn't look for the rest of it.
+    const last = cells.findLast((cell) => !pinned.includes(cell) && cell.innerText.trim())
+    const hidden = frame.scrollWidth - frame.clientWidth - frame.scrollLeft
+    if (!isPhone && last && hidden > 1 && hidden < 40)
+      note(
+        'is partly out of sight',
+        lowest.at(cells.indexOf(last) - cells.length)?.innerText ?? '',
+        `${hidden} px`,
+      )
     const { right } = frame.getBoundingClientRect()
     const first = cells.at(-1)?.querySelector('.row-actions > :first-child, .remove-line')
     if (first && first.getBoundingClientRect().right > right + 1)

@@ -71,23 +71,30 @@ describe('answers', () => {
     expect(shown()).toEqual([text])
   })
 
+  const cut = (request: IncomingMessage) => request.socket.destroy()
+
   it.each([
-    ['post', 'a cut connection', (request: IncomingMessage) => request.socket.destroy(), true],
-    ['post', 'a time-out', () => undefined, true],
-    ['post', 'a gateway without an answer', json(504, {}), true],
-    ['post', 'a refusal', json(200, { code: 500 }), false],
-    ['post', 'a failure of the server itself', json(500, {}), false],
-    ['get', 'a gateway without an answer', json(504, {}), false],
-  ] as const)(
-    'of a %s leave it open after %s whether it was done: %4$s',
-    async (method, _case, respond, open) => {
-      answer = respond
-      const failure = await api.apiClient[method]('/x', { timeout: 100 }, { timeout: 100 }).catch(
-        (error: unknown) => error,
-      )
-      expect(api.isOutcomeUnknown(failure)).toBe(open)
-    },
-  )
+    ['post', 'a business rule', 'refused', json(200, { code: 500, msg: '库存不足' })],
+    ['put', 'a code of its own', 'refused', json(200, { code: 1002, msg: '已审核' })],
+    ['get', 'a missing right', 'refused', json(403, {})],
+    ['get', 'no such record', 'missing', json(200, { code: 404, msg: '记录不存在' })],
+    ['post', 'a fault without a text', 'trouble', json(200, { code: 500 })],
+    ['get', 'a text that may tell of a fault', 'trouble', json(200, { code: 500, msg: '系统繁忙' })],
+    ['post', 'a failure of the server itself', 'trouble', json(500, { code: 500, msg: '系统繁忙' })],
+    ['post', 'no envelope', 'trouble', json(200, {})],
+    ['get', 'too many requests', 'trouble', json(429, {})],
+    ['get', 'a gateway without an answer', 'trouble', json(504, {})],
+    ['put', 'a cut connection', 'trouble', cut],
+    ['post', 'a cut connection', 'unknown', cut],
+    ['post', 'a time-out', 'unknown', () => undefined],
+    ['post', 'a gateway without an answer', 'unknown', json(504, {})],
+  ] as const)('to a %s with %s mean: %s', async (method, _case, kind, respond) => {
+    answer = respond
+    const failure = await api.apiClient[method]('/x', { timeout: 100 }, { timeout: 100 }).catch(
+      (error: unknown) => error,
+    )
+    expect(api.failureKind(failure)).toBe(kind)
+  })
 
   it('tell of a time-out', async () => {
     answer = () => undefined
@@ -120,7 +127,7 @@ describe('an expired session', () => {
     answer = json(401, {})
     await api.apiClient.get('/x', { silent: true }).catch(() => undefined)
     answer = json(200, { code: 401, msg: 'expired' })
-    await api.apiClient.get('/x').catch(() => undefined)
+    expect(await api.apiClient.get('/x').catch(api.failureKind)).toBe('trouble')
     vi.advanceTimersByTime(800)
     expect(api.getToken()).toBeNull()
     expect(message.warning).toHaveBeenCalledTimes(1)
@@ -131,8 +138,8 @@ describe('an expired session', () => {
   it('never takes unsaved input away, and ends the next one as usual', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout'] })
     vi.spyOn(message, 'destroy').mockReturnValue(undefined as never)
-    let isUnsaved = true
-    api.stayWhile(() => isUnsaved)
+    const form = (event: Event) => event.preventDefault()
+    addEventListener('beforeunload', form)
     answer = json(401, {})
     const save = async () => {
       await api.apiClient.put('/x').catch(() => undefined)
@@ -140,12 +147,12 @@ describe('an expired session', () => {
     }
     await save()
     await save()
-    expect(message.warning).toHaveBeenCalledTimes(2)
+    expect(message.warning).toHaveBeenLastCalledWith(expect.objectContaining({ duration: 0 }))
     expect(assign).not.toHaveBeenCalled()
 
     dispatchEvent(new StorageEvent('storage', { key: 'kesto_erp_token', newValue: 'new' }))
     expect(message.destroy).toHaveBeenCalledWith('relogin')
-    isUnsaved = false
+    removeEventListener('beforeunload', form)
     await save()
     expect(assign).toHaveBeenCalledTimes(1)
   })
@@ -173,7 +180,7 @@ describe('a token that another tab has stored', () => {
   it.each([true, false])('is sent only if it is the shown user’s own (%s)', async (isOwn) => {
     vi.useFakeTimers({ toFake: ['setTimeout'] })
     const owns = vi.fn(async () => isOwn)
-    api.sendOnlyAs({ token: 'mine', owns })
+    api.showsDataOf({ token: 'mine', owns })
     localStorage.setItem('kesto_erp_token', 'other')
     seen = {}
     answer = json(200, { code: 200 })

@@ -3,7 +3,7 @@ import { h } from 'vue'
 import { message } from '@/ui'
 import { halfWidth } from '@/utils/halfWidth'
 import { currentLocale, translate } from '@/utils/i18n'
-import { ongoingUntilDone } from '@/utils/ongoing'
+import { ongoingUntilDone, wouldCutShort } from '@/utils/ongoing'
 import { readText, removeStorage, writeText } from '@/utils/storage'
 import { answerTo } from './ahead'
 
@@ -56,7 +56,7 @@ interface HandledError extends Error {
   handled?: boolean
   /** Set by requests that don't go through this client. */
   isOutcomeUnknown?: boolean
-  /** The server's own, where it has refused the request. */
+  /** The envelope's, where the server has refused the request. */
   code?: number | string
 }
 
@@ -65,30 +65,33 @@ export function isHandled(error: unknown): boolean {
   return typeof error === 'object' && error !== null && Boolean((error as HandledError).handled)
 }
 
-/** True when the server has answered that it won't do it: often because somebody else has been faster. */
-export function isRefusal(error: unknown): boolean {
-  if (!axios.isAxiosError(error)) return typeof (error as HandledError | null)?.code === 'number'
-  const { status = 0 } = error.response ?? {}
-  return status >= 400 && status <= 500 && status !== 401
+export type FailureKind = 'refused' | 'missing' | 'trouble' | 'unknown'
+
+/**
+ * What a failure says about the request. `refused` and `missing` are the server's own word on it: it won't do it, or has no
+ * such record. After `unknown` it may have been done all the same. `trouble` says nothing, so nothing that is shown or typed
+ * may go for it.
+ */
+export function failureKind(error: unknown): FailureKind {
+  if (!axios.isAxiosError(error)) {
+    const { code, isOutcomeUnknown } = (error ?? {}) as HandledError
+    if (typeof code === 'number') return code === 404 ? 'missing' : 'refused'
+    return isOutcomeUnknown ? 'unknown' : 'trouble'
+  }
+  const status = error.response?.status ?? 0
+  if (status === 404) return 'missing'
+  // The session's end, a server that has waited too long, and one that is asked too often.
+  if (status >= 400 && status < 500 && ![401, 408, 429].includes(status)) return 'refused'
+  const isUnanswered = [0, 502, 504].includes(status) && error.code !== 'ERR_CANCELED'
+  // Whatever else changes data comes to the same when it is sent twice.
+  return isUnanswered && error.config?.method === 'post' ? 'unknown' : 'trouble'
 }
 
-/** True when the server says that there is no such record, or none any more. */
-export function isMissing(error: unknown): boolean {
-  if (axios.isAxiosError(error)) return error.response?.status === 404
-  return (error as HandledError | undefined)?.code === 404
-}
+export const isRefusal = (error: unknown): boolean => ['refused', 'missing'].includes(failureKind(error))
 
 export function markHandled(error: HandledError): Promise<never> {
   error.handled = true
   return Promise.reject(error)
-}
-
-/** True when no answer came from the server, which may have stored what it was sent all the same. */
-export function isOutcomeUnknown(error: unknown): boolean {
-  if (!axios.isAxiosError(error)) return Boolean((error as HandledError | null)?.isOutcomeUnknown)
-  if (error.code === 'ERR_CANCELED') return false
-  if (error.config?.method !== 'post') return false
-  return !error.response || [502, 504].includes(error.response.status)
 }
 
 /** The text is the key, so that a repeated failure replaces its message instead of stacking up. */
@@ -96,35 +99,29 @@ export function showRequestError(text: string): void {
   message.error({ content: text, key: text })
 }
 
-let holdsInput = () => false
-
-/** A page with unsaved input is never left by itself. */
-export function stayWhile(isUnsaved: () => boolean): void {
-  holdsInput = isUnsaved
-}
-
 let reloginUnderWay = false
 const isSignInPage = () => location.pathname.startsWith('/login')
 
-export function startRelogin(): void {
+/** The sign-in page leads back to here, or to where the user wanted to go. */
+export function startRelogin(target?: string): void {
   if (reloginUnderWay) return
   removeToken()
   if (isSignInPage()) return
-  if (holdsInput()) return offerSignInElsewhere()
   reloginUnderWay = true
   message.warning({ content: translate('layout.relogin'), key: 'relogin', duration: 1.5 })
-  setTimeout(goToSignIn, 800)
+  setTimeout(goToSignIn, 800, target)
   // Should the browser not leave, the next attempt must not fail in silence.
   setTimeout(() => {
     reloginUnderWay = false
   }, 5000)
 }
 
-function goToSignIn(): void {
+function goToSignIn(target = location.pathname + location.search): void {
   // While the application starts, the router has led there by now, and the user may be typing.
   if (isSignInPage()) return
-  if (holdsInput()) return offerSignInElsewhere()
-  location.assign(`/login?redirect=${encodeURIComponent(location.pathname + location.search)}`)
+  if (!wouldCutShort()) return location.assign(`/login?redirect=${encodeURIComponent(target)}`)
+  reloginUnderWay = false
+  offerSignInElsewhere()
 }
 
 /** All tabs share the session, so that a form can be saved here once its user has signed in again in another one. */
@@ -144,41 +141,67 @@ function offerSignInElsewhere(): void {
   addEventListener('storage', close)
 }
 
+type SessionOwner = 'nobody' | 'shown' | 'other'
+
 interface ShownUser {
   token: string | null
   owns: (token: string) => Promise<boolean>
 }
 
 let shownUser: ShownUser | undefined
-let ownerCheck: { token: string; isSameUser: Promise<boolean> } | undefined
+let ownerCheck: { token: string; owner: Promise<SessionOwner> } | undefined
 let toldOfOtherUser = false
 let sentHome = false
 
-/** All tabs share the stored token: from now on another one than this is sent only if the shown user `owns` it too. */
-export function sendOnlyAs(user: ShownUser | undefined): void {
+/** Whose names, menus and figures this page shows from now on. */
+export function showsDataOf(user: ShownUser | undefined): void {
   shownUser = user
   ownerCheck = undefined
 }
 
-/** Somebody who signs in again in another tab can go on with a form in this one; nobody else can. */
-async function checkOwner(token: string, user: ShownUser, silent?: boolean): Promise<void> {
-  if (ownerCheck?.token !== token) ownerCheck = { token, isSameUser: user.owns(token) }
-  const isSameUser = await ownerCheck.isSameUser.catch((error: Error) => {
+/**
+ * All tabs share the stored token: it is nobody's, that of the user whom this page shows, or somebody else's. A promise only
+ * where the server has to tell.
+ */
+export function sessionOwner(): SessionOwner | Promise<SessionOwner> {
+  const token = getToken()
+  if (!token) return 'nobody'
+  if (!shownUser || token === shownUser.token) return 'shown'
+  if (ownerCheck?.token !== token) ownerCheck = { token, owner: askForOwner(token, shownUser) }
+  return ownerCheck.owner
+}
+
+async function askForOwner(token: string, user: ShownUser): Promise<SessionOwner> {
+  try {
+    if (!(await user.owns(token))) return 'other'
+    user.token = token
+    return 'shown'
+  } catch (error) {
     ownerCheck = undefined
+    throw error
+  }
+}
+
+/**
+ * The stored token, for whatever doesn't go through `apiClient`. Somebody who signs in again in another tab can go on with a form
+ * in this one; anybody else gets a page of their own, and the promise rejects.
+ */
+export async function tokenToSend(silent?: boolean): Promise<string | null> {
+  const owner = await Promise.resolve(sessionOwner()).catch((error: Error) => {
     if (!silent) showRequestError(translate('layout.requestFailed'))
     return markHandled(error)
   })
-  if (isSameUser) return
+  if (owner !== 'other') return getToken()
   if (!silent || !toldOfOtherUser) showRequestError(translate('layout.otherUser'))
   toldOfOtherUser = true
-  if (!sentHome && !holdsInput()) {
+  if (!sentHome && !wouldCutShort()) {
     sentHome = true
     setTimeout(() => {
-      sentHome = !holdsInput()
+      sentHome = !wouldCutShort()
       if (sentHome) location.assign('/dashboard')
     }, 1500)
   }
-  await markHandled(new Error('Another user has signed in'))
+  return markHandled(new Error('Another user has signed in'))
 }
 
 /** The end of an earlier session must not end the one that has begun since. */
@@ -198,7 +221,17 @@ async function unwrap(response: AxiosResponse): Promise<unknown> {
   if (code === 200) return data
   if (code === 401) endSession(response.config)
   else if (!response.config.silent) showRequestError(msg || translate('layout.requestFailed'))
-  return markHandled(Object.assign(new Error(msg ?? ''), code !== 401 && { code: Number(code) || 500 }))
+  return markHandled(Object.assign(new Error(msg ?? ''), isRefusing(code, msg, response.config) && { code }))
+}
+
+/**
+ * The server answers 500 in an envelope both for a broken rule of the business ("not enough stock") and for a fault of its
+ * own. The first has a text and meets what changes data. Of a reading nobody can tell, and there the harmless guess is a fault:
+ * what is shown stays, and can be read again.
+ */
+function isRefusing(code: unknown, msg: unknown, { method }: AxiosRequestConfig): boolean {
+  if (code === 500) return Boolean(msg) && method !== 'get'
+  return typeof code === 'number' && code !== 401 && !(code > 500 && code < 600)
 }
 
 function failureText({ code, response }: AxiosError<Partial<ApiEnvelope> | undefined>): string {
@@ -235,18 +268,10 @@ http.interceptors.request.use(
   { synchronous: true },
 )
 
-/** For a request that doesn't go through the client. */
-export async function tokenToSend(): Promise<string | null> {
-  const token = getToken()
-  if (token && shownUser && token !== shownUser.token) await checkOwner(token, shownUser)
-  return token
-}
-
 async function request<T>(config: AxiosRequestConfig): Promise<T> {
-  const token = config.token === undefined ? getToken() : config.token
-  if (token && !config.token && shownUser && token !== shownUser.token) {
-    await checkOwner(token, shownUser, config.silent)
-  }
+  const isShared = config.token === undefined
+  if (isShared && sessionOwner() instanceof Promise) await tokenToSend(config.silent)
+  const token = isShared ? getToken() : config.token
   const answer = http.request({ ...config, token })
   // What is only read comes again with the page; changes and files don't.
   const isLasting = config.method !== 'get' || config.responseType === 'blob'

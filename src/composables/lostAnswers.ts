@@ -1,4 +1,4 @@
-import { isOutcomeUnknown, markHandled } from '@/api/client'
+import { failureKind, markHandled } from '@/api/client'
 import { message } from '@/ui'
 import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
@@ -35,7 +35,7 @@ export function sendingSafely(): SafeSending {
     try {
       return await request()
     } catch (error) {
-      if (isOutcomeUnknown(error)) {
+      if (failureKind(error) === 'unknown') {
         unanswered.push(subject)
         message.warning({ content: translate('common.msg.answerLost'), key: 'answer-lost', duration: 8 })
         void renewShown()

@@ -7,7 +7,7 @@ export interface TableColumn<Row extends object = object> {
   key?: string
   title?: string
   dataIndex?: string | string[]
-  /** Pixels that it would like. */
+  /** Pixels that its texts need, more or less: the table shares its width by what the columns hold. */
   width?: number
   align?: 'left' | 'center' | 'right'
   /** A text that is too long ends in "…"; without this it wraps. */
@@ -18,11 +18,9 @@ export interface TableColumn<Row extends object = object> {
   className?: string
   /** Its cells are the headings of their rows. */
   rowScope?: 'row'
-  /** Attributes of a cell; `rowSpan: 0` where the one above reaches down to it. */
-  onCell?(row: Row, index: number): object
   /** The dictionary whose labels stand for the values, as a tag in the table and as text in exports. */
   dict?: string
-  /** What a click on the text opens. */
+  /** What a click on the text opens; `detail.show` of `useDetail` makes the text a link. */
   open?(row: Row): unknown
   /** A second line in grey, such as the code below the name. */
   below?(row: Row): VNode | string | false | null | undefined
@@ -41,5 +39,4 @@ export interface TableColumn<Row extends object = object> {
   children?: TableColumn<Row>[]
   exportValue?(row: Row): unknown
   render?(value: never, row: Row, index: number): VNodeChild
-  customRender?(cell: { text: never; value: never; record: Row; index: number }): VNodeChild
 }

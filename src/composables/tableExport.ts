@@ -90,8 +90,7 @@ function cellValue<Row extends object>(
 function shownValue<Row extends object>(row: Row, index: number, column: TableColumn<Row>, dicts: Dicts) {
   const value = columnValue(row, column) as never
   if (column.dict) return findDictItem(dicts.get(column.dict), value)?.label || value
-  const drawn = column.customRender?.({ text: value, value, record: row, index })
-  const text = textOf(drawn ?? column.render?.(value, row, index)).trim()
+  const text = textOf(column.render?.(value, row, index)).trim()
   // The dash of an empty cell is no value.
   if (!text || text === '-') return value
   // A formatted number stays one that can be added up.

@@ -118,14 +118,22 @@ test('saving again after the custom values failed does not create the record twi
   expect(create).toHaveBeenCalledTimes(2)
 })
 
-test('values that could not be read are not overwritten with nothing', async () => {
-  vi.mocked(api.listCustomFields).mockResolvedValue([field('memo', '说明')])
-  vi.mocked(api.getCustomFieldValues).mockRejectedValue(new Error('down'))
+test('values that could not be read stay as they are stored, and can be edited at the next opening', async () => {
+  vi.mocked(api.getCustomFieldValues).mockRejectedValueOnce(new Error('down'))
   const { drawer } = mountForm()
   await drawer.openEdit({ id: 12 })
+  expect(drawer.form.value.cf).toBeNull()
+  drawer.form.value.name = '乙'
+  // They can be read again before the save, which is no change by a colleague.
   await drawer.submit()
-  expect(update).toHaveBeenCalled()
-  expect(api.saveCustomFieldValues).not.toHaveBeenCalled()
+  expect(update).toHaveBeenCalledWith(12, { name: '乙' })
+  expect([drawer.open.value, vi.mocked(api.saveCustomFieldValues).mock.calls]).toEqual([false, []])
+
+  await drawer.openEdit({ id: 12 })
+  expect(drawer.form.value.cf).toEqual({ region: '华东', vip: 'false' })
+  vi.mocked(api.getCustomFieldValues).mockRejectedValueOnce(new Error('down'))
+  await expect(drawer.submit()).rejects.toThrow('down')
+  expect(update).toHaveBeenCalledTimes(1)
 })
 
 test('a kind of record without custom fields sends no values and shows no columns', async () => {

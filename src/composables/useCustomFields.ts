@@ -1,4 +1,4 @@
-import { computed, ref, shallowReactive, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
+import { computed, shallowReactive, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
 import { markHandled } from '@/api/client'
 import {
   batchCustomFieldValues,
@@ -15,44 +15,25 @@ import { translate } from '@/utils/i18n'
 import { withoutId, type FormDrawerOptions, type RecordId } from './useFormDrawer'
 import type { TableColumn } from './useTable'
 
-type WithCustomFields<Form> = Form & { cf: CustomFieldValues }
+/** Null for values that could not be read: nobody sees, compares or saves them. */
+type FormValues = CustomFieldValues | null
+type WithCustomFields<Form> = Form & { cf: FormValues }
 interface PayloadWithCustomFields<Payload> {
   payload: Payload
-  cf: CustomFieldValues
+  cf: FormValues
 }
 
 export interface CustomFields {
   fields: Readonly<Ref<CustomFieldDef[]>>
-  /** The values of one record, for its detail. */
-  values: Ref<CustomFieldValues>
-  load: (id: RecordId | null | undefined) => Promise<void>
-  save: (id: RecordId | null | undefined) => Promise<void>
-  /** The labels of the required fields that have no value. */
-  missing: (values: CustomFieldValues) => string[]
   /** Lets a form load, check and save the custom values with its record. */
   wrap: <Form extends object, Row extends object, Payload, Id extends RecordId>(
     options: FormDrawerOptions<Form, Row, Payload, Id>,
   ) => FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id>
 }
 
-/** The fields that an administrator has added to a kind of record, with the values of one record. */
+/** The fields that an administrator has added to a kind of record. */
 export function useCustomFields(bizType: string): CustomFields {
   const { fields, ready } = useDefinitions(bizType)
-  const values = ref<CustomFieldValues>({})
-  let newestLoad = 0
-
-  async function load(id: RecordId | null | undefined): Promise<void> {
-    const ticket = ++newestLoad
-    values.value = {}
-    if (id == null) return
-    const loaded = await readValues(bizType, id)
-    if (ticket === newestLoad) values.value = loaded ?? {}
-  }
-
-  async function saveValues(id: RecordId | null | undefined, saved: CustomFieldValues): Promise<void> {
-    await ready
-    if (fields.value.length && id != null) await saveCustomFieldValues(bizType, id, withSwitches(saved))
-  }
 
   /** Who leaves a required switch off has answered "no". */
   function withSwitches(given: CustomFieldValues): CustomFieldValues {
@@ -65,15 +46,13 @@ export function useCustomFields(bizType: string): CustomFields {
     }
   }
 
-  function missing(given: CustomFieldValues): string[] {
-    return fields.value
+  async function checkRequired(given: FormValues): Promise<void> {
+    await ready
+    if (!given) return
+    const names = fields.value
       .filter(({ required, fieldKey }) => required === 1 && isEmpty(withSwitches(given)[fieldKey]))
       .map(({ label }) => label)
-  }
-
-  async function checkRequired(given: CustomFieldValues): Promise<void> {
-    await ready
-    const names = missing(given).join(translate('components.excel.listSep'))
+      .join(translate('components.excel.listSep'))
     if (!names) return
     message.warning(translate('components.customFields.required', { names }))
     await markHandled(new Error('custom field required'))
@@ -82,26 +61,40 @@ export function useCustomFields(bizType: string): CustomFields {
   function wrap<Form extends object, Row extends object, Payload, Id extends RecordId>(
     options: FormDrawerOptions<Form, Row, Payload, Id>,
   ): FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id> {
-    // Values that could not be read must not be overwritten with nothing.
-    let unread = false
+    const idOfRow = (row: Row | null) =>
+      (row as Record<string, RecordId | undefined> | null)?.[options.key ?? 'id']
+    let opened: { id?: RecordId; isRead?: boolean } = {}
+
+    /** The form reads its record again before it saves. What it could not read at its opening has no part in that. */
+    async function readValues(id: RecordId): Promise<FormValues> {
+      const values = await getCustomFieldValues(bizType, id).catch((error: unknown) => {
+        if (opened.id === id && opened.isRead) throw error
+        return undefined
+      })
+      if (opened.id === id) opened.isRead ??= values !== undefined
+      return opened.isRead ? (values ?? {}) : null
+    }
 
     return {
       ...options,
       emptyForm: () => ({ ...options.emptyForm(), cf: {} }),
+      beforeOpen: (row) => {
+        opened = { id: idOfRow(row) }
+        return options.beforeOpen?.(row)
+      },
       fetch: async (row) => {
-        const id = (row as Record<string, RecordId | undefined>)[options.key ?? 'id']
+        const id = idOfRow(row)
         const [record, cf] = await Promise.all([
           options.fetch ? options.fetch(row) : row,
-          id == null ? {} : readValues(bizType, id),
+          id == null ? {} : readValues(id),
         ])
-        unread = !cf
-        return record && { ...record, cf: cf ?? {} }
+        return record && { ...record, cf }
       },
       toPayload: ({ cf, ...form }) => ({
         payload: options.toPayload
           ? options.toPayload(form as unknown as Form)
           : (withoutId(form) as Payload),
-        cf: cf ?? {},
+        cf,
       }),
       create: async ({ payload, cf }) => {
         await checkRequired(cf)
@@ -113,12 +106,12 @@ export function useCustomFields(bizType: string): CustomFields {
       },
       saveRest: async (id, { payload, cf }) => {
         await options.saveRest?.(id, payload)
-        if (!unread || !Object.values(cf).every(isEmpty)) await saveValues(id, cf)
+        if (cf && fields.value.length) await saveCustomFieldValues(bizType, id, withSwitches(cf))
       },
     }
   }
 
-  return { fields, values, load, save: (id) => saveValues(id, values.value), missing, wrap }
+  return { fields, wrap }
 }
 
 export interface CustomFieldColumns {
@@ -192,14 +185,6 @@ export function clearCustomFieldCache(): void {
 function useDefinitions(bizType: string) {
   const ready = definitions.get(bizType) ?? loadDefinitions(bizType)
   return { fields: computed(() => known[bizType] ?? []), ready }
-}
-
-/** Nothing when the values cannot be read; the failure has been shown. */
-function readValues(bizType: string, id: RecordId): Promise<CustomFieldValues | undefined> {
-  return getCustomFieldValues(bizType, id).then(
-    (values) => values ?? {},
-    () => undefined,
-  )
 }
 
 const isEmpty = (value: string | null | undefined) => value == null || value === ''

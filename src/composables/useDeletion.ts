@@ -1,4 +1,4 @@
-import { isMissing } from '@/api/client'
+import { failureKind } from '@/api/client'
 import type { DialogSettings } from '@/modalKit'
 import { message } from '@/ui'
 import { renewShown } from '@/utils/stored'
@@ -39,7 +39,7 @@ export function useDeletion<Row extends { id: number }>(
     try {
       return await request(ids)
     } catch (error) {
-      if (ids.length > 1 && isMissing(error)) await nameGone(rows, (error as Error).message)
+      if (ids.length > 1 && failureKind(error) === 'missing') await nameGone(rows, (error as Error).message)
       throw error
     }
   }

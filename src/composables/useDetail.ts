@@ -1,6 +1,6 @@
 import { computed, ref, watch, type Ref, type WritableComputedRef } from 'vue'
 import { useLoader, type Loader, type LoaderOptions } from './useLoader'
-import { useRouteDetail } from './useRouteDetail'
+import { useRouteDetail, type RouteDetail } from './useRouteDetail'
 import type { Table } from './useTable'
 
 /** A detail declares these, and its own ones beside them. */
@@ -16,7 +16,12 @@ export type DetailEvents = { 'update:open': [open: boolean]; changed: [] }
 interface Detail<Row> {
   /** For its tag: `v-bind="detail.props"`. */
   readonly props: DetailProps & { 'onUpdate:open': (open: boolean) => void; onChanged: () => void }
-  show: { (id: number | string): void; (record: Row): void }
+  show: {
+    (id: number | string): void
+    (record: Row): void
+    /** Makes a column's `open: detail.show` a link. */
+    addressOf: (record: Row) => string | undefined
+  }
   /** Loads the list and the open record again. */
   reload: () => void
   /** Loads the list again, and the record when it is the open one; else that opens. */
@@ -29,7 +34,7 @@ export function useDetail<Row extends { id: number }>(
   /** The key that names the open record in the page's address; false for none. */
   { address = 'id' }: { address?: string | false } = {},
 ): Detail<Row> {
-  const shownId = address ? idInAddress(address) : ref<number>()
+  const { shownId, addressOf }: ShownInAddress = address ? inAddress(address) : { shownId: ref<number>() }
   const saves = ref(0)
   const handlers = {
     'onUpdate:open': () => void (shownId.value = undefined),
@@ -50,7 +55,7 @@ export function useDetail<Row extends { id: number }>(
       const id = shownId.value
       return { open: id !== undefined, id, saves: saves.value, ...handlers }
     },
-    show,
+    show: Object.assign(show, { addressOf: ({ id }: Row) => addressOf?.(id) }),
     reload,
     saved(id) {
       if (id == null || id === shownId.value) return reload()
@@ -60,12 +65,18 @@ export function useDetail<Row extends { id: number }>(
   }
 }
 
-function idInAddress(key: string): Ref<number | undefined> {
-  const { detailId, detailOpen, openDetailId } = useRouteDetail(key, (id) => /^[1-9]\d*$/.test(id))
-  return computed({
+interface ShownInAddress {
+  shownId: Ref<number | undefined>
+  addressOf?: RouteDetail['addressOf']
+}
+
+function inAddress(key: string): ShownInAddress {
+  const { detailId, detailOpen, openDetailId, addressOf } = useRouteDetail(key, (id) => /^[1-9]\d*$/.test(id))
+  const shownId = computed({
     get: () => (detailId.value ? Number(detailId.value) : undefined),
     set: (id) => (id ? openDetailId(id) : (detailOpen.value = false)),
   })
+  return { shownId, addressOf }
 }
 
 interface OpenRecord<Data> {

@@ -1,6 +1,7 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, onScopeDispose, ref, type ComputedRef, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, watch, type ComputedRef, type Ref } from 'vue'
 import { confirmDiscard, forms, type GuardedForm } from '@/stores/unsavedForms'
+import { markOngoing } from '@/utils/ongoing'
 
 /** Protects a form's changes; the result asks whether the form may close. */
 export function useDirtyGuard(
@@ -22,6 +23,12 @@ export function useDirtyGuard(
     if (saving.value) return false
     return !dirty.value || confirmDiscard()
   }
+}
+
+/** For what nobody is asked about when only the page changes, such as a question to the AI that isn't sent yet. */
+export function useOngoing(isOngoing: () => boolean): void {
+  watch(isOngoing, (is) => markOngoing(isOngoing, is), { immediate: true })
+  onScopeDispose(() => markOngoing(isOngoing, false))
 }
 
 /** Whether some input differs from what it was at the start, or at the last `markSaved`. */

@@ -8,6 +8,8 @@ export interface RouteDetail {
   /** Writing false closes the detail. */
   detailOpen: WritableComputedRef<boolean>
   openDetailId: (id: string | number | null | undefined, values?: LocationQueryRaw) => void
+  /** For a link to it, which can also be opened in another tab. */
+  addressOf: (id: string | number) => string
 }
 
 /** Ties a detail to the page's address, so that it can be linked, reloaded and left with the back button. */
@@ -76,5 +78,7 @@ export function useRouteDetail(
   ]
   onScopeDispose(() => hooks.forEach((remove) => remove()))
 
-  return { detailId, detailOpen, openDetailId }
+  const addressOf = (id: string | number) => router.resolve({ path, query: { [queryKey]: String(id) } }).href
+
+  return { detailId, detailOpen, openDetailId, addressOf }
 }

@@ -8,7 +8,7 @@ import { useRoute, useRouter } from 'vue-router'
 export function useRouteRequest<Key extends string>(
   keys: readonly [Key, ...Key[]],
   follow: (values: Partial<Record<Key, string>>) => unknown,
-  isMeant: (values: Partial<Record<Key, string>>) => boolean = () => true,
+  isMeant: (values: Partial<Record<Key, string>>) => boolean = namesRecord,
 ): void {
   const route = useRoute()
   const router = useRouter()
@@ -35,3 +35,6 @@ export function useRouteRequest<Key extends string>(
   onMounted(() => nextTick(followOnce))
   watch(() => route.fullPath, followOnce, { flush: 'post' })
 }
+
+/** An `id` that is none stays in the address. */
+const namesRecord = ({ id }: { id?: string }) => id === undefined || Boolean(Number(id))

@@ -261,7 +261,7 @@ test.each<[string, TableColumn<Row>, unknown[]]>([
   ],
   ['a formatted number', { dataIndex: 'id', render: (id: number) => `¥${id}.00` }, [7]],
   ['a word for a number', { dataIndex: 'id', render: () => h('b', '是') }, ['是']],
-  ['a computed text', { key: 'own', customRender: ({ record }) => `第 ${record.id} 号` }, ['第 7 号']],
+  ['a computed text', { key: 'own', render: (_, row) => `第 ${row.id} 号` }, ['第 7 号']],
   ['the dash of an empty cell', { dataIndex: 'status', render: () => '-' }, ['']],
   [
     'a column for each value',

@@ -44,6 +44,7 @@ export function pagerItem(_page: number, type: string, element: unknown): VNode 
 
 export type TableSize = 'large' | 'middle' | 'small'
 
+type RowKeySetting<Row> = string | ((row: Row) => unknown)
 type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> : string | number
 
 interface TableOptions<Row, Query, Answer = never> {
@@ -58,8 +59,6 @@ interface TableOptions<Row, Query, Answer = never> {
   complete?: (rows: Row[]) => Promise<unknown>
   /** Attributes of a row's box in the selection: its name, and whether it is disabled. */
   checkbox?: (row: Row) => object
-  /** The field that the table names its rows by, for the selection. */
-  rowKey?: keyof Row & string
   /** So many levels of a tree stand open after each load; `Infinity` for all. */
   openLevels?: number
   /** What an answer of null stands for; without it null is a failure. */
@@ -104,6 +103,8 @@ export interface Table<Row extends object> {
   /** Searches with the query's defaults. */
   reset: () => void
   onTableChange: (page: { current?: number; pageSize?: number }) => Promise<void>
+  /** A list page tells by what its rows are told apart; by itself it is their `id`. */
+  takeRowKey: (key: RowKeySetting<Row>) => void
   /** For a table of the page's own, `<a-table v-bind="table.props">`: the rows, their pager and the retry after a failure. */
   props: {
     dataSource: Row[]
@@ -214,6 +215,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   const answers = ref(0)
   let isAwaited = true
   const size = ref<TableSize>('middle')
+  let rowKey: RowKeySetting<Row> = 'id'
   const pagination = reactive({
     current: 1,
     pageSize: 10,
@@ -249,7 +251,6 @@ function useRows<Row extends object, Query extends object, Answer>(
 
   watch(() => [...((shown.value?.answer && source.rows(shown.value.answer)) ?? [])], show, { flush: 'sync' })
   if (options.fromRoute) followAddress(options.fromRoute)
-  const keyOf = (row: object) => (toRaw(row) as Row)[options.rowKey ?? ('id' as keyof Row)]
   const origin: Source = { renew, now: (row) => seenRows.value.get(keyOf(row)) }
   const forgetShown = noteShown({ renew })
   onScopeDispose(() => {
@@ -363,6 +364,11 @@ function useRows<Row extends object, Query extends object, Answer>(
     return hasChanged
   }
 
+  const keyOf = (row: object) => {
+    const given = toRaw(row) as Row
+    // One without a key is like no other.
+    return (typeof rowKey === 'function' ? rowKey(given) : given[rowKey as keyof Row]) ?? given
+  }
   /** Watched as they are, thousands of rows take their time to read; their keys are read without that. */
   const byKey = (rows: readonly Row[]) => new Map<unknown, Row>(rows.map((row) => [keyOf(row), row]))
 
@@ -450,6 +456,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     search: () => void (inputs.top().showRefusal() || search()),
     reset: () => searchWith({}),
     onTableChange,
+    takeRowKey: (key) => void (rowKey = key),
     props: props as Table<Row>['props'],
     exportAll,
   }

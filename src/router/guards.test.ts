@@ -1,8 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
 import { AxiosError } from 'axios'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router, type RouteRecordRaw } from 'vue-router'
-import { getToken, setToken } from '@/api/client'
+import { getToken, removeToken, setToken } from '@/api/client'
 import {
   getPublicConfig,
   getUserInfo,
@@ -14,6 +14,7 @@ import { deferred } from '@/composables/testing'
 import { useAppStore } from '@/stores/app'
 import { awaitedPage } from '@/stores/awaitedPage'
 import { useUserStore } from '@/stores/user'
+import { message } from '@/ui'
 import { installGuards } from './guards'
 import { staticRoutes } from './routes'
 
@@ -144,22 +145,50 @@ it('says after a moment which page is on its way, and no longer once it is there
   vi.useRealTimers()
 })
 
-it('signs out when the server refuses the session', async () => {
-  vi.mocked(getUserMenus).mockRejectedValue(Object.assign(new Error('停用'), { handled: true, code: 500 }))
+it('signs out when the server says that the session has ended', async () => {
+  vi.mocked(getUserMenus).mockImplementation(async () => {
+    removeToken()
+    throw new Error('expired')
+  })
   expect(await open('/fin/voucher', {})).toBe('/login?redirect=/fin/voucher')
-  expect(getToken()).toBeNull()
 })
 
 it.each([
-  ['no answer comes', undefined],
-  ['the server is away', { status: 502 }],
-])('keeps the session when %s', async (_case, response) => {
+  ['no answer comes', new AxiosError('down')],
+  ['the server refuses to tell', Object.assign(new Error('down'), { code: 403 })],
+])('keeps the session when %s, and lets its user sign in again', async (_case, failure) => {
   vi.spyOn(console, 'error').mockReturnValue()
-  const failure = Object.assign(new AxiosError('down'), { handled: true, response })
   vi.mocked(getUserMenus).mockRejectedValueOnce(failure)
   await expect(open('/fin/voucher', {})).rejects.toThrow('down')
+  vi.mocked(getUserMenus).mockRejectedValueOnce(failure)
+  expect(await go('/login')).toBe('/login')
   expect(getToken()).toBe('token')
   expect(await go('/fin/voucher')).toBe('/fin/voucher')
+})
+
+it('begins anew when its user has signed out in another tab', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const assign = vi.spyOn(location, 'assign').mockReturnValue()
+  await open('/dashboard', {})
+  localStorage.removeItem('kesto_erp_token')
+  expect(await go('/fin/voucher?id=7')).toBe('/dashboard')
+  vi.advanceTimersByTime(800)
+  expect(assign.mock.calls).toEqual([['/login?redirect=%2Ffin%2Fvoucher%3Fid%3D7']])
+})
+
+it('waits for no page when Home leads a partner to the page on the screen', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const opening = open('/portal/order', { supplierId: 3 })
+  await vi.waitFor(() => opening)
+  for (const address of ['/portal/order', '/portal/order?id=3']) {
+    await go(address)
+    await go('/dashboard')
+    vi.advanceTimersByTime(1000)
+    expect(awaitedPage.value).toBeUndefined()
+  }
 })
 
 it('signs out only the user who was shown', async () => {

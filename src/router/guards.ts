@@ -1,11 +1,16 @@
 import { toRaw } from 'vue'
-import type { RouteLocationNormalized, Router } from 'vue-router'
-import { getToken, isHandled, isRefusal, stayWhile, tokenToSend } from '@/api/client'
+import {
+  isNavigationFailure,
+  NavigationFailureType,
+  type RouteLocationNormalized,
+  type Router,
+} from 'vue-router'
+import { getToken, startRelogin, tokenToSend } from '@/api/client'
 import type { CurrentUser } from '@/api/system/auth'
 import { useAppStore } from '@/stores/app'
 import { awaitPage, endAwaiting } from '@/stores/awaitedPage'
 import { useConfigStore } from '@/stores/config'
-import { canLeaveAllForms, hasUnsavedForms } from '@/stores/unsavedForms'
+import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
 import { withdrawQuestions } from '@/ui'
 import { buildMenuRoutes } from './menu'
@@ -42,9 +47,13 @@ async function checkAccess(router: Router, to: RouteLocationNormalized, from: Ro
 
   const { isPublic } = to.meta
   const user = useUserStore()
+  if (user.routesLoaded && !isPublic && !(await tokenToSend())) {
+    // Signed out in another tab: whoever signs in next must find nothing of this user here.
+    startRelogin(to.fullPath)
+    return false
+  }
   // Who is there is asked beside the settings, so that a start doesn't wait for both in turn.
-  const session =
-    isPublic || path === '/login' || !getToken() || user.routesLoaded ? undefined : user.loadUser()
+  const session = isPublic || !getToken() || user.routesLoaded ? undefined : user.loadUser()
   session?.catch(() => undefined)
   await useConfigStore()
     .load(false, false, isPublic)
@@ -54,26 +63,27 @@ async function checkAccess(router: Router, to: RouteLocationNormalized, from: Ro
     return true
   }
   if (!getToken() && !session) return path === '/login' || toLogin(to)
-  if (path === '/login') return '/'
 
   if (user.routesLoaded) {
+    if (path === '/login') return '/'
     if (to.name === 'Chat' && !user.chatAvailable) return '/dashboard'
     return (path === '/dashboard' && portalHome(user.user)) || true
   }
   const hasTab = () => useAppStore().tabs.some((tab) => tab.path === path)
   const hadTab = hasTab()
-  // The dialogs must open without a connection, too. A file that can't be fetched says nothing about the session.
+  // The dialogs must open without a connection, too.
   await Promise.all([loadPageSupport(), import('@/modalKit')])
   try {
     await (session ?? user.loadUser())
-    addPages(router)
   } catch (error) {
-    // While the server is away, the session is still good: the loading screen offers a retry.
-    if (getToken() && !isRefusal(error)) throw error
-    if (!isHandled(error)) console.error(error)
-    user.reset()
-    return toLogin(to)
+    // Only the server's 401 ends a session, and has removed the token by now. After anything else the loading screen offers a
+    // retry, and the sign-in page stays open to those for whom none helps.
+    if (path === '/login') return true
+    if (!getToken()) return toLogin(to)
+    throw error
   }
+  addPages(router)
+  if (path === '/login') return '/'
   // Whoever signs in after somebody else may not have the page that was open.
   if (from.name === 'Login' && hadTab && !hasTab()) return { path: '/dashboard', replace: true }
   const home = path === '/dashboard' && portalHome(user.user)
@@ -96,10 +106,10 @@ function guardReturn({ currentRoute }: Router): void {
 }
 
 export function installGuards(router: Router): void {
-  stayWhile(hasUnsavedForms)
   guardReturn(router)
   router.beforeEach((to, from) => {
-    if (to.path !== from.path) awaitPage(to.path)
+    if (to.path === from.path) endAwaiting()
+    else awaitPage(to.path)
     return checkAccess(router, to, from)
   })
   router.beforeResolve(async (to, from) => {
@@ -113,7 +123,9 @@ export function installGuards(router: Router): void {
   router.options.history.listen(withdrawQuestions)
   router.onError((_error, to) => endAwaiting(to.path))
   router.afterEach((to, from, failure) => {
-    endAwaiting(to.path)
+    // Home, which leads a supplier to the page on the screen, is no other page.
+    const isHere = isNavigationFailure(failure, NavigationFailureType.duplicated)
+    endAwaiting(isHere ? undefined : to.path)
     if (failure) return
     if (to.path !== from.path) withdrawQuestions()
     const { systemName } = useConfigStore()

@@ -2,7 +2,7 @@ import { START_LOCATION, type RouteLocationNormalized, type Router } from 'vue-r
 import { markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isAnythingOngoing } from '@/utils/ongoing'
+import { wouldCutShort } from '@/utils/ongoing'
 
 const TRIED_KEY = 'tavora_release_tried'
 
@@ -12,8 +12,9 @@ const ANSWER_HOLDS = 5 * 60_000
 const PATIENCE = 300
 
 /**
- * Windows stay open for days, so whoever goes to another page is given it in the newest release. Code that can't be fetched
- * was either replaced by a new release, which is then loaded, or is a failed request.
+ * Windows stay open for days, so whoever goes to another page is given it in the newest release. The same happens when code can't
+ * be fetched: a new release has replaced it, or the line was down, and browsers don't ask again for a file that has failed until
+ * the page is loaded anew.
  */
 export function followNewReleases(router: Router): void {
   let destination: string | undefined
@@ -24,20 +25,17 @@ export function followNewReleases(router: Router): void {
   const isReplaced = releaseWatch()
   // The guards' own hook stands before this one: by now nothing is unsaved, or the user has agreed to lose it.
   router.beforeResolve(async (to, from) => {
-    if (to.path === from.path || from === START_LOCATION || mustGoOn()) return true
+    if (to.path === from.path || from === START_LOCATION || wouldCutShort()) return true
     const { href } = router.resolve(to)
-    if (!(await isReplaced()) || mustGoOn() || destination !== href) return true
+    if (!(await isReplaced()) || wouldCutShort() || destination !== href) return true
     return loadAnew(router, to)
   })
 
   addEventListener('vite:preloadError', ({ payload }) => {
     markHandled(payload).catch(() => undefined)
-    void recover(destination)
+    void recover(destination, router.currentRoute.value !== START_LOCATION)
   })
 }
-
-/** Whether the browser would ask before it leaves, as forms and uploads have it do, or something would be cut short. */
-const mustGoOn = () => isAnythingOngoing() || !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
 /** Asks the server now and then. Each reload follows an answer, since without a connection there would be no page at all. */
 function releaseWatch(): () => Promise<boolean> {
@@ -68,14 +66,17 @@ function loadAnew({ options: { history } }: Router, { fullPath }: RouteLocationN
 
 const shownAddress = () => location.pathname + location.search + location.hash
 
-async function recover(destination: string | undefined) {
+/** Without a page on the screen, the loading screen offers the retry. */
+async function recover(destination: string | undefined, isPageShown: boolean) {
   // What is fetched ahead, while somebody reads, must not take the page away.
   const isAwaited = destination !== undefined || (navigator.userActivation?.isActive ?? true)
   const release = await publishedRelease()
-  if (!release || release === releaseOf(document)) return showRequestError(translate('layout.networkError'))
+  if (!release) return showRequestError(translate('layout.networkError'))
 
-  if (mustGoOn() || !isAwaited || !isFirstTry(release)) {
-    message.warning({ content: translate('layout.newRelease'), key: 'newRelease', duration: 8 })
+  const isNew = release !== releaseOf(document)
+  if (wouldCutShort() || !isAwaited || !(isNew ? isFirstTry(release) : isPageShown)) {
+    const content = translate(isNew ? 'layout.newRelease' : 'layout.loadedInPart')
+    message.warning({ content, key: 'newRelease', duration: 8 })
   } else if (destination && destination !== shownAddress()) {
     location.assign(destination)
   } else {

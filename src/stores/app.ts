@@ -1,8 +1,9 @@
 import { defineStore } from 'pinia'
 import type { RouteLocationNormalizedLoaded } from 'vue-router'
 import { switchLocale, translate } from '@/utils/i18n'
+import { leaveUnasked } from '@/utils/ongoing'
 import { readStorage, writeStorage } from '@/utils/storage'
-import { canLeaveAllForms } from './unsavedForms'
+import { canLeaveAllForms, canLeaveWindow } from './unsavedForms'
 
 export interface TabRecord {
   path: string
@@ -112,7 +113,7 @@ export const useAppStore = defineStore('app', {
     },
     /** Begins the client anew, since a text never changes while it is shown. */
     async changeLocale(locale: string) {
-      if (await canLeaveAllForms()) switchLocale(locale)
+      if (await canLeaveWindow()) leaveUnasked(() => switchLocale(locale))
     },
     async reloadPage() {
       if (this.reloading || !(await canLeaveAllForms())) return

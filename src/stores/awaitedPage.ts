@@ -18,8 +18,8 @@ export function awaitPage(path: string): void {
   else timer = setTimeout(() => (shown.value = path), PATIENCE)
 }
 
-/** The end of a navigation that a newer one has replaced says nothing about that one. */
-export function endAwaiting(path: string): void {
+/** The end of a navigation that a newer one has replaced says nothing about that one. Without a path, none is wanted any more. */
+export function endAwaiting(path = wanted): void {
   if (path !== wanted) return
   clearTimeout(timer)
   wanted = shown.value = undefined

@@ -1,6 +1,7 @@
-import type { Ref } from 'vue'
+import { nextTick, type Ref } from 'vue'
 import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
+import { wouldCutShort } from '@/utils/ongoing'
 
 export interface GuardedForm {
   dirty: Readonly<Ref<boolean>>
@@ -10,9 +11,6 @@ export interface GuardedForm {
 
 /** Every form on the page that may hold unsaved changes. */
 export const forms = new Set<GuardedForm>()
-
-export const hasUnsavedForms = (): boolean =>
-  [...forms].some(({ dirty, saving }) => dirty.value || saving.value)
 
 let answer: Promise<boolean> | undefined
 let isDiscarding = false
@@ -53,4 +51,19 @@ export async function canLeaveForms(leaving: GuardedForm[]): Promise<boolean> {
   if (!(await confirmDiscard()) || saving()) return false
   discarding(() => dirty.forEach((form) => form.discard()))
   return true
+}
+
+/** Whether the window itself may go, as for a sign-out: that ends what a change of pages doesn't, such as a file on its way. */
+export async function canLeaveWindow(): Promise<boolean> {
+  if (!(await canLeaveAllForms())) return false
+  // Discarded forms close first.
+  await nextTick()
+  if (!wouldCutShort()) return true
+  return confirmed({
+    title: translate('layout.leaveOngoing'),
+    content: translate('layout.leaveOngoingContent'),
+    okText: translate('layout.leaveAnyway'),
+    okType: 'danger',
+    cancelText: translate('layout.waitForIt'),
+  })
 }

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { getToken, removeToken, sendOnlyAs, setToken } from '@/api/client'
+import { getToken, removeToken, sessionOwner, setToken, showsDataOf } from '@/api/client'
 import {
   authLogin,
   authLogout,
@@ -62,7 +62,7 @@ export const useUserStore = defineStore('user', {
       const token = getToken()
       // The menus' names are among the texts that come after the sign-in form.
       const [info, menus] = await Promise.all([getUserInfo(), getUserMenus(), loadServerNames()])
-      sendOnlyAs({ token, owns: (other) => this.adoptIfOwn(other) })
+      showsDataOf({ token, owns: (other) => this.adoptIfOwn(other) })
       this.$patch((state) => {
         state.token = token
         state.user = info.user
@@ -83,7 +83,7 @@ export const useUserStore = defineStore('user', {
         await authLogout()
       } finally {
         // Somebody else may have signed in in another tab since.
-        if (getToken() === this.token) removeToken()
+        if (sessionOwner() === 'shown') removeToken()
         this.forget()
         useAppStore().resetTabs()
         clearChatDrafts()
@@ -94,7 +94,7 @@ export const useUserStore = defineStore('user', {
       this.forget()
     },
     forget() {
-      sendOnlyAs(undefined)
+      showsDataOf(undefined)
       useDictStore().reset()
       clearBizRuleCache()
       clearCache()

@@ -22,7 +22,8 @@ const columns: ExcelColumn[] = [
 function workbook(header: string[], sheetData: string) {
   const styled = [
     { value: new Date(0), format: 'yyyy-mm-dd' }, // makes style 1 a date
-    { value: 0, format: '0%' }, // and style 2 a percentage
+    { value: 0, format: '0%' }, // style 2 a percentage
+    { value: 0, format: '00000' }, // and style 3 a code of five digits
   ]
   const transform = (xml: string) => xml.replace(/<row r="2".*<\/row>/s, sheetData)
   return writeExcelFile([header, styled], undefined, {
@@ -39,7 +40,7 @@ describe('reading', () => {
       `<row r="2"><c r="A2" t="inlineStr"><is><r><t>M-</t></r><r><rPr><b/></rPr><t>001 </t></r></is></c>
         <c r="B2"><f>1+2</f><v>3</v></c><c r="C2" s="1"><v>45413</v></c></row>
        <row r="3"><c r="A3" t="str"><f>HYPERLINK("x","M-002")</f><v>M-002</v></c><c r="B3"><v>12.5</v></c>
-        <c r="C3" t="e"><f>1/0</f><v>#DIV/0!</v></c></row>
+        <c r="C3" t="str"><f>""</f><v></v></c></row>
        <row r="4">${text('A4', '  ')}</row>
        <row r="6"><c r="B6" t="b"><v>0</v></c><c r="C6" s="1"><v>45413.99</v></c></row>`,
     )
@@ -61,6 +62,19 @@ describe('reading', () => {
       { rowNum: 2, code: { text: '12345678901234500000', typedAs: 'longNumber' }, qty: '13%' },
       { rowNum: 3, code: { text: '2026-03-04', typedAs: 'date' }, qty: '999999999999999' },
       { rowNum: 4, code: '999999999999999' },
+    ])
+  })
+
+  it('loses nothing that a cell shows in place of its value', async () => {
+    const file = await workbook(
+      ['编码', '数量', '交期'],
+      `<row r="2"><c r="A2" s="3"><v>123</v></c><c r="B2" t="e"><f>1/0</f><v>#DIV/0!</v></c>
+        <c r="C2" s="1"><v>202611301200</v></c></row>
+       <row r="3"><c r="A3" t="e"><v>#N/A</v></c><c r="B3"><f>1+2</f></c><c r="C3" s="1"><v>0</v></c></row>`,
+    )
+    expect(await readExcelRows(file, columns)).toEqual([
+      { rowNum: 2, code: '00123', qty: '#DIV/0!', due: '#####' },
+      { rowNum: 3, code: { text: '#N/A', typedAs: 'fault' }, qty: '#N/A', due: '#####' },
     ])
   })
 
@@ -103,6 +117,8 @@ describe('reading', () => {
     for (const content of ['', 'code,qty', 'PK not a zip', '\xd0\xcf\x11\xe0']) {
       const file = new Blob([Uint8Array.from(content, (char) => char.charCodeAt(0))])
       await expect(readExcelRows(file, columns)).rejects.toThrow('文件解析失败，请使用导入模板')
+      const old = new File([file], '物料.xls')
+      await expect(readExcelRows(old, columns)).rejects.toThrow('请先在表格程序中将文件另存为 .xlsx，再导入')
     }
   })
 })

@@ -157,9 +157,10 @@ function readSheet(file: Blob): Promise<SheetCells> {
   return sheet
 }
 
-async function readAnew(file: Blob) {
+async function readAnew(file: Blob): Promise<SheetCells> {
   const cells = await runJob('readCells', file).catch(() => {
-    throw new Error(translate('components.import.parseFailed'))
+    const isOther = file instanceof File && !/\.xlsx$/i.test(file.name)
+    throw new Error(translate(isOther ? 'components.import.saveAsXlsx' : 'components.import.parseFailed'))
   })
   if (!cells) throw new Error(translate('components.excel.noSheet'))
   return cells

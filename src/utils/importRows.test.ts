@@ -18,6 +18,9 @@ describe('a cell', () => {
     ['number', '1,234.50', 1234.5],
     ['number', '-1.5e3', -1500],
     ['number', '¥1,200.50', 1200.5],
+    ['number', '45,50', '列「45,50」不是有效的数字'],
+    ['number', '1.234,5', '列「1.234,5」不是有效的数字'],
+    ['number', '#N/A', '列「#N/A」不是有效的数字'],
     ['number', '0x10', '列「0x10」不是有效的数字'],
     ['number', '1e999', '列「1e999」不是有效的数字'],
     ['int', '12', 12],
@@ -26,7 +29,7 @@ describe('a cell', () => {
     ['date', '2024年3月5日', '2024-03-05'],
     ['date', '2024/3/5', '2024-03-05'],
     ['date', '2024.03.05', '2024-03-05'],
-    ['date', '2024-13-40', '2024-13-40'],
+    ['date', '2026-11-31', '列「2026-11-31」不是有效的日期'],
     ['date', '2024-3-5 10:00', '列「2024-3-5 10:00」不是有效的日期'],
     ['date', '24-3-5', '列「24-3-5」不是有效的日期'],
     ['bool', 'YES', 1],
@@ -74,6 +77,7 @@ it('refuses what the form of the record would refuse, what a spreadsheet has cha
     { rowNum: 4, customer: 'C1', material: 'M1', rate: '130' },
     { rowNum: 5, customer: { text: '12345678901234500000', typedAs: 'longNumber' as const }, material: 'M1' },
     { rowNum: 6, customer: 'C1', material: { text: '2026-03-04', typedAs: 'date' as const } },
+    { rowNum: 7, customer: 'C1', material: { text: '#REF!', typedAs: 'fault' as const } },
   ]
   const converted = convertRows(rows, columns, new Map())
   expect(converted.rows[0]!.data).toEqual({ customer: 'C1', material: 'M1', rate: 13 })
@@ -82,5 +86,21 @@ it('refuses what the form of the record would refuse, what a spreadsheet has cha
     { rowNum: 4, message: '税率「130」不能大于 100；客户、物料与第 2 行重复' },
     { rowNum: 5, message: expect.stringContaining('客户「12345678901234500000」是数字') },
     { rowNum: 6, message: expect.stringContaining('物料被表格程序改成了日期') },
+    { rowNum: 7, message: '物料是公式错误「#REF!」，请填写实际内容' },
+  ])
+})
+
+it("refuses the template's own example, but not a row that only begins like it", () => {
+  const columns: ExcelColumn[] = [
+    { key: 'name', title: '姓名' },
+    { key: 'salary', title: '工资', type: 'number' },
+    { key: 'remark', title: '备注' },
+  ]
+  const rows = [
+    { rowNum: 2, name: '张三', salary: '8000' },
+    { rowNum: 3, name: '张三', salary: '9000' },
+  ]
+  expect(convertRows(rows, columns, new Map(), { name: '张三', salary: 8000 }).errors).toEqual([
+    { rowNum: 2, message: '这是模板的示例行，请删除或改写' },
   ])
 })

@@ -1,6 +1,8 @@
 import type { AxiosRequestConfig } from 'axios'
-import type { ExcelColumn, ImportedRow, TypedAs } from './excel'
+import { zonedDate } from './date'
+import type { CellValue, ExcelColumn, ImportedRow, TypedAs } from './excel'
 import { translate } from './i18n'
+import { readNumber } from './numberText'
 
 /** A worksheet row as the server gets it; fields whose cells are empty are left out. */
 export interface ImportRow {
@@ -38,7 +40,8 @@ export function idsByName(records: readonly { id: number; name: string }[]): Rea
   return ids
 }
 
-const DECIMAL = /^[+-]?\d+(\.\d+)?(e[+-]?\d+)?$/i
+/** How very small and very large numbers come out of a cell. */
+const WITH_EXPONENT = /^[+-]?\d+(\.\d+)?e[+-]?\d+$/i
 const DATE = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?$/
 const YES = ['是', 'y', '1', '启用', 'yes', 'true', 'enabled']
 const NO = ['否', 'n', '0', '停用', 'no', 'false', 'disabled']
@@ -46,6 +49,7 @@ const NO = ['否', 'n', '0', '停用', 'no', 'false', 'disabled']
 const RETYPED: Record<TypedAs, string> = {
   longNumber: 'components.import.longNumber',
   date: 'components.import.typedAsDate',
+  fault: 'components.import.formulaFault',
 }
 
 /** Turns cell texts into the values of the columns; a row with cells that don't fit also gives an error. */
@@ -53,6 +57,8 @@ export function convertRows(
   rows: readonly ImportedRow[],
   columns: readonly ExcelColumn[],
   choices: ColumnChoices,
+  /** The template's example row. */
+  sample?: Readonly<Record<string, CellValue>>,
 ): { rows: ImportRow[]; errors: ImportError[] } {
   const errors: ImportError[] = []
   const firstRows = new Map<string, number>()
@@ -60,6 +66,10 @@ export function convertRows(
   const converted = rows.map((row) => {
     const data: Record<string, unknown> = {}
     const faults: string[] = []
+    if (sample && columns.every(({ key }) => (row[key] ?? '') === String(sample[key] ?? ''))) {
+      errors.push({ rowNum: row.rowNum, message: translate('components.import.isExample') })
+      return { rowNum: row.rowNum, data }
+    }
     for (const column of columns) {
       const { key, title: name, required } = column
       const cell = row[key]
@@ -113,7 +123,7 @@ function cellValue(
   choices?: ReadonlyMap<string, unknown>,
 ): unknown {
   if (choices) return choices.get(text)
-  if (type === 'number') return decimal(percent ? text.replace(/\s*%$/, '') : text, Number.isFinite)
+  if (type === 'number') return decimal(text, Number.isFinite, percent ? '%' : undefined)
   // Larger whole numbers would lose their last digits.
   if (type === 'int') return decimal(text, Number.isSafeInteger)
   if (type === 'date') return isoDate(text)
@@ -127,15 +137,17 @@ function faultKey({ key, type }: ExcelColumn, choices: ColumnChoices): string {
   return type === 'bool' ? 'components.import.invalidBool' : 'components.import.invalidNumber'
 }
 
-function decimal(text: string, isValid: (value: number) => boolean): number | undefined {
-  const digits = text.replace(/^[¥￥]\s*|,/g, '')
-  const value = Number(digits)
-  return DECIMAL.test(digits) && isValid(value) ? value : undefined
+function decimal(text: string, isValid: (value: number) => boolean, unit?: string): number | undefined {
+  const value = WITH_EXPONENT.test(text) ? Number(text) : readNumber(text, unit)
+  return value != null && isValid(value) ? value : undefined
 }
 
 function isoDate(text: string): string | undefined {
-  const [, year, month = '', day = ''] = DATE.exec(text) ?? []
-  return year && `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
+  const date = DATE.exec(text)
+    ?.slice(1)
+    .map((part) => part.padStart(2, '0'))
+    .join('-')
+  return date && zonedDate(date, 'YYYY-MM-DD', true).isValid() ? date : undefined
 }
 
 function yesOrNo(text: string): 0 | 1 | undefined {

@@ -1,19 +1,34 @@
-/** What outlasts a change of pages, but not a reload, such as a download or a question that isn't sent yet. */
 const ongoing = new Set<unknown>()
 
-export const isAnythingOngoing = () => ongoing.size > 0
+addEventListener('beforeunload', (event) => {
+  if (!ongoing.size) return
+  event.preventDefault()
+  event.returnValue = ''
+})
 
-/** Lets a new release wait for the end of some work. */
-export async function ongoingUntilDone<T>(work: Promise<T>): Promise<T> {
-  ongoing.add(work)
-  try {
-    return await work
-  } finally {
-    ongoing.delete(work)
-  }
+/**
+ * Whether a reload, a sign-out or the end of the window would cut something short. The browser's own question is the register:
+ * whatever makes it ask, such as an unsaved form or a file on its way, counts for everybody who wants to leave.
+ */
+export const wouldCutShort = (): boolean => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
+/** For a user who has agreed to lose it: the browser doesn't ask once more. */
+export function leaveUnasked(leave: () => void): void {
+  addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true, once: true })
+  leave()
 }
 
+/** What outlasts a change of pages, but not a reload: a download, a question that isn't sent yet, what the AI has read. */
 export function markOngoing(what: unknown, isOngoing: boolean): void {
   if (isOngoing) ongoing.add(what)
   else ongoing.delete(what)
+}
+
+export async function ongoingUntilDone<T>(work: Promise<T>): Promise<T> {
+  markOngoing(work, true)
+  try {
+    return await work
+  } finally {
+    markOngoing(work, false)
+  }
 }

@@ -1,5 +1,3 @@
-import { toRaw } from 'vue'
-
 /** An array, or an object of fields: no date, file or element. */
 export const isPlain = (value: unknown): value is Record<string, unknown> =>
   Array.isArray(value) || (value != null && Object.getPrototypeOf(value) === Object.prototype)
@@ -13,8 +11,7 @@ export function isSameContent(one: unknown, other: unknown): boolean {
 
 /** Arrays and objects anew, so that later changes don't reach them; files and the like stay the same ones. */
 export function copyOf<Value>(value: Value): Value {
+  if (Array.isArray(value)) return value.map(copyOf) as Value
   if (!isPlain(value)) return value
-  const raw = toRaw(value)
-  if (Array.isArray(raw)) return raw.map(copyOf) as Value
-  return Object.fromEntries(Object.entries(raw).map(([name, part]) => [name, copyOf(part)])) as Value
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, copyOf(part)])) as Value
 }

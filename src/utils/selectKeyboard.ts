@@ -1,23 +1,3 @@
-/** The kit leaves the name of a select on its frame, where the input that has the focus doesn't get it. */
-function nameInput({ target }: Event): void {
-  if (!(target instanceof HTMLInputElement) || target.hasAttribute('aria-label')) return
-  const name = target.closest('.ant-select')?.getAttribute('aria-label')
-  if (name) target.setAttribute('aria-label', name)
-}
-
-/** Enter would open the list and choose from it at once; the space bar only opens it. */
-function openByEnter(event: KeyboardEvent): void {
-  const { target, key, isComposing, ctrlKey, metaKey } = event
-  if (key !== 'Enter' || isComposing || ctrlKey || metaKey || !(target instanceof HTMLInputElement)) return
-  // With a text in it, Enter is about that text: scanners end a code with it.
-  if (target.value || !target.matches('.ant-select-input[aria-expanded=false]')) return
-  event.preventDefault()
-  event.stopImmediatePropagation()
-  target.dispatchEvent(
-    new KeyboardEvent('keydown', { key: ' ', code: 'Space', bubbles: true, cancelable: true }),
-  )
-}
-
 const KEYS_OF_WORDS = ['Enter', 'Escape', 'ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight']
 
 /**
@@ -34,7 +14,5 @@ function keepWithInputMethod(event: KeyboardEvent): void {
 
 /** Mends what the kit's selects lack for those who don't use a mouse. */
 export function installSelectKeyboard(): void {
-  document.addEventListener('focusin', nameInput)
   window.addEventListener('keydown', keepWithInputMethod, true)
-  window.addEventListener('keydown', openByEnter, true)
 }

@@ -11,6 +11,12 @@ export function readText(key: string): string | null {
   return attempt(() => localStorage.getItem(key), null)
 }
 
+/** All that is stored under keys with this beginning. */
+export function readTexts(prefix: string): string[] {
+  const entries = attempt(() => Object.entries<string>({ ...localStorage }), [])
+  return entries.flatMap(([key, text]) => (key.startsWith(prefix) ? text : []))
+}
+
 export function writeText(key: string, value: string): void {
   attempt(() => localStorage.setItem(key, value), undefined)
 }

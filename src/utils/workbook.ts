@@ -12,8 +12,11 @@ export interface Sheet {
   textColumns?: boolean[]
 }
 
-/** What a spreadsheet program makes of a typed 12345678901234567890 and of 3-4 unless the cell is formatted as text. */
-export type TypedAs = 'longNumber' | 'date'
+/**
+ * What a spreadsheet program makes of a typed 12345678901234567890 and of 3-4 unless the cell is formatted as text, and of a
+ * formula that has no result.
+ */
+export type TypedAs = 'longNumber' | 'date' | 'fault'
 
 export interface SheetCells {
   /** Row by row from row 1, empty where a cell has none. */
@@ -24,6 +27,10 @@ export interface SheetCells {
 
 /** Spreadsheet programs keep 15 digits of a number. */
 const FIRST_LONG_NUMBER = 1e15
+/** #N/A, #DIV/0!, #NAME? and the like. */
+const FAULT = /^#(N\/A|[A-Z_]+(\/0)?[!?])$/
+/** What a date cell shows that holds no date. */
+const NO_DATE = '#####'
 
 /** The cells of the first worksheet; null without one. */
 async function readCells(file: Blob): Promise<SheetCells | null> {
@@ -41,6 +48,7 @@ async function readCells(file: Blob): Promise<SheetCells | null> {
 
 function typedAs(cell: unknown): TypedAs | undefined {
   if (cell instanceof Date) return 'date'
+  if (typeof cell === 'string') return FAULT.test(cell) ? 'fault' : undefined
   return typeof cell === 'number' && Math.abs(cell) >= FIRST_LONG_NUMBER ? 'longNumber' : undefined
 }
 
@@ -50,10 +58,13 @@ async function readSheets(file: Blob): Promise<{ name: string; rows: string[][] 
   return sheets.map(({ sheet, data }) => ({ name: sheet, rows: data.map((row) => row.map(cellText)) }))
 }
 
-/** Links, formulas and rich text arrive as their shown text or result, error values as empty cells. */
+/** Links, formulas and rich text arrive as their shown text or result. */
 function cellText(cell: string | number | boolean | Date | null): string {
   if (cell === null) return ''
-  if (cell instanceof Date) return Number.isNaN(cell.getTime()) ? '' : cell.toISOString().slice(0, 10)
+  if (cell instanceof Date) {
+    const isDate = cell.getTime() >= Date.UTC(1900, 0) && cell.getTime() < Date.UTC(10_000, 0)
+    return isDate ? cell.toISOString().slice(0, 10) : NO_DATE
+  }
   return String(cell).trim()
 }
 

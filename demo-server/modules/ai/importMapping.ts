@@ -23,16 +23,17 @@ export default defineModule({
       (call) => {
         const { body, say } = call
         expectFeature(db, 'CLEANSE')
-        const free = [...body.columns]
+        const equal = body.columns.filter(({ title }) => body.headers.includes(title))
+        const free = new Set(body.columns.filter((column) => !equal.includes(column)))
         const mappings = body.headers.map((header) => {
-          const position = free.findIndex(({ title }) => meansTheSame(header, title))
-          if (position < 0) return { header, key: '' }
-          const [column] = free.splice(position, 1)
+          const column = equal.find(({ title }) => title === header) ?? mostSimilar(header, [...free])
+          if (!column) return { header, key: '' }
+          free.delete(column)
           const reason = say(
-            `「${header}」与「${column!.title}」含义相同`,
-            `Means the same as "${column!.title}"`,
+            `「${header}」与「${column.title}」含义相同`,
+            `Means the same as "${column.title}"`,
           )
-          return { header, key: column!.key, reason }
+          return { header, key: column.key, reason }
         })
         spend(call, 'CLEANSE', body, mappings)
         return { mappings }
@@ -41,6 +42,16 @@ export default defineModule({
     )
   },
 })
+
+function mostSimilar<Column extends { title: string }>(
+  header: string,
+  columns: Column[],
+): Column | undefined {
+  const shared = ({ title }: Column) => [...title].filter((character) => header.includes(character)).length
+  return columns
+    .filter(({ title }) => meansTheSame(header, title))
+    .toSorted((a, b) => shared(b) - shared(a))[0]
+}
 
 function meansTheSame(header: string, title: string): boolean {
   const [a, b] = [header.toLowerCase(), title.toLowerCase()]

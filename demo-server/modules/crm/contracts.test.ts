@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { SalesContract } from '../../../src/api/crm/contract.ts'
+import type { SalesContract, SalesContractLine } from '../../../src/api/crm/contract.ts'
 import { actor } from '../../access.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
@@ -7,7 +7,7 @@ import { approveOrder, placeOrder } from '../scm/orderBook.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { inviteToSign } from '../scm/signing/signing.ts'
 import { allocateToPlans } from './collections.ts'
-import { salesContracts } from './contractBook.ts'
+import { draftSalesContract, salesContracts } from './contractBook.ts'
 
 it('pays the earliest installment first', () => {
   const plans = [30, -1, 10].map((days) => ({ planDate: day(days), amount: 0.1, remark: null }))
@@ -38,6 +38,20 @@ it("keeps an order's amounts in the contract made of it, and frees the order whe
 
   await call(`DELETE /crm/contract/${id}`)
   expect(order).toMatchObject({ salesContractId: null, items: [{ salesContractItemId: null }] })
+})
+
+it('orders a discounted contract for what was signed', async () => {
+  const { server, signIn } = await startServer()
+  await signIn('sales')
+  const by = actor(server.db, 'sales')
+  const goods = { materialId: materialByCode(server.db, 'THB-200').id, taxRate: 13 }
+  const terms = { name: '供货合同', customerId: 2, wholeDiscount: 25 }
+  const contract = draftSalesContract(by, { ...terms, items: [{ ...goods, qtyLimit: 15_000, price: 411 }] })
+  contract.status = 'ACTIVE'
+  const [{ id: salesContractItemId, price }] = contract.items as [SalesContractLine]
+  const items = [{ ...goods, salesContractItemId, qty: 15_000, price }]
+  const order = placeOrder(by, 'sales', { partnerId: 2, salesContractId: contract.id, items })
+  expect([price, order.totalAmount]).toEqual([410.9983, 6_164_975])
 })
 
 it('keeps sales contracts from buyers, and ends the signing link of a closed one', async () => {

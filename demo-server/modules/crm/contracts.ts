@@ -9,7 +9,7 @@ import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
 import { isInScope } from '../../dataScope.ts'
 import { defineModule, type Call, type PageMenu } from '../../module.ts'
-import { sumOf } from '../../money.ts'
+import { round2, sumOf } from '../../money.ts'
 import { codeRule } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
 import { workHandedOver } from '../hr/staff.ts'
@@ -22,6 +22,7 @@ import {
   orderSaved,
   orderUnapproved,
   showOrderRow,
+  totalsOf,
   type StoredOrder,
 } from '../scm/orderBook.ts'
 import { customerRemoving } from '../scm/partners.ts'
@@ -61,16 +62,26 @@ function checkOrder(db: Database, order: StoredOrder): void {
     throw new Refusal(`合同 ${no} 不适用于该订单`, `Contract ${no} does not hold for this order`)
   }
   order.salesContractNo = no
+  if (order.status === 'DRAFT') takeAgreedAmounts(contract, order)
   const overdrawn = showSalesContractLines(db, contract).find(({ remainingQty }) => (remainingQty ?? 0) < 0)
   if (overdrawn) {
     const code = overdrawn.materialCode
     throw new Refusal(`${code} 超过合同剩余数量`, `${code} exceeds what remains of the contract`)
   }
-  // Quantities limit a fixed contract: at its discounted prices the whole may come to a cent more than its amount.
+  // Quantities limit a fixed contract: its rounded parts may come to a cent more than its amount.
   const ordered = sumOf(ordersOfContract(db, contract), ({ totalAmount }) => totalAmount)
   if (contractType === 'FRAMEWORK' && amount && ordered > amount) {
     throw new Refusal(`超过合同 ${no} 的金额`, `The amount of contract ${no} is exceeded`)
   }
+}
+
+/** A line's price has too few decimals for its discount, so its amount is a part of what was signed. */
+function takeAgreedAmounts({ items }: StoredSalesContract, order: StoredOrder): void {
+  for (const line of order.items) {
+    const agreed = items.find(({ id }) => id === line.salesContractItemId)
+    if (agreed?.qtyLimit) line.amount = round2((agreed.amount * line.qty) / agreed.qtyLimit)
+  }
+  Object.assign(order, totalsOf(order.items))
 }
 
 function attachOrder(contract: StoredSalesContract, order: StoredOrder): void {

@@ -3,7 +3,6 @@ import type { Actor } from '../../access.ts'
 import { accountByCode } from '../../books/accounts.ts'
 import { makeBillVoucher } from '../../books/bills.ts'
 import { makeCostVoucher } from '../../books/costs.ts'
-import { movements } from '../../books/stockTables.ts'
 import {
   balanceOf,
   createVoucher,
@@ -15,7 +14,6 @@ import {
 import { day, period, periodOf } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
-import type { Database } from '../../state.ts'
 import { approveFully } from '../workflow/start.ts'
 import { billsWithoutVoucher, closeMonth, lastDayOf, transferVat, vouchersOfPeriod } from './monthEnd.ts'
 import { monthResult } from './statements.ts'
@@ -41,7 +39,7 @@ export default defineModule({
     spend(17, '支付客户拜访差旅费', '660105', () => between(1200, 3200), [DEPTS.sales])
     spend(21, '支付短期借款利息', '660301', () => 4312.5)
     monthly(12, 'book', 'accountant', payDebts)
-    monthly(25, 'book', 'accountant', payAccruals)
+    monthly(25, 'book', 'accountant', payEstimates)
 
     monthly(31, 'close', 'accountant', (by) => {
       keepBooks(by, day())
@@ -73,26 +71,21 @@ function keepBooks(by: Actor, voucherDate: string): void {
   const month = periodOf(voucherDate)
   for (const { id } of billsWithoutVoucher(db, month)) makeBillVoucher(by, id)
   makeCostVoucher(by, voucherDate)
-  // What the stories have topped up without a document is owed to somebody; it is no gain.
-  const toppedUp = db(movements).rows.filter(
-    ({ bizType, docBizType, docId, bizDate }) =>
-      bizType === 'IN' && docBizType === 'OTHER' && !docId && periodOf(bizDate) === month,
-  )
-  const owed = sumOf(toppedUp, ({ costAmount }) => costAmount) - accruedIn(db, month)
-  book(by, ACCRUAL, ['6301', ESTIMATED], owed, { voucherDate })
   postAll(by, month, voucherDate)
 }
 
-const ACCRUAL = '暂估入库货款'
-
-const accruedIn = (db: Database, month: number) =>
-  sumOf(
-    vouchersOfPeriod(db, month).filter(({ summary }) => summary === ACCRUAL),
-    ({ totalDebit }) => totalDebit,
+/** The goods that came without a document. */
+function payEstimates(by: Actor): void {
+  const { id } = accountByCode(by.db, ESTIMATED)
+  const received = vouchersOfPeriod(by.db, period(-1)).filter(({ sourceType }) => sourceType === 'COST')
+  const own = received.flatMap(({ entries }) => entries.filter(({ accountId }) => accountId === id))
+  book(
+    by,
+    '支付上月暂估货款',
+    [ESTIMATED, BANK],
+    sumOf(own, (entry) => entry.credit - entry.debit),
   )
-
-const payAccruals = (by: Actor) =>
-  book(by, '支付上月暂估货款', [ESTIMATED, BANK], accruedIn(by.db, period(-1)))
+}
 
 function postAll(by: Actor, month: number, until = lastDayOf(month)): void {
   for (const voucher of vouchersOfPeriod(by.db, month)) {

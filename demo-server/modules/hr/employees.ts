@@ -9,6 +9,7 @@ import { users } from '../../access.ts'
 import { Refusal, type Text } from '../../answers.ts'
 import { logChanges } from '../../changeLog.ts'
 import { day } from '../../clock.ts'
+import { isDeptInScope } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { announce } from '../../signals.ts'
 import { atomically } from '../../state.ts'
@@ -114,8 +115,13 @@ function prepareRemoval(employee: StoredEmployee, call: Call): void {
   closeAccount(db, account)
 }
 
+const isVisible = ({ userId, deptId }: StoredEmployee, call: Call): boolean =>
+  userId === call.user.id || isDeptInScope(call, deptId)
+
 export default defineModule({
   name: 'hr',
+  // It begins with the employees as they are now.
+  seed: (db) => void db(employeeChanges),
   menus: {
     '/hr': [
       staffGroup({
@@ -148,6 +154,7 @@ export default defineModule({
         status: ({ status }, wanted) => (wanted === 'CURRENT' ? status !== 'LEFT' : status === wanted),
         deptId: ({ deptId }, wanted) => isWithinDept(db, deptId, Number(wanted)),
       },
+      visible: isVisible,
       show: (row: StoredEmployee): Employee => showEmployee(db, row),
       detail: ({ shiftId }) => ({ shiftName: db(shifts).find(shiftId)?.name ?? null }),
       removing: prepareRemoval,
@@ -160,11 +167,12 @@ export default defineModule({
 
     get<EmployeeStats>(
       '/hr/employee/stats',
-      () => {
+      (call) => {
         const month = day().slice(0, 7)
-        const count = (test: (employee: StoredEmployee) => unknown) => db(employees).rows.filter(test).length
+        const shown = db(employees).rows.filter((employee) => isVisible(employee, call))
+        const count = (test: (employee: StoredEmployee) => unknown) => shown.filter(test).length
         return {
-          active: activeEmployees(db).length,
+          active: count(({ status }) => status !== 'LEFT'),
           probation: count(({ status }) => status === 'PROBATION'),
           joinedThisMonth: count(({ entryDate }) => entryDate.startsWith(month)),
           leftThisMonth: count(({ leaveDate }) => leaveDate?.startsWith(month)),

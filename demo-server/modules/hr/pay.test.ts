@@ -6,7 +6,7 @@ import { startServer } from '../../testing.ts'
 import { processes } from '../workflow/models.ts'
 import { approveFully } from '../workflow/start.ts'
 import { appraisals } from './appraisalBook.ts'
-import { payrolls, payslipsOf } from './payrollBook.ts'
+import { payrollItems, payrolls, payslipsOf } from './payrollBook.ts'
 import type { SalaryVersion } from './salaryBook.ts'
 import { earnings, settle } from './wages.ts'
 
@@ -89,6 +89,17 @@ it.each([true, false])(
     expect(auditBooks(db)).toEqual([])
   },
 )
+
+it('confirms no payroll in which somebody would have to pay', async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('hr')
+  const { data: id } = await call<number>('POST /hr/payroll/generate', { period: period() })
+  const item = server.db(payrollItems).rows.findLast(({ payrollId }) => payrollId === id)!
+  Object.assign(item, { absentDays: 21, netPay: -1800 })
+  const { msg } = await call(`POST /hr/payroll/${id}/confirm`)
+  expect(msg).toContain(`${item.employeeName}的实发工资为负数`)
+  expect(msg).toContain('缺勤 21 天')
+})
 
 it("keeps an employee from other people's appraisals and from scoring their own", async () => {
   const { server, call, signIn } = await startServer()

@@ -219,6 +219,14 @@ export function removePayroll(db: Database, run: StoredPayroll): void {
 /** Answers whether it went to approval. */
 export function confirmPayroll(by: Actor, run: StoredPayroll): boolean {
   expectStatus(run, 'DRAFT')
+  const negative = itemsOf(by.db, run).find(({ netPay }) => netPay < 0)
+  if (negative) {
+    const { employeeName: name, shouldDays, absentDays } = negative
+    throw new Refusal(
+      `${name}的实发工资为负数（计薪 ${shouldDays} 天，缺勤 ${absentDays} 天），请先调整`,
+      `The net pay of ${name} is negative (${shouldDays} working days, absent on ${absentDays}): adjust it first`,
+    )
+  }
   const { headcount, grossTotal, netTotal } = showPayroll(by.db, run)
   const confirm = (approver: Actor) => {
     Object.assign(run, { status: 'CONFIRMED', confirmByName: approver.user.nickname, confirmTime: now() })

@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
-import type { Employee, EmployeeChange } from '../../../src/api/hr/employee.ts'
+import type { PageResult } from '../../../src/api/client.ts'
+import type { Employee, EmployeeChange, EmployeeStats } from '../../../src/api/hr/employee.ts'
 import type { ImportResult } from '../../../src/utils/importRows.ts'
+import { roles } from '../../access.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 import { isMember, projects, projectTasks } from '../pm/projectBook.ts'
@@ -32,7 +34,18 @@ it('hires somebody who can sign in, and keeps administrators out of reach of HR'
     regularDate: '2025-11-30',
     roleNames: ['员工'],
   })
+  const { data: changes } = await call<EmployeeChange[]>(`GET /hr/employee/${id}/changes`)
+  expect(changes.map(({ type }) => type)).toEqual(['ENTRY'])
   expect((await signIn(newcomer.phone, 'Welcome123')).data).toMatchObject({ passwordExpired: true })
+})
+
+it('lists and counts only the people whom a role may see', async () => {
+  const { call, db } = await startAsHr()
+  db(roles).rows.find(({ code }) => code === 'hr')!.dataScope = 3
+  const own = db(employees).rows.filter(({ deptId, status }) => deptId === 13 && status !== 'LEFT')
+  const { data } = await call<PageResult<Employee>>('GET /hr/employee')
+  expect(data.records.map(({ name }) => name).toSorted()).toEqual(own.map(({ name }) => name).toSorted())
+  expect((await call<EmployeeStats>('GET /hr/employee/stats')).data.active).toBe(own.length)
 })
 
 it('imports all rows or none', async () => {

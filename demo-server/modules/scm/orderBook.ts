@@ -287,7 +287,7 @@ function expectOwnOrder({ source }: StoredOrder): void {
   throw new Refusal('直接开单生成的订单只能通过退货冲回', 'A direct order is taken back by a return')
 }
 
-const totalsOf = (items: StoredLine[]) => ({
+export const totalsOf = (items: StoredLine[]) => ({
   items,
   totalAmount: sumOf(items, ({ amount }) => amount),
   taxAmount: sumOf(items, ({ amount, taxRate }) => includedTax(amount, taxRate)),

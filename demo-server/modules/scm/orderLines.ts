@@ -26,9 +26,13 @@ export const openQty = (line: StoredLine): number => Math.max(0, round4(line.qty
 /** Done and not to be done again; `doneAmount` and `doneShare` are of this quantity. */
 export const executedQty = (line: StoredLine): number => round4(line.doneQty - line.replenishQty)
 
+/** The agreed price, unless the amount has something else in it, such as a promotion. */
+const priceFor = (amount: number, qty: number, agreed: number | null): number =>
+  agreed != null && round2(qty * agreed) === amount ? agreed : round4(amount / qty)
+
 /** Before the line's share of the whole discount. */
-export const grossPrice = ({ amount, discountShare, qty, price }: StoredLine): number =>
-  discountShare ? round4((amount + discountShare) / qty) : price
+export const grossPrice = ({ amount, discountShare, qty, price, origPrice }: StoredLine): number =>
+  discountShare ? priceFor(round2(amount + discountShare), qty, origPrice) : price
 
 export const includedTax = (amount: number, taxRate: number): number =>
   round2((amount * taxRate) / (100 + taxRate))
@@ -87,7 +91,7 @@ export function setAmount(line: StoredLine, amount: number): void {
   if (amount === line.amount) return
   line.origPrice ??= line.price
   line.amount = amount
-  line.price = round4(amount / line.qty)
+  line.price = priceFor(amount, line.qty, line.origPrice)
 }
 
 const openGross = (line: StoredLine) =>
@@ -150,5 +154,6 @@ function modify(db: Database, line: StoredLine, { qty, price, deliveryDate }: Te
   if (qty === line.qty && price === oldPrice) return
   const amount = round2(line.doneAmount + (qty - least) * price)
   const origPrice = price === oldPrice ? line.origPrice : null
-  Object.assign(line, { qty, price: round4(amount / qty), origPrice, amount, discountShare: line.doneShare })
+  const terms = { qty, price: priceFor(amount, qty, price), origPrice, amount }
+  Object.assign(line, terms, { discountShare: line.doneShare })
 }

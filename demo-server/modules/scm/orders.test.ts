@@ -84,6 +84,20 @@ it('follows receipts, returns and a change to the cent', async () => {
   expect(() => book(5, { returns: true })).toThrow('不超过 4')
 })
 
+it('leaves the agreed price alone when only the quantity or the discount changes', async () => {
+  const { by, idOf } = await start('buyer')
+  const terms = { materialId: idOf('MOT-001'), price: 0.0525, taxRate: 13, deliveryDate: null }
+  const items = [
+    { ...terms, qty: 3 },
+    { ...terms, qty: 2000 },
+  ]
+  const order = placeOrder(by, 'purchase', { partnerId: 6, wholeDiscount: 20, items })
+  approveOrder(by, 'purchase', order)
+  const change = { ...terms, action: 'MODIFY' as const, orderItemId: order.items[0]!.id, qty: 5 }
+  reviseOrder(by, 'purchase', order, { lines: [change], wholeDiscount: 0 })
+  expect(order.items).toMatchObject([{ price: 0.0525, amount: 0.26 }, { price: 0.0525 }])
+})
+
 it('imports external orders all or not at all, and each only once', async () => {
   const { call } = await start('sales')
   const send = async (...lines: string[][]) => {

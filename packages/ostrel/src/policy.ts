@@ -422,12 +422,12 @@ export function serverMessageText(failure: unknown): string {
 }
 
 /** One object for each client, made on first use and kept for as long as the client: its upload queue, for example. */
-export function oncePerClient<Client extends object, T>(
-  create: (client: Client) => T,
-): (client: Client) => T {
+export function oncePerClient<Client extends object, T, More extends unknown[]>(
+  create: (client: Client, ...more: More) => T,
+): (client: Client, ...more: More) => T {
   const known = new WeakMap<Client, { value: T }>()
-  return (client) => {
-    const entry = known.get(client) ?? { value: create(client) }
+  return (client, ...more) => {
+    const entry = known.get(client) ?? { value: create(client, ...more) }
     known.set(client, entry)
     return entry.value
   }

@@ -1,4 +1,5 @@
 import { apiClient, idPath } from '@/api/client'
+import type { Importer } from '@/utils/importRows'
 
 export interface BankTransaction {
   txnDate: string
@@ -57,8 +58,10 @@ export const listBankBookEntries = (query: BankQuery) =>
   apiClient.get<BankBookEntry[]>('/fin/bank/entries', { params: query })
 
 /** Answers the number of lines imported; the rest was skipped. */
-export const importBankStatements = (body: { accountId: number; rows: BankTransaction[] }) =>
-  apiClient.post<number>('/fin/bank/statement/import', body)
+export const importBankStatements = (
+  body: { accountId: number; rows: BankTransaction[] },
+  settings?: Parameters<Importer>[1],
+) => apiClient.post<number>('/fin/bank/statement/import', body, settings)
 
 /** Answers the number of lines matched. */
 export const autoMatchBankStatements = (query: BankQuery) =>

@@ -81,13 +81,17 @@ export const getPublicConfig = (options?: AxiosRequestConfig) =>
   apiClient.get<Partial<SystemConfig>>('/auth/config', options)
 export const getCaptcha = () => apiClient.get<Captcha>('/auth/captcha')
 
-/** Whether a token is still good. Asks past the shared client, so that an expired one disturbs nobody. */
+/**
+ * Whether a token may still be good: only a 401 ends a session, while a server in trouble says nothing about it. Asks past the
+ * shared client, so that an expired one disturbs nobody.
+ */
 export async function isSessionAlive(token: string): Promise<boolean> {
   try {
     const answer = await fetch('/api/auth/info', { headers: { Authorization: `Bearer ${token}` } })
+    if (answer.status === 401) return false
     const { code } = (await answer.json()) as Partial<ApiEnvelope>
-    return code === 200
+    return code !== 401
   } catch {
-    return false
+    return true
   }
 }

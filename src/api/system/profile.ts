@@ -28,5 +28,10 @@ export const getProfile = () => apiClient.get<Profile>('/profile')
 export const updateProfile = (info: ProfileInfo) => apiClient.put('/profile', info)
 export const changePassword = (body: { oldPassword: string; newPassword: string }) =>
   apiClient.put('/profile/password', body)
-/** For the upload control, which sends the picture itself. */
-export const AVATAR_URL = '/api/profile/avatar'
+
+/** Answers the picture's address. The page tells of a failure. */
+export function uploadAvatar(file: File) {
+  const form = new FormData()
+  form.append('file', file)
+  return apiClient.post<string>('/profile/avatar', form, { silent: true, timeout: 120_000 })
+}

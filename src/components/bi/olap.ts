@@ -152,7 +152,11 @@ export function buildPivotChart(
   return axisChart(
     rows.map(({ r }) => rowLabel(r)),
     series,
-    { format, tick: isPercent ? (value) => `${value}%` : undefined },
+    {
+      format,
+      tick: isPercent ? (value) => `${value}%` : undefined,
+      named: !['year', 'quarter', 'period'].includes(query.row),
+    },
   )
 }
 

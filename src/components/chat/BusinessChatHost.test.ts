@@ -9,6 +9,7 @@ import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
 import type { BusinessChatContext } from '@/utils/chat/businessChat'
+import { documentLinkMessage } from '@/utils/chat/documentLink'
 import BusinessChatHost from './BusinessChatHost.vue'
 // Loaded on first use; here it counts as start-up.
 import './ColleagueChat.vue'
@@ -43,8 +44,9 @@ const conversation = (groupId: string, name = '', state = 'active') => ({
 const im = {
   getSessionSnapshot: () => ({ userId: '101' }),
   conversations: { refresh: vi.fn(), list: vi.fn() },
-  groups: { create: vi.fn(), update: vi.fn() },
-  messages: { send: vi.fn() },
+  groups: { create: vi.fn(), update: vi.fn(), refresh: vi.fn(), members: vi.fn() },
+  messages: { send: vi.fn(), load: vi.fn() },
+  request: vi.fn(),
 }
 const client = shallowRef<unknown>(im)
 
@@ -99,6 +101,8 @@ beforeEach(() => {
   vi.mocked(listChatContacts).mockResolvedValue(directory)
   im.conversations.refresh.mockResolvedValue([])
   im.conversations.list.mockResolvedValue([])
+  im.messages.load.mockResolvedValue({ messages: [] })
+  im.request.mockResolvedValue([])
   client.value = im
   const user = useUserStore()
   user.adoptToken('token')
@@ -134,6 +138,9 @@ it('opens the direct chat with one person and sends the link there, once', async
   expect(message.error).toHaveBeenCalledWith('单据链接发送失败，请重试')
   await button('发送单据链接').trigger('click')
   await flushPromises()
+  await button('发送单据链接').trigger('click')
+  await flushPromises()
+  expect(im.messages.send).toHaveBeenCalledTimes(2)
   expect(message.success).toHaveBeenCalledWith('单据链接已发送')
   const [[first], [second]] = im.messages.send.mock.calls as [[Record<string, string>], [object]]
   expect(first).toEqual(second)
@@ -166,12 +173,36 @@ it('creates a group named after the record for several people', async () => {
   expect(im.messages.send.mock.lastCall![0]).toMatchObject({ groupId: '9', receiverId: null })
 })
 
+it('looks for a group whose answer was lost before it asks to found another', async () => {
+  const lost = Object.assign(new Error('lost'), { code: 'network_unavailable' })
+  im.groups.create.mockRejectedValue(lost)
+  im.groups.update.mockResolvedValue(null)
+  im.groups.refresh.mockRejectedValueOnce(lost).mockResolvedValue([{ groupId: '8' }, { groupId: '9' }])
+  im.groups.members.mockImplementation(async ({ groupId }) =>
+    ['101', '102', ...(groupId === '9' ? ['103'] : [])].map((userId) => ({ userId })),
+  )
+  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const { chatPage } = await openHost()
+  await choose('安然', '周岚')
+  await button('发起讨论').trigger('click')
+  await flushPromises()
+  expect([warning.mock.calls.length, vi.mocked(message.error).mock.calls.length]).toEqual([1, 0])
+  await button('发起讨论').trigger('click')
+  expect((await chatPage()).props().conversation).toMatchObject({ groupId: '9', name: groupName })
+  expect(im.groups.create).toHaveBeenCalledOnce()
+})
+
 it.each([
   ['by its name', [conversation('7', groupName)], 'g_7'],
   ['by its remembered id', [conversation('7'), conversation('9')], 'g_9'],
   ['not after leaving it', [conversation('9', groupName, 'left')], undefined],
+  ['not that of another record with its title', [conversation('5', groupName)], undefined],
+  ['not that in which another record was sent', [conversation('6', groupName)], undefined],
 ])('finds the discussion there is %s', async (_how, conversations, found) => {
   localStorage.setItem('kesto-business-group:1:salesOrder:42', '9')
+  localStorage.setItem('kesto-business-group:1:salesOrder:41', '5')
+  const other = documentLinkMessage({ ...order, link: order.link.replace('42', '41') })
+  im.messages.load.mockImplementation(async (id) => ({ messages: id === 'g_6' ? [other] : [] }))
   im.conversations.refresh.mockResolvedValue(conversations)
   const { chatPage } = await openHost()
   expect(button('进入已有讨论') !== undefined).toBe(found !== undefined)

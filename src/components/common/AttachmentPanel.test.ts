@@ -1,4 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
+import { Popconfirm } from 'antdv-next'
 import { expect, test, vi } from 'vitest'
 import { markHandled } from '@/api/client'
 import * as api from '@/api/system/file'
@@ -66,6 +67,29 @@ test('a failed upload changes nothing, and a late one never shows up at another 
   await flushPromises()
   expect(names()).toEqual([])
   expect(panel.get('button').classes()).not.toContain('ant-btn-loading')
+})
+
+test('a file that is on its way when the panel closes arrives, and its user is told', async () => {
+  const told = vi.spyOn(message, 'success').mockReturnValue(undefined as never)
+  const { panel } = await mountPanel(7)
+  const late = deferred<api.Attachment>()
+  vi.spyOn(api, 'uploadAttachment').mockReturnValue(late.promise)
+  await choose(panel, ['合同.pdf', 1])
+  panel.unmount()
+  late.resolve(attachment(3, '合同.pdf'))
+  await flushPromises()
+  expect(told).toHaveBeenCalledWith('合同.pdf 已上传')
+})
+
+test('a file that a colleague has deleted leaves the list when it is deleted again', async () => {
+  const { panel, list, names } = await mountPanel(7, [attachment(1, '合同.pdf')])
+  panel.vm.$.appContext.config.errorHandler = () => undefined
+  const refusal = Object.assign(new Error('记录不存在'), { code: 404, handled: true })
+  vi.spyOn(api, 'deleteAttachment').mockRejectedValue(refusal)
+  list.mockResolvedValue([])
+  panel.getComponent(Popconfirm).vm.$emit('confirm')
+  await flushPromises()
+  expect(names()).toEqual([])
 })
 
 test('a new record has no files and asks for none', async () => {

@@ -50,13 +50,18 @@ test('unlinked, a node stands for itself', async () => {
   expect(checked()).toEqual([1])
 })
 
-test('a search opens the way to its matches, and checking still takes the hidden ones along', async () => {
-  const { wrapper, names, check, checked } = mountTree()
+test('a search opens the way to its matches, and nothing out of sight is checked or cleared', async () => {
+  const { wrapper, names, check, checked } = mountTree({ modelValue: [5] })
   expect(names()).toEqual(['系统', 'User', '角色', '财务'])
   await wrapper.get('input').setValue(' uSER ')
   expect(names()).toEqual(['系统', 'User'])
   await check('User')
-  expect(checked()).toEqual([2, 3])
+  expect(checked()).toEqual([5, 2])
+  const all = wrapper.findAll('input[type=checkbox]')[0]!
+  await all.setValue(true)
+  expect(checked()).toEqual([5, 2, 1])
+  await all.setValue(false)
+  expect(checked()).toEqual([5])
   await wrapper.get('input').setValue('没有')
   expect(wrapper.text()).toContain('没有匹配的项')
   await wrapper.get('input').setValue('')
@@ -68,7 +73,7 @@ test('everything can be checked and cleared at once', async () => {
   expect(wrapper.text()).toContain('已选择 1 / 5 项')
   const all = wrapper.findAll('input[type=checkbox]')[0]!
   await all.setValue(true)
-  expect(checked()).toEqual([1, 2, 3, 4, 5])
+  expect(checked()).toEqual([4, 1, 2, 3, 5])
   await all.setValue(false)
   expect(checked()).toEqual([])
 })

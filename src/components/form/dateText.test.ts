@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { isFutureDay, zonedDate, type ZonedDate } from '@/utils/date'
 import { readDate, type DateKind } from './dateText'
 
 beforeEach(() => {
@@ -40,6 +41,27 @@ const cases: [kind: DateKind, text: string, read: string | null | undefined][] =
   ['time', '24:00', undefined],
   ['time', '8:3', undefined],
 ]
+
+test.each([
+  ['2026-12-28', '1/5', undefined, '2027-01-05'],
+  ['2027-01-05', '12/28', undefined, '2026-12-28'],
+  ['2027-01-05', '2/29', undefined, undefined],
+  ['2026-12-28', '3/1', undefined, '2027-03-01'],
+  // Where the day lies ahead, or follows another one.
+  ['2026-07-01', '3/1', '2026-07-01', '2027-03-01'],
+  ['2026-07-01', '7/1', '2026-07-01', '2026-07-01'],
+  ['2026-12-28', '12/31', '2026-01-01', '2026-12-31'],
+])('on %s, "%s" from %s on is %s', (today, text, from, read) => {
+  vi.setSystemTime(`${today}T12:00:00+08:00`)
+  const date = readDate(text, 'date', { from: from ? zonedDate(from) : undefined })
+  expect(date?.format('YYYY-MM-DD')).toBe(read)
+})
+
+test('a day without a year is one that may be chosen', () => {
+  vi.setSystemTime('2026-12-28T12:00:00+08:00')
+  const isOpen = (date: ZonedDate) => !isFutureDay(date)
+  expect(readDate('3/1', 'date', { isOpen })?.format('YYYY-MM-DD')).toBe('2026-03-01')
+})
 
 test.each(cases)('as a %s, "%s" is %s', (kind, text, read) => {
   const date = readDate(text, kind)

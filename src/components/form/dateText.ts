@@ -4,23 +4,27 @@ import { narrow } from '@/utils/halfWidth'
 type Reading = ZonedDate | undefined
 export type DateKind = 'date' | 'datetime' | 'week' | 'month' | 'quarter' | 'year' | 'time'
 
+interface Usual {
+  /** What a day alone means. */
+  time?: string
+  /** What a day without a year means: the first such day from here on. Unless given, it is the one nearest to today. */
+  from?: ZonedDate
+  /** Where that day may not be chosen, but the same one a year before, this is meant. */
+  isOpen?: (date: ZonedDate) => boolean
+}
+
 /**
  * Reads a date in any way that people write it. Null stands for an empty text, nothing for one that isn't plainly one
  * date: 05/01/2026 is the 5th of January here and the 1st of May there.
  */
-export function readDate(
-  text: string,
-  kind: DateKind,
-  /** What a day alone means. */
-  usualTime = '00:00:00',
-): ZonedDate | null | undefined {
+export function readDate(text: string, kind: DateKind, usual: Usual = {}): ZonedDate | null | undefined {
   const plain = plainText(text)
   if (!plain) return null
   if (kind === 'time') return at(zonedDate(), readTime(plain))
   const [, day = '', time] = /^(.*?)(?:(?:T|\s+)(\S*\d:.*))?$/i.exec(plain)!
   const date = NAMES_ZONE.test(plain)
     ? zonedDate(plain)
-    : at(readDay(day, kind), time ? readTime(time) : usualTime)
+    : at(readDay(day, kind, usual), time ? readTime(time) : (usual.time ?? '00:00:00'))
   return date?.isValid() ? date.startOf(UNITS[kind]) : undefined
 }
 
@@ -63,15 +67,15 @@ function readTime(text: string): string | undefined {
   return isTime ? `${String(hours).padStart(2, '0')}:${minute}:${second}` : undefined
 }
 
-function readDay(text: string, kind: DateKind): Reading {
+function readDay(text: string, kind: DateKind, usual: Usual): Reading {
   const marked = text.replace(WITHOUT_MARKS[kind === 'month' ? 'month' : 'day'], '$1-$2-$3')
   const parts = marked.replace(/-$/, '').split(MARK)
   if (parts.length > 3 || !parts.every((part) => /^\d+$/.test(part))) return undefined
   const [a = '', b, c] = parts
   if (b && c) return clearest(dayOf(a, b, c), dayOf(c, a, b), dayOf(c, b, a))
   if (kind === 'year') return b ? undefined : dayOf(a)
-  if (kind === 'month') return b ? clearest(dayOf(a, b), dayOf(b, a)) : dayOf(thisYear(), a)
-  return b ? dayOf(thisYear(), a, b) : undefined
+  if (kind === 'month') return b ? clearest(dayOf(a, b), dayOf(b, a)) : likeliest(usual, a)
+  return b ? likeliest(usual, a, b) : undefined
 }
 
 const MARK = /\s*[-/.]\s*|\s+/
@@ -86,6 +90,14 @@ function dayOf(year: string, month = '1', day = '1'): Reading {
   const fullYear = year.length === 2 ? century + Number(year) : Number(year)
   const date = zonedDate(`${fullYear}-${Number(month)}-${Number(day)}`, 'YYYY-M-D', true)
   return fullYear >= 1900 && date.isValid() ? date : undefined
+}
+
+/** Gives a day its year. */
+function likeliest({ from, isOpen }: Usual, month: string, day?: string): Reading {
+  const begin = from ?? zonedDate().startOf('day').subtract(6, 'month')
+  const [before, same, after] = [-1, 0, 1].map((years) => dayOf(String(begin.year() + years), month, day))
+  const [date, earlier] = same && !same.isBefore(begin) ? [same, before] : [after, same]
+  return date && earlier && isOpen && !isOpen(date) && isOpen(earlier) ? earlier : date
 }
 
 /** The reading with the year in front, as people write here, unless another one is as likely. */

@@ -10,9 +10,12 @@ const DOUBLINGS = 15
 /** How far one choice is from the next. */
 export const stepOf = (kind: DateKind) => (kind === 'month' || kind === 'year' ? kind : 'day')
 
+/** What the kit calls the kind, when it asks whether a date is closed. */
+export const typeOf = (kind: DateKind) => (kind === 'datetime' ? 'date' : kind)
+
 /** Why a date can't be chosen, if so: the page only tells which can't, and the first one that can says the rest. */
 export function reasonAgainst(date: ZonedDate, isClosed: IsClosed, kind: DateKind): string | undefined {
-  const type = kind === 'datetime' ? 'date' : kind
+  const type = typeOf(kind)
   if (!isClosed(date, { type })) return undefined
   const unit = stepOf(kind)
   const isOpen = (distance: number) => !isClosed(date.add(distance, unit), { type })

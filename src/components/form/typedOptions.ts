@@ -1,5 +1,14 @@
 import { until } from '@vueuse/core'
-import { defineComponent, h, mergeProps, shallowRef, watch, type Component, type PropType } from 'vue'
+import {
+  computed,
+  defineComponent,
+  h,
+  mergeProps,
+  shallowRef,
+  watch,
+  type Component,
+  type PropType,
+} from 'vue'
 import { translate } from '@/utils/i18n'
 import { matching, type Choice } from './typedText'
 import { useTypedChoice } from './useTypedChoice'
@@ -56,10 +65,12 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
         label: String(node[names().label] ?? ''),
         node,
       })
-      const choices = () => (isTree ? flat(props.treeData ?? []) : (props.options ?? [])).map(toChoice)
+      const choices = computed(() =>
+        (isTree ? flat(props.treeData ?? []) : (props.options ?? [])).map(toChoice),
+      )
       const flat = (nodes: Node[]): Node[] =>
         nodes.flatMap((node) => [node, ...flat((node[names().children] as Node[] | undefined) ?? [])])
-      const matches = (text: string) => matching(text, choices()).filter(({ node }) => !node.disabled)
+      const matches = (text: string) => matching(text, choices.value).filter(({ node }) => !node.disabled)
 
       const chosen = () => [props.value ?? []].flat() as Value[]
       const idOf = (value: Value) => (typeof value === 'object' ? value.value : value)
@@ -91,14 +102,16 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
 
       /** Shows what matches, and why there is nothing. */
       function searching(text: string): Record<string, unknown> {
-        if (isTree)
+        const found = text && matching(text, choices.value).map(({ node }) => node)
+        if (isTree) {
+          const values = new Set(found && found.map((node) => node[names().value]))
           return {
             showSearch: {
               treeNodeFilterProp: names().label,
-              filterTreeNode: (_: string, node: Node) => matching(text, [toChoice(node)]).length > 0,
+              filterTreeNode: (_: string, node: Node) => values.has(node[names().value]),
             },
           }
-        const found = text && matching(text, choices()).map(({ node }) => node)
+        }
         return { showSearch: true, filterOption: false, ...(found && { options: found }) }
       }
       const noMatch = { notFoundContent: () => translate('components.searchSelect.noMatch') }
@@ -108,7 +121,7 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
 
       return () => {
         const text = typed.text.value.trim()
-        const isFilled = text && choices().length
+        const isFilled = text && choices.value.length
         return h(
           kit,
           mergeProps(given(), typed.attrs.value, searching(text)),

@@ -18,7 +18,7 @@ import { useIsMobile } from '@/composables/useIsMobile'
 import { zonedDate, type ZonedDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { readDate, type DateKind } from './dateText'
-import { reasonAgainst, stepOf, type IsClosed } from './openDates'
+import { reasonAgainst, stepOf, typeOf, type IsClosed } from './openDates'
 import { useRefusal } from './refusal'
 import { useTypedDates, type Dates } from './useTypedDates'
 import { dateOfText } from './zonedPickers'
@@ -48,6 +48,10 @@ const SHOWN = {
   quarter: 'YYYY-MM',
   year: 'YYYY',
 } as const
+
+const halfYearTo = (date: ZonedDate) => date.startOf('day').subtract(6, 'month')
+const earliest = (one: ZonedDate, other: ZonedDate) => (one.isBefore(other) ? one : other)
+const latest = (one: ZonedDate, other: ZonedDate) => (one.isBefore(other) ? other : one)
 
 /**
  * A picker of the kit whose fields can be typed in. The kit takes one way to write a date, drops everything else and puts
@@ -79,6 +83,8 @@ export function typedPicker<Picker extends Component>(
       open: { type: Boolean, default: undefined },
       status: { type: String, default: undefined },
       panelRender: { type: Function, default: undefined },
+      /** Nobody means a past day here, as with a delivery: typed without a year, it is the next one. */
+      ahead: Boolean,
     },
     emits: ['update:value', 'change', 'openChange', 'focus', 'blur'],
     setup(props, { attrs, emit, expose, slots }) {
@@ -118,12 +124,29 @@ export function typedPicker<Picker extends Component>(
         return (stored.value[end] ?? usual)?.format('HH:mm:ss')
       }
 
+      /** From where on a day without a year is looked for; unless said here, it is the one nearest to today. */
+      function firstMeant(end: number): ZonedDate | undefined {
+        const today = zonedDate().startOf('day')
+        if (props.ahead) return today
+        const start = changes.value[0]!
+        const isGiven = end && (start.by || start.text !== undefined)
+        if (isGiven && dates.value[0])
+          return latest(dates.value[0].startOf('year'), halfYearTo(dates.value[0]))
+        // Lists and reports are mostly about the past, such as this year's first months in December.
+        const looksBack = (isRange && !hasTime()) || kind.value === 'month'
+        return looksBack ? earliest(today.startOf('year'), halfYearTo(today)) : undefined
+      }
+
       const typed = useTypedDates({
         isRange,
         hasTime,
         stored: () => stored.value,
         read(text, end) {
-          const date = readDate(text, kind.value, timeOfDay(end))
+          const date = readDate(text, kind.value, {
+            time: timeOfDay(end),
+            from: firstMeant(end),
+            isOpen: (day) => !isClosed(day, { type: typeOf(kind.value) }),
+          })
           // What isn't shown isn't stored.
           return date && hasTime() && !shownFormat.value.includes('s') ? date.startOf('minute') : date
         },
@@ -257,7 +280,7 @@ export function typedPicker<Picker extends Component>(
       ]
 
       return () => {
-        const { valueFormat: _, ...others } = props
+        const { valueFormat: _, ahead: __, ...others } = props
         return h(
           picker,
           {

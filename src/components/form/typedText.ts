@@ -8,8 +8,8 @@ export interface Choice {
   barcode?: string | null
 }
 
-/** Why a typed text isn't taken: nothing goes by it, or several do. */
-export type Doubt = 'noMatch' | 'manyMatches'
+/** Why a typed text isn't taken: nothing goes by it, several do, or it wasn't chosen. */
+export type Doubt = 'noMatch' | 'manyMatches' | 'notChosen'
 
 /** Thousands of accounts are looked through at each key. */
 const plainLabels = new WeakMap<Choice, string>()
@@ -27,6 +27,19 @@ const isWord = (text: string, option: Choice) =>
   plainLabel(option)
     .split(/[\s()（）]+/)
     .includes(text)
+
+/** The code that a label begins with, such as 100201, A-1 or USD. */
+const LEADING_CODE = /^((?=\S*\d|[A-Z]+\s)\S+)\s+/
+
+/** Whether a text is all that a record is called, and no part of it. */
+function isWholeName(text: string, { label }: Choice): boolean {
+  const names = [label, ...label.split(/[()（）·]/)].map((name) => name.trim())
+  return names.some((name) =>
+    [name, name.replace(LEADING_CODE, ''), LEADING_CODE.exec(name)?.[1]].some(
+      (each) => each && searchWord(each) === text,
+    ),
+  )
+}
 
 /** 1002 is no short form of 100201, nor A-1 of A-10. */
 export function isCutNumber(typed: string, { label, code }: Choice): boolean {
@@ -50,6 +63,16 @@ export function codeFirst<Option extends Choice>(typed: string, matches: Option[
   const text = searchWord(typed)
   const at = text ? matches.findIndex((option) => isCode(text, option)) : -1
   return at > 0 ? [matches[at]!, ...matches.slice(0, at), ...matches.slice(at + 1)] : matches
+}
+
+/** The record that goes by just this code or name among those that match it. */
+export function calledBy<Option extends Choice>(typed: string, matches: readonly Option[]): Option | Doubt {
+  const text = searchWord(typed)
+  const named = matches.find((option) => isCode(text, option))
+  if (named) return named
+  const [only, ...others] = matches.filter((option) => isWholeName(text, option))
+  if (only) return others.length ? 'manyMatches' : only
+  return matches.length ? 'notChosen' : 'noMatch'
 }
 
 /** The record that a text means among those that match it. */

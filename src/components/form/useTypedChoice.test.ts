@@ -80,8 +80,8 @@ beforeEach(() => {
 })
 
 /** Types into a select that holds B-20, presses the keys and answers what the field shows then. */
-async function use(select: string, text: string, keys: string, list: string): Promise<string> {
-  const value = ref<unknown>(7)
+async function use(select: string, text: string, keys: string, list: string, held?: null): Promise<string> {
+  const value = ref<unknown>(held === undefined ? 7 : held)
   const [component, props] = selects[select]!()
   const choose = (id: unknown) => (value.value = id)
   const page = mount(
@@ -112,11 +112,12 @@ async function use(select: string, text: string, keys: string, list: string): Pr
   const field = page.get('.ant-select')
   if (field.attributes('data-refused') === '')
     return `${page.get('input').element.value}: ${page.get('[data-reason]').attributes('data-reason')}`
-  return page.get('input').element.value || records.find(({ id }) => id === value.value)!.code
+  return page.get('input').element.value || String(records.find(({ id }) => id === value.value)?.code)
 }
 
 const several = '有多条匹配，请选择一条'
 const none = '没有匹配的记录'
+const notChosen = '请从列表中选择'
 
 test.each([
   // A code is that record, though others begin with it.
@@ -129,13 +130,15 @@ test.each([
   ['1002', 'ArrowDown Tab', 'known read', '100201'],
   // A name that only one has.
   ['云栖', 'Tab', 'awaited known read', 'C1'],
-  ['云栖', 'leave', 'awaited known read', 'C1'],
+  ['杭州云栖', 'leave', 'awaited known read', 'C1'],
+  // Who typed a part of it and left by pointer has only looked.
+  ['云栖', 'leave', 'awaited known read', 'B-20'],
+  ['杭州', 'leave', 'awaited known read', 'B-20'],
   // A name that several have: who has seen the list takes the first.
   ['杭州', 'Enter', 'known read', 'C1'],
   ['杭州', 'Enter', 'awaited', '杭州'],
   ['杭州', 'Tab', 'read', 'C1'],
   ['杭州', 'Tab', 'awaited known', `杭州: ${several}`],
-  ['杭州', 'leave', 'awaited known read', `杭州: ${several}`],
   // Half a number is another number, as long as nobody has seen what it would become.
   ['C', 'Tab', 'awaited', `C: ${several}`],
   ['10020', 'Tab', 'awaited known', `10020: ${several}`],
@@ -154,6 +157,38 @@ test.each([
       outcomes[`${select}, ${list}`] = await use(select, text, keys, list)
     }
   expect(outcomes).toEqual(Object.fromEntries(Object.keys(outcomes).map((each) => [each, expected])))
+})
+
+test.each([
+  ['云栖', `云栖: ${notChosen}`],
+  ['杭州云栖', 'C1'],
+])('"%s", left in an empty field by pointer, is not lost: %s', async (text, expected) => {
+  expect(await use('SearchSelect', text, 'leave', 'known', null)).toBe(expected)
+})
+
+test.each([
+  ['云栖', 'leave', [7], ''],
+  ['C1', 'leave', [7], 'C1'],
+  ['C1', 'Tab', [7, 5], ''],
+  ['B-20', 'Tab', [7], ''],
+])('"%s" and %s among several records: %s', async (text, key, expected, left) => {
+  const ids = ref([7])
+  const choose = (next: number[]) => (ids.value = next)
+  const props = { find, optionLabel: labelOf, multiple: true }
+  const page = mount(
+    () => h(SearchSelect as Component, { ...props, value: ids.value, 'onUpdate:value': choose }),
+    { attachTo: document.body },
+  )
+  answer.resolve()
+  const input = page.get('input')
+  input.element.focus()
+  await input.setValue(text)
+  if (key === 'Tab') await input.trigger('keydown', { key, which: 9, keyCode: 9 })
+  input.element.blur()
+  await flushPromises()
+  await flushPromises()
+  expect(ids.value).toEqual(expected)
+  expect(input.element.value).toBe(left)
 })
 
 test('a form waits for the record that a typed code means, and for what follows from it', async () => {

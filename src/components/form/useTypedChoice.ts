@@ -2,7 +2,7 @@ import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
 import { useInputScope } from '@/composables/inputScope'
 import { translate } from '@/utils/i18n'
 import { useRefusal, whenLocked } from './refusal'
-import { isCutNumber, meantBy, type Choice, type Doubt } from './typedText'
+import { calledBy, isCutNumber, meantBy, type Choice, type Doubt } from './typedText'
 
 interface Offer<Option extends Choice> {
   value: () => unknown
@@ -33,7 +33,8 @@ const READING = 300
  * reached, else the record whose code was typed, else the one that is highlighted. Tab also comes from people and
  * scanners that don't look: before the list could be read, it takes only what nothing else can be meant by. Where the
  * matches aren't known yet, the key is remembered, wherever the focus goes meanwhile, and no form is saved before.
- * Leaving takes what is meant, too. A text that means no record stays, and holds up the form. Escape gives it up.
+ * Leaving otherwise says little about what was typed: it takes only a whole code or name, and gives up a part of one that
+ * was typed to look something up. A text that means no record stays, and holds up the form. Escape gives it up.
  */
 export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
   const text = ref('')
@@ -114,8 +115,9 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
       doubt.value = 'failed'
       return
     }
+    if (keyTime === undefined) return leaveWith(answer.matches)
     const meant = meantBy(text.value, answer.matches)
-    const option = typeof meant === 'object' ? meant : known && keyTime && highlighted(known, leaves, keyTime)
+    const option = typeof meant === 'object' ? meant : known && highlighted(known, leaves, keyTime)
     if (option) choose(option)
     // The next Enter takes from the list.
     else if (!leaves && meant !== 'noMatch' && isHere()) open.value = true
@@ -124,6 +126,17 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
       // It would hide the reason.
       open.value = false
     }
+  }
+
+  function leaveWith(matches: readonly Option[]): void {
+    const called = calledBy(text.value, matches)
+    const isMultiple = offer.multiple?.()
+    const isFilled = isMultiple || String(offer.value() ?? '')
+    if (typeof called === 'object' && !isMultiple) choose(called)
+    else if (called === 'notChosen' && isFilled) {
+      giveUp()
+      restIfLeft()
+    } else doubt.value = typeof called === 'object' ? 'notChosen' : called
   }
 
   /** Answers nothing when the text has changed meanwhile. Choosing or giving up ends it. */

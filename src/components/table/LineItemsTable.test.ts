@@ -67,6 +67,36 @@ test('a line with a question goes only when the user agrees', async () => {
   expect(confirm).toHaveBeenCalledOnce()
 })
 
+test('what was typed into a line goes only after a question, and the focus then goes to the next line', async () => {
+  const confirm = vi.spyOn(modal, 'confirm').mockReturnValue(undefined as never)
+  const { items, table, buttons } = mountLines(3)
+  document.body.append(table.element)
+  items[1]!.name = '改过'
+  await buttons()[0]!.trigger('click')
+  expect(items.map(({ key }) => key)).toEqual(['k1', 'k2'])
+  await buttons()[0]!.trigger('click')
+  expect(items).toHaveLength(2)
+  await confirm.mock.calls[0]![0]!.onOk?.()
+  await nextTick()
+  expect(items.map(({ key }) => key)).toEqual(['k2'])
+  expect(document.activeElement).toBe(buttons()[0]!.element)
+})
+
+test('Tab leads past the buttons of a line, Shift and Tab to them', async () => {
+  const { table, buttons } = mountLines(1)
+  const remove = buttons()[0]!.element as HTMLElement
+  const tabIndexAt = async (selector: string, shiftKey: boolean) => {
+    let found = 0
+    table.element.addEventListener('keydown', () => (found = remove.tabIndex), { once: true })
+    await table.get(selector).trigger('keydown', { key: 'Tab', shiftKey })
+    await new Promise((done) => setTimeout(done))
+    return found
+  }
+  expect(await tabIndexAt('input', false)).toBe(-1)
+  expect(await tabIndexAt('input', true)).toBe(0)
+  expect(await tabIndexAt('.remove-line', false)).toBe(0)
+})
+
 function mountDocument(count: number, wrap = (item: () => VNode) => item(), props: object = {}) {
   const model = reactive({
     items: Array.from({ length: count }, (_, at): Line => ({ key: `k${at}`, name: `行${at}` })),

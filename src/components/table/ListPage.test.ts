@@ -99,6 +99,9 @@ test('a whole list is sorted, paged and totalled without asking the server again
   await page.get('.ant-pagination-next').trigger('click')
   expect(texts('.ant-table-row')).toEqual(['30'])
   expect(texts('.total-row')).toEqual(['3'])
+  // Another order begins on its first page.
+  await page.get('th.ant-table-column-has-sorters').trigger('keydown', { key: ' ' })
+  expect(texts('.ant-table-row')).toEqual(['30', '10'])
   expect(fetchAll).toHaveBeenCalledOnce()
 })
 

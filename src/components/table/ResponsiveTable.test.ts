@@ -57,10 +57,10 @@ test('names of colleagues become links unless the page draws the cell or has no 
   expect(table.findAllComponents(ColleagueLink).map((link) => link.props('userId'))).toEqual([7])
   expect(texts(table).map(([, creator]) => creator)).toEqual(['张伟', '王芳', '自定义'])
 
-  const customRender = ({ value }: { value: string }) => `【${value}】`
+  const render = (name: string) => `【${name}】`
   const own = mountTable({
     dataSource,
-    columns: [{ key: 'creator', dataIndex: 'createByName', customRender }],
+    columns: [{ key: 'creator', dataIndex: 'createByName', render }],
   })
   expect(own.findComponent(ColleagueLink).exists()).toBe(false)
   expect(texts(own)[0]).toEqual(['【张伟】'])
@@ -131,6 +131,36 @@ test('selecting a row draws no other row again, and every click adds to what is 
   expect(table.findAll('.ant-table-row-selected')).toHaveLength(2)
 })
 
+test('Shift and a click beside a box tick all rows since the last one', async () => {
+  const onChange = vi.fn()
+  const table = mountTable({
+    dataSource: [1, 2, 3].map((id) => ({ id, name: `行${id}` })),
+    rowSelection: { selectedRowKeys: [], onChange },
+  })
+  document.body.append(table.element)
+  const labels = table.findAll('tbody .ant-checkbox-wrapper')
+  await labels[0]!.trigger('click')
+  await labels[2]!.trigger('click', { shiftKey: true })
+  expect(onChange.mock.calls).toEqual([[[1]], [[1, 2, 3]]])
+})
+
+test('a total that changes alone shows', async () => {
+  const total = shallowRef(() => '3')
+  const table = mount(
+    defineComponent(
+      () => () =>
+        h(ResponsiveTable as never, {
+          rowKey: 'id',
+          dataSource: [{ id: 1 }],
+          columns: [{ dataIndex: 'id', total: total.value }],
+        }),
+    ),
+  )
+  total.value = () => '4'
+  await nextTick()
+  expect(table.get('.total-row').text()).toBe('4')
+})
+
 test('a changed row, other columns and a page of new rows show at once', async () => {
   const first = shallowReactive({ id: 1, name: '甲' })
   const dataSource = shallowRef<Row[]>([first])
@@ -179,19 +209,12 @@ test('trees open row by row and details below their row', async () => {
   expect(details.find('.ant-table-expanded-row').text()).toBe('甲的明细')
 })
 
-test('merged cells, row settings and an empty table follow the kit', async () => {
+test('row settings and an empty table follow the kit', async () => {
   const onClick = vi.fn()
-  const merged = { ...columns[0], onCell: (_: Row, index: number) => ({ rowSpan: index === 0 ? 2 : 0 }) }
   const table = mountTable({
-    dataSource: [
-      { id: 1, name: '甲' },
-      { id: 2, name: '乙' },
-    ],
-    columns: [merged, { key: 'id', dataIndex: 'id' }],
+    dataSource: [{ id: 1, name: '甲' }],
     onRow: () => ({ onClick, class: 'clickable' }),
   })
-  expect(texts(table)).toEqual([['甲', '1'], ['2']])
-  expect(table.find('td').attributes('rowspan')).toBe('2')
   await table.find('tr.clickable').trigger('click')
   expect(onClick).toHaveBeenCalledOnce()
   expect(mountTable({ dataSource: [] }).text()).toContain('No data')

@@ -22,6 +22,7 @@ import { loadDicts } from '@/composables/useDict'
 import { useIsMobile } from '@/composables/useIsMobile'
 import type { InputScope } from '@/composables/inputScope'
 import { pagerItem, type TableColumn, type TableSize } from '@/composables/useTable'
+import { columnValue } from '@/composables/useTableColumns'
 import { translate } from '@/utils/i18n'
 import { isSameContent } from '@/utils/sameContent'
 import { cellContent } from './cellContent'
@@ -36,6 +37,7 @@ import { TotalRow } from './TotalRow'
 import { useFolding } from './useFolding'
 import { childrenOf, useShownRows, type Page, type RowKey, type ShownRow } from './useShownRows'
 import { useTicks, type RowSelection } from './useTicks'
+import { useWidths } from './useWidths'
 import './table.css'
 
 /** A table with more rows draws only those near the screen. */
@@ -130,7 +132,7 @@ const ResponsiveTable = defineComponent({
         isPhone: isPhone.value,
         boxes: (opening.value === 'row' ? TOGGLE_WIDTH : 0) + (props.rowSelection ? TICKS_WIDTH : 0),
         whole: typeof props.scroll?.x === 'number' ? props.scroll.x : undefined,
-        hasSlot: (name) => Boolean(cells(name)),
+        holdsInput: (name) => props.drawnAtOnce < LONG_TABLE && Boolean(cells(name)),
       }),
     )
     const cellColumns = computed<readonly ShownColumn[]>((before) =>
@@ -160,6 +162,7 @@ const ResponsiveTable = defineComponent({
     })
     const isLong = () => shownRows.value.length > props.drawnAtOnce
     const longest = shallowReactive(new Map<string, Ref<string>>())
+    const held = useWidths({ scroller, body, columns: () => leaves.value, rows, isLong })
 
     const content = cellContent({
       cells,
@@ -188,6 +191,7 @@ const ResponsiveTable = defineComponent({
       }),
       buttonsInRow: computed(() => (folded.value ? Infinity : 2)),
       longest,
+      held,
     })
 
     function noteLength(key: string, text: unknown): void {
@@ -215,7 +219,9 @@ const ResponsiveTable = defineComponent({
       if (!element) return
       const { scrollLeft, scrollWidth, clientWidth, scrollHeight, clientHeight } = element
       element.classList.toggle('hides-start', scrollLeft > 0)
-      element.classList.toggle('hides-end', scrollLeft + clientWidth < scrollWidth - 1)
+      const hiddenEnd = scrollWidth - clientWidth - scrollLeft
+      element.classList.toggle('hides-end', hiddenEnd > 1)
+      element.style.setProperty('--hidden-end', `${hiddenEnd}px`)
       // Without a button or an input, it could be scrolled by no key.
       const scrolls = scrollWidth > clientWidth || scrollHeight > clientHeight
       if (scrolls && !element.querySelector('a[href], button:enabled, input:enabled')) element.tabIndex = 0
@@ -246,7 +252,10 @@ const ResponsiveTable = defineComponent({
 
     function sort(key: string): void {
       sortBy(key)
-      showFromTop()
+      const { current, pageSize } = page.value ?? {}
+      // The first rows of the new order stand on the first page, unless a server keeps the other pages.
+      if (pageSize && current !== 1 && rows().length > pageSize) turn(1, pageSize)
+      else showFromTop()
     }
 
     const wanted = shallowRef<RowKey>()
@@ -270,10 +279,24 @@ const ResponsiveTable = defineComponent({
       const isAside = aside.value.some((row) => row.key === key)
       return h(TableRow, { key, record, rowKey: key, index, place, level, list, isAside })
     }
-    const continues = ({ record, index }: ShownRow) =>
-      cellColumns.value.some(
-        ({ column }) => (column.onCell?.(record, index) as { rowSpan?: number } | undefined)?.rowSpan === 0,
+
+    function drawText({ record, key }: ShownRow, height: number): VNode | undefined {
+      if (folded.value) return undefined
+      const boxes = Number(opening.value === 'row') + Number(Boolean(props.rowSelection))
+      const texts = cellColumns.value.map(({ column }) => findableText(column, record))
+      return h(
+        'tr',
+        {
+          key: `${key} as text`,
+          class: 'row-as-text',
+          'aria-hidden': true,
+          style: { height: `${height}px` },
+        },
+        [...Array<string>(boxes).fill(''), ...texts].map((text) =>
+          h('td', { class: 'ant-table-cell' }, text),
+        ),
       )
+    }
 
     function emptyRow(): VNode {
       const { retry, loading, locale } = props
@@ -295,7 +318,7 @@ const ResponsiveTable = defineComponent({
         ? h(RowWindow, {
             rows: shownRows.value,
             draw: drawTableRow,
-            continues,
+            drawText,
             limit: props.drawnAtOnce,
             wanted: wanted.value,
             unsettled: unsettled.value,
@@ -307,7 +330,9 @@ const ResponsiveTable = defineComponent({
     const totals = () =>
       (rows().length > 0 || props.totalsNothing) &&
       cellColumns.value.some(({ column }) => column.total) &&
-      h('tfoot', { class: 'ant-table-summary' }, [h(TotalRow, { rows: rows(), label: props.totalLabel })])
+      h('tfoot', { class: 'ant-table-summary' }, [
+        h(TotalRow, { columns: leaves.value, rows: rows(), label: props.totalLabel }),
+      ])
 
     const pager = () =>
       Boolean(page.value?.total) &&
@@ -397,6 +422,12 @@ function sizeChanger(pager: TablePager | boolean, total: number): object | false
 }
 
 const NO_ROWS: readonly ShownRow[] = []
+
+/** Names and codes, and no values that stand for other words. */
+function findableText(column: TableColumn, record: object): string {
+  const texts = [!column.dict && columnValue(record, column), column.below?.(record)]
+  return texts.filter((text) => typeof text === 'string').join(' ')
+}
 
 /** What only the headings show. */
 const HEADING_SETTINGS = new Set(['title', 'width', 'sortable', 'total'])

@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import {
+  cloneVNode,
   defineComponent,
   h,
   onBeforeUnmount,
@@ -15,6 +16,8 @@ import type { RowKey, ShownRow } from './useShownRows'
 const MARGIN = 160
 const ROWS_BEFORE_MEASURING = 16
 const USUAL_HEIGHT = 47
+/** Of so many rows, those away from the screen stand there as text, where the browser's search finds them. */
+const FINDABLE = 300
 const TEXT_INPUT = 'input:not([type=checkbox], [type=radio])'
 
 /**
@@ -26,8 +29,11 @@ export const RowWindow = defineComponent({
   props: {
     rows: { type: Array as PropType<readonly ShownRow[]>, required: true },
     draw: { type: Function as PropType<(row: ShownRow) => VNode>, required: true },
-    /** Whether a row shares a cell with the one above it. */
-    continues: { type: Function as PropType<(row: ShownRow) => boolean>, required: true },
+    /** Draws no more than the row's texts, in this height; nothing where there is no place for them. */
+    drawText: {
+      type: Function as PropType<(row: ShownRow, height: number) => VNode | undefined>,
+      required: true,
+    },
     /** Up to so many rows are all drawn. */
     limit: { type: Number, required: true },
     /** A row that is drawn wherever it is. */
@@ -145,13 +151,10 @@ export const RowWindow = defineComponent({
     })
 
     function nearRange(): [first: number, end: number] {
-      const { rows, continues } = props
-      if (!isLong()) return [0, rows.length]
-      let last = Math.min(end.value, rows.length)
-      let first = Math.max(0, last - (end.value - start.value))
-      while (first > 0 && continues(rows[first]!)) first--
-      while (last < rows.length && continues(rows[last]!)) last++
-      return [first, last]
+      const { length } = props.rows
+      if (!isLong()) return [0, length]
+      const last = Math.min(end.value, length)
+      return [Math.max(0, last - (end.value - start.value)), last]
     }
 
     return () => {
@@ -171,7 +174,11 @@ export const RowWindow = defineComponent({
           closeGap(index)
           drawn.push(props.draw(row))
           drawnKeys.push(row.key)
-        } else skipped += heightOf(row)
+          return
+        }
+        const text = props.rows.length <= FINDABLE && props.drawText(row, heightOf(row))
+        if (text) drawn.push(cloneVNode(text, gapHooks))
+        else skipped += heightOf(row)
       })
       closeGap(props.rows.length)
       return [...drawn, ...props.aside.map(props.draw)]

@@ -28,7 +28,7 @@ export const TableHead = defineComponent({
   },
   emits: { sort: (_key: string) => true },
   setup(props, { emit }) {
-    const { ticks, opening, longest, boxPins } = inject(TABLE_PARTS)!
+    const { ticks, opening, longest, held, boxPins } = inject(TABLE_PARTS)!
 
     function boxes(rowCount: number): VNode[] {
       const { selection, all, tickAll } = ticks
@@ -76,6 +76,11 @@ export const TableHead = defineComponent({
       return cells
     }
 
+    function heldWidth({ key }: ShownColumn) {
+      const width = held.value?.get(key)
+      return width && { width: `${width}px` }
+    }
+
     function sorting(column: TableColumn) {
       const { sortOrder } = props
       const key = columnKey(column)
@@ -86,7 +91,12 @@ export const TableHead = defineComponent({
           tabindex: 0,
           'aria-sort': order || undefined,
           onClick: () => emit('sort', key),
-          onKeydown: ({ key: pressed }: KeyboardEvent) => pressed === 'Enter' && emit('sort', key),
+          onKeydown(event: KeyboardEvent) {
+            if (event.key !== 'Enter' && event.key !== ' ') return
+            // Space would scroll the rows.
+            event.preventDefault()
+            emit('sort', key)
+          },
         },
       }
     }
@@ -113,7 +123,7 @@ export const TableHead = defineComponent({
           colspan: columnCount > 1 ? columnCount : undefined,
           rowspan: rowCount > 1 ? rowCount : undefined,
           class: [shown?.className ?? 'ant-table-cell', sort && 'ant-table-column-has-sorters'],
-          style: shown && { ...shown.style, ...shown.width },
+          style: shown && { ...shown.style, ...shown.width, ...heldWidth(shown) },
           'data-longest': shown && longest.get(shown.key)?.value,
           ...sort?.settings,
         },

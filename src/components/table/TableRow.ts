@@ -70,34 +70,22 @@ export const TableRow = defineComponent({
     function content(shown: ShownColumn): VNodeChild {
       const { column } = shown
       const value = valueAt(props.record, column.dataIndex)
-      const text = column.customRender
-        ? column.customRender({
-            text: value as never,
-            value: value as never,
-            record: props.record,
-            index: props.place,
-          })
-        : column.render
-          ? column.render(value as never, props.record, props.place)
-          : value
+      const text = column.render ? column.render(value as never, props.record, props.place) : value
       return printable(table.content({ column, record: props.record, index: props.place, text }, shown))
     }
 
-    function cell(shown: ShownColumn, at: number): VNode | null {
+    function cell(shown: ShownColumn, at: number): VNode {
       const { column, className, attributes, key } = shown
-      const own = column.onCell?.(props.record, props.index) as Record<string, unknown> | undefined
-      if (own?.rowSpan === 0 || own?.colSpan === 0) return null
       const isCut = column.ellipsis && !isShortCode(valueAt(props.record, column.dataIndex))
       const settings = {
         key,
         ...attributes,
         class: isCut ? `${className} ant-table-cell-ellipsis` : className,
       }
-      const { rowSpan, colSpan, ...others } = own ?? {}
       const drawn = content(shown)
       return h(
         shown.tag,
-        own ? mergeProps(settings, { rowspan: rowSpan, colspan: colSpan }, others) : settings,
+        settings,
         opening.value === 'nest' && at === 0
           ? [
               h('span', { class: 'tree-indent', style: { width: `${15 * props.level}px` } }),

@@ -27,10 +27,17 @@ export const TickBox: FunctionalComponent<Props> = ({
     'label',
     {
       class: [`ant-${type}-wrapper`, ...names('-wrapper')],
-      // The row may take clicks itself.
       onClick(event: MouseEvent) {
+        // The row may take clicks itself.
         event.stopPropagation()
+        if (event.target instanceof HTMLInputElement) {
+          takesRange ||= event.shiftKey
+          return
+        }
+        // Firefox hands no click with the Shift key on to the box.
+        event.preventDefault()
         takesRange = event.shiftKey
+        ;(event.currentTarget as HTMLElement).querySelector('input')!.click()
       },
     },
     h('span', { class: [`ant-${type}`, ...names('')] }, [
@@ -47,6 +54,7 @@ export const TickBox: FunctionalComponent<Props> = ({
           // It shows what has been taken over, and nothing before.
           box.checked = checked
           onTick(isNow, takesRange)
+          takesRange = false
         },
       }),
     ]),

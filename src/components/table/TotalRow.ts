@@ -1,7 +1,7 @@
 import { defineComponent, h, inject, type PropType, type VNode, type VNodeChild } from 'vue'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
-import { TABLE_PARTS } from './tableParts'
+import { TABLE_PARTS, type ShownColumn } from './tableParts'
 
 /** A component, so that a total is worked out again only when something that it counts has changed. */
 const Total = ({
@@ -16,12 +16,16 @@ Total.props = ['total', 'rows']
 /** The columns' totals, after a label in the columns before the first of them. */
 export const TotalRow = defineComponent({
   name: 'TotalRow',
-  props: { rows: { type: Array as PropType<readonly object[]>, required: true }, label: String },
+  props: {
+    columns: { type: Array as PropType<readonly ShownColumn[]>, required: true },
+    rows: { type: Array as PropType<readonly object[]>, required: true },
+    label: String,
+  },
   setup(props) {
     const table = inject(TABLE_PARTS)!
 
     function labelCells(before: number, boxes: number): VNode[] {
-      const columns = table.columns.value.slice(0, before)
+      const columns = props.columns.slice(0, before)
       // A cell is pinned only if all its columns are; else the totals would slide under the pinned columns.
       const pinned = columns.filter(({ className }) => className.includes('cell-fix-start')).length
       const labelSpan = boxes + (pinned || before)
@@ -39,7 +43,7 @@ export const TotalRow = defineComponent({
     }
 
     return () => {
-      const columns = table.columns.value
+      const { columns } = props
       const first = columns.findIndex(({ column }) => column.total)
       const boxes = Number(table.opening.value === 'row') + Number(Boolean(table.ticks.selection.value))
       return h('tr', { class: 'total-row' }, [

@@ -38,7 +38,7 @@ export function cellContent({ cells, isFolded, marksEmpty }: Settings) {
     const given = cells(slotName)?.(cell)
     const drawn = hasRenderableContent(given) ? keepTextsWhole(given as VNodeChild) : undefined
     const text = cell.text as VNodeChild
-    const rendersItself = Boolean(column.render || column.customRender)
+    const rendersItself = Boolean(column.render)
     const actions = holdsActions && (drawn ?? (rendersItself && text))
     if (hasRenderableContent(actions)) return h(RowActions, { buttons: actions })
     const isBlank = !rendersItself && !holdsActions && (text == null || text === '')
@@ -61,7 +61,9 @@ function dictTag({ dict }: TableColumn, value: unknown): VNode | undefined {
 
 function opener(column: TableColumn, { record, text }: TableCell): VNode {
   const shown = column.render ? text : (dictTag(column, text) ?? text)
-  return h(TextButton, { onClick: () => column.open!(record) }, () => keepWhole(printable(shown)))
+  const { addressOf } = column.open as { addressOf?: (row: object) => string }
+  const settings = { href: addressOf?.(record), onClick: () => column.open!(record) }
+  return h(TextButton, settings, () => keepWhole(printable(shown)))
 }
 
 function colleagueLink(column: TableColumn, row: object): VNode | undefined {

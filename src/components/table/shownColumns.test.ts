@@ -10,13 +10,12 @@ const desktop = { isPhone: false, boxes: 0 }
 const widths = (columns: TableColumn[], space = {}) =>
   shownColumns(columns, { ...desktop, ...space }).map(({ width }) => Object.values(width).join(' '))
 
-test('columns share the width and keep seven eighths of theirs, figures less; buttons take what they need', () => {
-  expect(widths([name, amount, action])).toEqual(['75.000% 261px', '25.000% 60px', '1px'])
-  // An input shrinks with its column.
-  const hasSlot = (slotName: string) => slotName === 'cell.amount'
-  expect(widths([name, amount], { hasSlot })).toEqual(['75.000% 261px', '25.000% 87px'])
+test('columns keep up to their declared width, and inputs, which have none of their own, are as wide', () => {
+  expect(widths([name, amount, action])).toEqual(['300px', '100px', '1px'])
+  const holdsInput = () => true
+  expect(widths([name, { ...amount, ellipsis: true }], { holdsInput })).toEqual(['261px 300px', '87px 100px'])
   // One without a width takes what the others leave.
-  expect(widths([{ ...name, width: undefined }, amount], { whole: 500 })).toEqual(['348px', '100px 60px'])
+  expect(widths([{ ...name, width: undefined }, amount], { whole: 500 })).toEqual(['400px', '100px'])
 })
 
 const pins = (columns: TableColumn[], space = {}) =>
@@ -29,9 +28,10 @@ const pins = (columns: TableColumn[], space = {}) =>
 test('pinned columns stand behind the boxes and one another', () => {
   const [first, second] = [name, amount].map((column) => ({ ...column, fixed: 'left' as const }))
   const [quantity, supplier] = [amount, name].map((column) => ({ ...column, fixed: 'right' as const }))
-  expect(pins([name, quantity!, supplier!])).toEqual([undefined, 'end 300px', 'end 0px'])
+  // What a row begins with stays in sight without being asked to.
+  expect(pins([name, quantity!, supplier!])).toEqual(['0px', 'end 300px', 'end 0px'])
   // One in the middle stays at the edge until its own place comes into sight.
-  expect(pins([name, quantity!, name])).toEqual([undefined, 'end 0px', undefined])
+  expect(pins([name, quantity!, name])).toEqual(['0px', 'end 0px', undefined])
   expect(pins([first!, second!, amount, action], { boxes: 32 })).toEqual([
     '32px',
     '332px',

@@ -12,14 +12,12 @@ interface Space {
   boxes: number
   /** The width that the page has in mind for the whole table; columns without one of their own share what is left. */
   whole?: number
-  /** Whether the page draws a column's cells itself, perhaps with inputs. */
-  hasSlot?: (slotName: string) => boolean
+  /** Whether a column's cells hold inputs. */
+  holdsInput?: (slotName: string) => boolean
 }
 
-/** Declared widths have room to spare: so much of it stays before the table scrolls. */
+/** What a text ends in "…" for, and an input, may be so much narrower before the table scrolls. */
 const LEAST_SHARE = 0.87
-/** Figures that only show need little more than their own width, below which the browser doesn't go. */
-const LEAST_FIGURE_SHARE = 0.6
 const UNSIZED = 120
 /** What is longer than this without a blank, such as an address, ends in "…". */
 const LONGEST_WORD = 240
@@ -27,13 +25,12 @@ const LONGEST_WORD = 240
 const PHONE_NAME = 112
 
 /**
- * The lowest columns in their order. The browser lays them out: each has a share of the width and a least one, and is never
- * narrower than what can't be broken in it.
+ * The lowest columns in their order. The browser shares the width by their contents; a declared width is what a column keeps
+ * of it when there isn't room for all. Only what has no width of its own, such as inputs, is as wide as declared.
  */
 export function shownColumns(given: readonly TableColumn[], space: Space): ShownColumn[] {
   const columns = given.flatMap(lowest)
   const sized = columns.filter((column) => !isActionColumn(column))
-  const total = widthOf(sized, UNSIZED)
   const loose = sized.filter(({ width }) => width === undefined)
   const rest = Math.max(UNSIZED, ((space.whole ?? 0) - widthOf(sized)) / loose.length)
   const pins = pinsOf(columns, space.isPhone)
@@ -46,11 +43,17 @@ export function shownColumns(given: readonly TableColumn[], space: Space): Shown
       const exact = `${space.isPhone ? Math.min(width, PHONE_NAME) : width}px`
       return { width: exact, minWidth: exact }
     }
-    const isPlainFigure = column.align === 'right' && !space.hasSlot?.(slotNameOf(column))
-    const share = isPlainFigure ? LEAST_FIGURE_SHARE : LEAST_SHARE
-    const minWidth = `${Math.round(share * width)}px`
-    if (!loose.length) return { width: `${((100 * width) / total).toFixed(3)}%`, minWidth }
-    return column.width === undefined ? { minWidth } : { width: `${width}px`, minWidth }
+    const hasContentWidth = !column.ellipsis && !space.holdsInput?.(slotNameOf(column))
+    if (hasContentWidth) return { '--least': `${width}px` }
+    return { '--least': `${Math.round(LEAST_SHARE * width)}px`, '--width': `${width}px` }
+  }
+
+  const taken = new Set<string>()
+  /** Cells keep what is typed in them when a column comes or goes before them. */
+  function keyFor(slotName: string, at: number): string {
+    const key = taken.has(slotName) ? `${slotName} ${at}` : slotName
+    taken.add(slotName)
+    return key
   }
 
   const pinnedAfter = (at: number) => columns.filter((_, place) => place > at && pins[place] === 'end')
@@ -82,7 +85,7 @@ export function shownColumns(given: readonly TableColumn[], space: Space): Shown
     const slotName = slotNameOf(column)
     return {
       column,
-      key: `${slotName} ${at}`,
+      key: keyFor(slotName, at),
       slotName,
       holdsActions,
       tag: column.rowScope ? 'th' : 'td',
@@ -115,7 +118,8 @@ function pinsOf(columns: readonly TableColumn[], isPhone: boolean): Pin[] {
   return columns.map((column, at) => {
     // Out of sight, nobody would know of them.
     if (isActionColumn(column)) return 'end'
-    if (isPhone) return at <= name && name <= 1 ? 'start' : undefined
+    if (at <= name && name <= 1) return 'start'
+    if (isPhone) return undefined
     const { fixed } = column
     if (fixed === 'left') return 'start'
     // How much room the buttons take is the browser's business.

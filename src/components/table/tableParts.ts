@@ -3,6 +3,7 @@ import type { InputScope } from '@/composables/inputScope'
 import type { TableColumn } from '@/composables/useTable'
 import type { Ticks } from './useTicks'
 import type { RowKey, ShownRow } from './useShownRows'
+import type { HeldWidths } from './useWidths'
 
 /** One column of cells, with what they have in common. */
 export interface ShownColumn {
@@ -16,7 +17,7 @@ export interface ShownColumn {
   /** The class and style that headings and totals share with them. */
   className: string
   style: CSSProperties
-  /** What the column would like, and the least that it takes. */
+  /** What it keeps when there isn't room for all; `--width` is that of contents without a width. */
   width: CSSProperties
 }
 
@@ -57,6 +58,7 @@ export interface TableParts {
   buttonsInRow: Readonly<Ref<number>>
   /** By column, the longest figure that a table of many rows has drawn: it keeps its width when the row goes. */
   longest: Map<string, Ref<string>>
+  held: HeldWidths
 }
 
 export const TABLE_PARTS: InjectionKey<TableParts> = Symbol('table parts')

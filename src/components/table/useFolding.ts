@@ -34,7 +34,7 @@ export interface Folded {
 }
 
 function foldedColumn<Row extends object>(column: TableColumn<Row>): TableColumn<Row> & Folded {
-  const { key, title, width, onCell } = column
+  const { key, title, width } = column
   return {
     ...column,
     fixed: undefined,
@@ -42,12 +42,5 @@ function foldedColumn<Row extends object>(column: TableColumn<Row>): TableColumn
     width: undefined,
     foldedTitle: key !== 'action' && title !== '#' ? title : undefined,
     isWide: Number(width) >= WIDE_COLUMN,
-    ...(onCell && {
-      onCell: (row: Row, index: number) => ({
-        ...onCell(row, index),
-        rowSpan: undefined,
-        colSpan: undefined,
-      }),
-    }),
-  } as TableColumn<Row> & Folded
+  }
 }

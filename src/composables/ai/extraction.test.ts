@@ -83,14 +83,14 @@ test('a handed-over result opens a new, unsaved form once, and is forgotten with
 })
 
 test('a result waits for its own form, for ten minutes, and not beyond signing out', () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   stashAiPrefill(result)
-  vi.advanceTimersByTime(600_000)
+  vi.advanceTimersByTime(599_999)
   expect([takeAiPrefill('customer'), takeAiPrefill('material')]).toEqual([undefined, result])
 
   stashAiPrefill(result)
-  vi.advanceTimersByTime(600_001)
+  vi.advanceTimersByTime(600_000)
   expect(takeAiPrefill('material')).toBeUndefined()
 
   stashAiPrefill(result)

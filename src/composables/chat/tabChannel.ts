@@ -8,6 +8,8 @@ export type TabMessage =
   | { type: 'count'; count: number }
   /** The user chats in the tab `target`, which asks for the database. */
   | { type: 'takeover'; target: string }
+  /** The database comes once the files on their way have arrived. */
+  | { type: 'busy'; target: string }
   /** The database is free, for `target` or for whoever comes first. */
   | { type: 'released'; target?: string }
 

@@ -4,7 +4,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { openChatSession, type ChatSessionGrant } from '@/api/system/chat'
 import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
-import { mountComposable } from '@/composables/testing'
+import { deferred, mountComposable } from '@/composables/testing'
 import { useChatSession } from './useChatSession'
 
 vi.mock('@/api/system/chat')
@@ -15,6 +15,8 @@ const notice = { notify: vi.fn(), updateConversations: vi.fn(), dispose: vi.fn()
 
 type Config = { refreshSession: () => Promise<unknown> }
 
+let idle = deferred<void>()
+
 /** The database of the user's browser: one client at a time has it. */
 let holder: ReturnType<typeof fakeClient> | undefined
 
@@ -23,6 +25,8 @@ function fakeClient(config: Config) {
   const client = {
     config,
     listeners,
+    isBusy: false,
+    whenIdle: () => idle.promise,
     on(event: string, listener: (payload: unknown) => void) {
       listeners[event] = listener
       return () => delete listeners[event]
@@ -75,6 +79,7 @@ const requests = () => vi.mocked(openChatSession).mock.calls.length
 
 beforeEach(() => {
   holder = undefined
+  idle = deferred()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   vi.spyOn(document, 'hasFocus').mockReturnValue(false)
@@ -142,6 +147,33 @@ it.each([
   dispatchEvent(new Event('focus'))
   await settle()
   expect(first.client.value).not.toBeNull()
+})
+
+it('lets files on their way arrive before another tab gets the chat, which says so', async () => {
+  const first = await openTab('/chat')
+  Object.assign(holder!, { isBusy: true })
+  const second = await openTab()
+  useBusinessChatStore().open()
+  await settle()
+  await pass(60_000)
+  expect([first.client.value !== null, second.client.value, second.waiting.value]).toEqual([true, null, true])
+
+  idle.resolve()
+  await settle()
+  expect([first.client.value, second.client.value !== null, second.waiting.value]).toEqual([
+    null,
+    true,
+    false,
+  ])
+})
+
+it('finds the database free when the tab that had it went before anybody listened', async () => {
+  holder = fakeClient({ refreshSession: async () => null })
+  const tab = await openTab()
+  expect(tab.client.value).toBeNull()
+  holder = undefined
+  await pass(1000)
+  expect(tab.client.value).not.toBeNull()
 })
 
 it('stays with the chat page that the user is typing in; the other tab asks four times more', async () => {

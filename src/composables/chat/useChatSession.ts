@@ -15,6 +15,7 @@ import { getToken } from '@/api/client'
 import { openChatSession } from '@/api/system/chat'
 import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
+import { newest } from '@/utils/newest'
 import { loadIncomingNotice, type ChatNotifier } from './incomingNotice'
 import { openTabChannel, type TabChannel, type TabMessage } from './tabChannel'
 
@@ -22,6 +23,8 @@ export interface ChatSession {
   /** Set while this tab is connected. */
   client: ShallowRef<ImWebClient | null>
   connecting: Ref<boolean>
+  /** Another tab still sends files, and hands the chat over afterwards. */
+  waiting: Ref<boolean>
   /** Unread messages. */
   count: Ref<number>
   retry: () => void
@@ -34,6 +37,9 @@ export const CHAT_RETRY_DELAYS = [1000, 2000, 4000, 8000]
 /** How long a tab that gave the database away leaves it alone. */
 const HOLD_OFF = 2000
 
+/** Nobody waits longer for the chat once the service is back. */
+const LONGEST_PAUSE = 30_000
+
 /** Keeps the signed-in user connected to the chat, in one browser tab at a time, from `pause` ms after the start. */
 export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   const route = useRoute()
@@ -41,6 +47,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   const colleagues = useBusinessChatStore()
   const client = shallowRef<ImWebClient | null>(null)
   const connecting = ref(false)
+  const waiting = ref(false)
   const count = ref(0)
 
   const tabId = Math.random().toString(36).slice(2)
@@ -49,8 +56,8 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   let active = true
   /** The token of the last attempt. */
   let owner: string | null = null
-  /** Rises with every attempt and at its end: whatever belongs to an older one has no effect. */
-  let generation = 0
+  /** At each attempt and its end: whatever belongs to an older one has no effect. */
+  const begin = newest()
   let pending: ImWebClient | undefined
   let subscriptions: (() => void)[] = []
   /** A new client waits until the one before has let go of the database. */
@@ -61,8 +68,8 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   let restUntil = 0
   /** Whether the user chats in this tab, or means to. */
   const isWanted = () => route.name === 'Chat' || colleagues.intent !== null
-  /** The tab that had the database has left it, and nobody has told of having it since. */
-  let isVacant = false
+  /** No tab has told of having the database. */
+  let isVacant = true
 
   function mayConnect(token: string | null): boolean {
     const isSignedIn = Boolean(token) && token === getToken() && token === user.token
@@ -74,14 +81,14 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
     if (!mayConnect(token) || performance.now() < restUntil) return
     retryTimer.stop()
     owner = token
-    generation += 1
-    const attempt = generation
-    const isCurrent = () => attempt === generation && token === getToken()
+    const isNewest = begin()
+    const isCurrent = () => isNewest() && token === getToken()
     const check = () => {
       if (!isCurrent()) throw new Error('Chat session changed')
     }
 
     connecting.value = true
+    waiting.value = false
     try {
       joinTabs(token)
       await disposal
@@ -94,6 +101,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
       check()
       const created = createWebImClient({
         ...service,
+        maxReconnectDelayMs: LONGEST_PAUSE,
         async refreshSession() {
           check()
           const renewed = (await openChatSession()).session
@@ -143,9 +151,9 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
 
   async function startOver(code: string): Promise<void> {
     const ended = disconnect()
-    const end = generation
+    const isNewest = begin()
     await ended
-    if (end !== generation || !mayConnect(owner)) return
+    if (!isNewest() || !mayConnect(owner)) return
     if (code === 'database_in_use') {
       // Another tab is connected, unless the browser is still closing it. Only a user who chats is worth a change.
       if (isWanted()) tabs?.send({ type: 'takeover', target: tabId })
@@ -159,12 +167,12 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   }
 
   function disconnect(): Promise<void> {
-    generation += 1
+    begin()
     retryTimer.stop()
     for (const stop of subscriptions) stop()
     subscriptions = []
     client.value = null
-    connecting.value = false
+    connecting.value = waiting.value = false
     const leaving = pending
     pending = undefined
     if (leaving) disposal = disposal.then(() => leaving.dispose()).catch(() => undefined)
@@ -194,9 +202,14 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
     const isHolder = client.value !== null
     if (message.type === 'snapshot' && isHolder) tabs?.send({ type: 'count', count: count.value })
     if (message.type === 'takeover' && isHolder) await handOver(message.target)
+    if (message.type === 'busy' && message.target === tabId && !isHolder) {
+      retryTimer.stop()
+      waiting.value = true
+    }
     if (message.type === 'count' && !isHolder) {
       count.value = Number(message.count) || 0
       isVacant = false
+      if (!isWanted()) retryTimer.stop()
     }
     if (message.type === 'released' && (!message.target || message.target === tabId)) {
       retries = 0
@@ -205,8 +218,16 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
     }
   }
 
+  /** Files on their way arrive first: another tab could not go on with them. */
   async function handOver(target: string): Promise<void> {
-    if (isWanted() && document.hasFocus()) return
+    const holder = client.value
+    const keeps = () => client.value !== holder || (isWanted() && document.hasFocus())
+    if (keeps()) return
+    if (holder?.isBusy) {
+      tabs?.send({ type: 'busy', target })
+      await holder.whenIdle()
+      if (keeps()) return
+    }
     restUntil = performance.now() + HOLD_OFF
     await disconnect()
     if (owner === getToken()) tabs?.send({ type: 'released', target })
@@ -251,7 +272,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
     leaveTabs()
   })
 
-  return { client, connecting, count, retry }
+  return { client, connecting, waiting, count, retry }
 }
 
 function isSameIdentity(one: ImSession, other: ImSession): boolean {

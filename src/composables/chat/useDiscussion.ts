@@ -1,13 +1,16 @@
-import type { ImConversation } from 'ostrel'
+import type { ImConversation, ImWebClient } from 'ostrel'
 import { inject, ref, shallowRef, watch, type Ref, type ShallowRef } from 'vue'
+import { isHandled } from '@/api/client'
 import type { ChatContact } from '@/api/system/chat'
 import { useBusinessChatStore, type ChatIntent } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
+import { normalizeDocumentLink, parseDocumentLink } from '@/utils/chat/documentLink'
 import { translate } from '@/utils/i18n'
 import { personName } from '@/utils/person'
-import { readText, writeText } from '@/utils/storage'
+import { readText, readTexts, writeText } from '@/utils/storage'
 import { CHAT_SESSION_KEY } from './useChatSession'
+import { groupIdOf, useGroupFounding } from './useGroupFounding'
 import { useIntentCheck } from './useIntentCheck'
 
 export type GroupConversation = Pick<
@@ -34,6 +37,7 @@ export function useDiscussion(intent: ChatIntent): Discussion {
   const user = useUserStore()
   const { client } = inject(CHAT_SESSION_KEY)!
   const begin = useIntentCheck(intent)
+  const found = useGroupFounding()
   const { context, personId } = intent
 
   const target = shallowRef<ChatTarget | null>(null)
@@ -43,7 +47,8 @@ export function useDiscussion(intent: ChatIntent): Discussion {
   const groupName = context
     ? `${context.title} · ${translate('chat.business.discussion')}`.slice(0, MAX_GROUP_NAME)
     : ''
-  const groupKey = context?.key ? `kesto-business-group:${user.user?.id}:${context.key}` : ''
+  const groupKeys = `kesto-business-group:${user.user?.id}:`
+  const groupKey = context?.key ? groupKeys + context.key : ''
 
   function openPerson(contact: ChatContact): void {
     target.value = { ...contact, name: displayName(contact), groupId: undefined, nonce: intent.id }
@@ -71,11 +76,24 @@ export function useDiscussion(intent: ChatIntent): Discussion {
     const groups = conversations.filter(
       ({ groupId, groupLifecycle }) => groupId && (groupLifecycle?.state ?? 'active') === 'active',
     )
-    const group =
-      groups.find(({ groupId }) => groupId === remembered) ?? groups.find(({ name }) => name === groupName)
+    const group = groups.find(({ groupId }) => groupId === remembered) ?? (await findByName(im, groups))
+    if (!isCurrent()) return
     existing.value = group ?? null
     // The name changes with the record's title and the language.
     if (group && groupKey) writeText(groupKey, group.groupId!)
+  }
+
+  /** Another record can have the same title: its group is known by an earlier visit, or by the links in it. */
+  async function findByName(im: ImWebClient, groups: ImConversation[]): Promise<ImConversation | undefined> {
+    const known = readTexts(groupKeys)
+    const ownLink = normalizeDocumentLink(context?.link)
+    for (const group of groups) {
+      if (group.name !== groupName || known.includes(group.groupId!)) continue
+      const { messages } = await im.messages.load(group.conversationId).catch(() => ({ messages: [] }))
+      const links = messages.flatMap((each) => parseDocumentLink(each)?.link ?? [])
+      if (!links.length || links.includes(ownLink)) return group
+    }
+    return undefined
   }
 
   async function start(contacts: readonly ChatContact[]): Promise<void> {
@@ -86,8 +104,8 @@ export function useDiscussion(intent: ChatIntent): Discussion {
     try {
       const group = await createGroup(contacts, isCurrent)
       if (group && isCurrent()) target.value = existing.value = group
-    } catch {
-      if (isCurrent()) message.error(translate('chat.groupCreateFailed'))
+    } catch (error) {
+      if (isCurrent() && !isHandled(error)) message.error(translate('chat.groupCreateFailed'))
     } finally {
       if (isCurrent()) creating.value = false
     }
@@ -97,17 +115,15 @@ export function useDiscussion(intent: ChatIntent): Discussion {
     contacts: readonly ChatContact[],
     isCurrent: () => boolean,
   ): Promise<GroupConversation | undefined> {
-    const { groups } = client.value!
-    const answer = (await groups.create({
-      memberUserIds: contacts.map(({ userId }) => userId),
-      memberNicknames: Object.fromEntries(contacts.map((each) => [each.userId, displayName(each)])),
-    })) as { groupId?: unknown; id?: unknown; groupName?: string; name?: string } | null
+    const im = client.value!
+    const people = contacts.map((each) => ({ userId: each.userId, name: displayName(each) }))
+    const answer = await found(im, people)
     if (!isCurrent()) return undefined
-    const groupId = String(answer?.groupId ?? answer?.id ?? '')
+    const groupId = groupIdOf(answer)
     if (!groupId) throw new Error('Missing group identity')
     if (groupKey) writeText(groupKey, groupId)
     if (groupName) {
-      await groups.update({ groupId, name: groupName }).catch(() => {
+      await im.groups.update({ groupId, name: groupName }).catch(() => {
         if (isCurrent()) message.info(translate('chat.business.groupNameFailed'))
       })
     }
@@ -116,7 +132,7 @@ export function useDiscussion(intent: ChatIntent): Discussion {
       conversationType: 2,
       targetId: groupId,
       groupId,
-      name: groupName || answer?.groupName || answer?.name || translate('chat.group'),
+      name: groupName || String(answer.groupName || answer.name || translate('chat.group')),
     }
   }
 

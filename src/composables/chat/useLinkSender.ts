@@ -1,9 +1,12 @@
 import { singleConversationId, type ImWebClient } from 'ostrel'
 import { computed, inject, ref, shallowRef, watch, type ComputedRef, type Ref, type ShallowRef } from 'vue'
+import { markHandled } from '@/api/client'
+import { useAction } from '@/composables/useAction'
 import { useBusinessChatStore, type ChatIntent } from '@/stores/businessChat'
 import { message } from '@/ui'
 import { documentLinkMessage } from '@/utils/chat/documentLink'
 import { translate } from '@/utils/i18n'
+import { newest } from '@/utils/newest'
 import { randomUuid } from '@/utils/uuid'
 import { CHAT_SESSION_KEY } from './useChatSession'
 import type { ChatTarget, GroupConversation } from './useDiscussion'
@@ -18,7 +21,7 @@ export interface LinkSender {
   select: (conversationId: unknown) => Promise<void>
   canSend: ComputedRef<boolean>
   sending: Ref<boolean>
-  send: () => Promise<void>
+  send: () => Promise<unknown>
 }
 
 /** Sends the record's link into the conversation on screen. */
@@ -30,26 +33,25 @@ export function useLinkSender(intent: ChatIntent, target: Readonly<Ref<ChatTarge
 
   const selected = shallowRef<Conversation | null>(null)
   const sending = ref(false)
-  let selections = 0
+  const beginSelection = newest()
   /** Kept after a failure, so that a second click doesn't send a second message. */
   let messageId = ''
 
   const canSend = computed(() => Boolean(client.value && selected.value && document))
 
-  function deselect(): void {
-    selections += 1
+  function deselect() {
     selected.value = null
     messageId = ''
+    return beginSelection()
   }
 
   async function select(conversationId: unknown): Promise<void> {
-    deselect()
-    const selection = selections
+    const isNewest = deselect()
     const im = client.value
     if (!im || typeof conversationId !== 'string') return
     const isCurrent = begin()
     const found = (await findConversation(im, conversationId)) ?? null
-    if (selection === selections && isCurrent()) selected.value = found
+    if (isNewest() && isCurrent()) selected.value = found
   }
 
   /** A conversation that has just been begun isn't in the client's list yet. */
@@ -63,35 +65,28 @@ export function useLinkSender(intent: ChatIntent, target: Readonly<Ref<ChatTarge
     return conversations.find(({ conversationId }) => conversationId === id)
   }
 
-  async function send(): Promise<void> {
-    const conversation = selected.value
-    if (!client.value || !conversation || !document || sending.value) return
-    const isCurrent = begin()
-    const { conversationId, groupId, targetId } = conversation
-    messageId ||= randomUuid()
-    sending.value = true
-    try {
-      await client.value.messages.send({
-        ...document,
-        conversationId,
-        clientMsgId: messageId,
-        groupId,
-        receiverId: groupId ? null : targetId,
-      })
-      if (!isCurrent()) return
-      messageId = ''
-      message.success(translate('chat.business.linkSent'))
-    } catch {
-      if (isCurrent()) message.error(translate('chat.business.linkSendFailed'))
-    } finally {
-      if (isCurrent()) sending.value = false
-    }
-  }
+  const sendLink = useAction(
+    async () => {
+      const { conversationId, groupId, targetId } = selected.value!
+      messageId ||= randomUuid()
+      try {
+        await client.value!.messages.send({
+          ...document!,
+          conversationId,
+          clientMsgId: messageId,
+          groupId,
+          receiverId: groupId ? null : targetId,
+        })
+        messageId = ''
+      } catch (error) {
+        message.error(translate('chat.business.linkSendFailed'))
+        await markHandled(error as Error)
+      }
+    },
+    { successKey: 'chat.business.linkSent', loading: sending },
+  )
 
-  watch(client, () => {
-    deselect()
-    sending.value = false
-  })
+  watch(client, deselect)
 
-  return { selected, select, canSend, sending, send }
+  return { selected, select, canSend, sending, send: () => sendLink().catch(() => undefined) }
 }

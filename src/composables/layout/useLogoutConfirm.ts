@@ -1,18 +1,19 @@
-import { canLeaveAllForms } from '@/stores/unsavedForms'
+import { canLeaveWindow } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
 import { modal } from '@/ui'
 import { translate } from '@/utils/i18n'
+import { leaveUnasked } from '@/utils/ongoing'
 
 /** Signs out after a question; the login page then starts afresh as a new document. */
 export function useLogoutConfirm(): () => void {
   const user = useUserStore()
 
   async function signOut() {
-    if (!(await canLeaveAllForms())) return
+    if (!(await canLeaveWindow())) return
     try {
       await user.logout()
     } finally {
-      location.assign('/login')
+      leaveUnasked(() => location.assign('/login'))
     }
   }
 

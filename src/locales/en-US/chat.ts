@@ -41,6 +41,7 @@ export default {
   contactsUnavailable: 'The employee directory is unavailable',
   connecting: 'Connecting to chat…',
   unavailable: 'Unable to connect to chat',
+  waiting: 'Another tab is still sending files. The chat opens here once they are sent.',
   retry: 'Retry',
   directory: 'Contacts',
   contactCard: 'Contact card',

@@ -150,6 +150,7 @@ export default {
     selectAll: 'Select all on this page',
     expandRow: 'Expand row',
     collapseRow: 'Collapse row',
+    confirmRemoveRow: 'Delete this line with what it holds?',
     pageSize: 'Rows per page',
     previousPage: 'Previous page',
     nextPage: 'Next page',

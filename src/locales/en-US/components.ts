@@ -10,6 +10,7 @@ export default {
   searchSelect: {
     noMatch: 'No matches',
     manyMatches: 'Several match: choose one',
+    notChosen: 'Choose one from the list',
     failed: 'The search failed: try again',
     nothingYet: 'Nothing to choose from yet',
     addFirst: 'Add it in "{page}" first',
@@ -68,6 +69,8 @@ export default {
     empty: 'No attachments',
     confirmDelete: 'Delete this attachment?',
     tooLarge: '{name} exceeds {n} MB',
+    uploaded: '{name} has been uploaded',
+    notUploaded: '{name} was not uploaded',
   },
   icon: {
     search: 'Search icons, e.g. user',
@@ -97,11 +100,14 @@ export default {
       '{name} "{value}" is a number, of which spreadsheet programs keep 15 digits: the last ones are lost. Format the column as text and enter it again',
     typedAsDate:
       'The spreadsheet program has turned {name} into the date "{value}". Format the column as text and enter it again',
+    formulaFault: '{name} is the formula error "{value}". Enter what belongs there',
+    isExample: 'This is the example of the template; delete or overwrite it',
     tooSmall: '{name} "{value}" must be at least {min}',
     tooLarge: '{name} "{value}" must be at most {max}',
     repeated: 'Same {name} as in row {row}',
     sep: '; ',
     noData: 'The file contains no data',
+    saveAsXlsx: 'Save the file as .xlsx in your spreadsheet program, then import it',
     parseFailed: 'Failed to parse the file. Please use the import template',
   },
   excel: {
@@ -136,6 +142,7 @@ export default {
   customFields: {
     title: 'Additional Info',
     required: 'Please fill in {names}',
+    unread: 'The additional info could not be loaded. Saving leaves it as it is.',
   },
   tree: {
     selectAll: 'Select All',
@@ -190,6 +197,7 @@ export default {
     copied: 'A random password was generated and copied to the clipboard',
     copyManually: 'A random password was generated. Please copy it manually',
   },
+  serials: { all: '{n} in all' },
   table: {
     exportLimited: 'Too much data: only the first {n} rows were exported. Please narrow the filters',
   },

@@ -24,6 +24,10 @@ export default {
   logoutOk: 'Log Out',
   otherUser: 'Another account is now signed in to this browser, so this page can no longer be used',
   relogin: 'Your session has expired. Please sign in again',
+  leaveOngoing: 'Something is still under way. Leave anyway?',
+  leaveOngoingContent: 'What is being uploaded, downloaded or generated will be cut short.',
+  leaveAnyway: 'Leave Anyway',
+  waitForIt: 'Wait',
   reloginKeepsInput: 'Your session has expired. What you entered here is kept.',
   signInElsewhere: 'Sign in on a new tab to go on',
   requestFailed: 'Request failed',
@@ -31,5 +35,6 @@ export default {
   timeout: 'Request timed out. Please try again later',
   serverError: 'Server error ({status})',
   newRelease: 'A new version is available. Save your work, then reload the page.',
+  loadedInPart: 'Something could not be loaded. Save your work, then reload the page.',
   networkError: 'Network connection failed',
 }

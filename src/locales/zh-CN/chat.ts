@@ -40,6 +40,7 @@ export default {
   contactsUnavailable: '通讯录暂时无法加载',
   connecting: '正在连接聊天服务…',
   unavailable: '暂时无法连接聊天服务',
+  waiting: '另一个标签页正在发送文件，发送完成后聊天会在这里打开',
   retry: '重试',
   directory: '通讯录',
   contactCard: '名片',

@@ -145,6 +145,7 @@ export default {
     selectAll: '全选本页',
     expandRow: '展开行',
     collapseRow: '收起行',
+    confirmRemoveRow: '删除该行？已填写的内容将丢失。',
     pageSize: '每页条数',
     previousPage: '上一页',
     nextPage: '下一页',

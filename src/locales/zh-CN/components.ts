@@ -10,6 +10,7 @@ export default {
   searchSelect: {
     noMatch: '没有匹配的记录',
     manyMatches: '有多条匹配，请选择一条',
+    notChosen: '请从列表中选择',
     failed: '查找失败，请重试',
     nothingYet: '还没有可选的记录',
     addFirst: '请先在「{page}」中新增',
@@ -68,6 +69,8 @@ export default {
     empty: '暂无附件',
     confirmDelete: '确定删除该附件？',
     tooLarge: '{name} 超过 {n}MB',
+    uploaded: '{name} 已上传',
+    notUploaded: '{name} 没有上传成功',
   },
   icon: {
     search: '搜索图标，如 user',
@@ -94,11 +97,14 @@ export default {
     invalidBool: '{name}请填写 是 或 否',
     longNumber: '{name}「{value}」是数字，表格程序只保留 15 位，末几位已丢失；请将该列设为文本格式后重新填写',
     typedAsDate: '{name}被表格程序改成了日期「{value}」；请将该列设为文本格式后重新填写',
+    formulaFault: '{name}是公式错误「{value}」，请填写实际内容',
+    isExample: '这是模板的示例行，请删除或改写',
     tooSmall: '{name}「{value}」不能小于 {min}',
     tooLarge: '{name}「{value}」不能大于 {max}',
     repeated: '{name}与第 {row} 行重复',
     sep: '；',
     noData: '文件中没有数据',
+    saveAsXlsx: '请先在表格程序中将文件另存为 .xlsx，再导入',
     parseFailed: '文件解析失败，请使用导入模板',
   },
   excel: {
@@ -133,6 +139,7 @@ export default {
   customFields: {
     title: '扩展信息',
     required: '请填写{names}',
+    unread: '扩展信息未能加载，保存时保持不变。',
   },
   tree: {
     selectAll: '全选',
@@ -185,6 +192,7 @@ export default {
     copied: '已生成随机密码并复制到剪贴板',
     copyManually: '已生成随机密码，请手动复制',
   },
+  serials: { all: '共 {n} 个，显示全部' },
   table: {
     exportLimited: '数据较多，只导出了前 {n} 条，请缩小查询范围',
   },

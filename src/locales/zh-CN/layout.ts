@@ -24,6 +24,10 @@ export default {
   logoutOk: '退出',
   otherUser: '此浏览器已登录其他账号，本页不能继续使用',
   relogin: '登录已过期，请重新登录',
+  leaveOngoing: '还有操作没有完成，仍要离开？',
+  leaveOngoingContent: '正在上传、下载或生成的内容会中断。',
+  leaveAnyway: '仍要离开',
+  waitForIt: '继续等待',
   reloginKeepsInput: '登录已过期，本页填写的内容仍然保留。',
   signInElsewhere: '在新标签页登录后继续',
   requestFailed: '请求失败',
@@ -31,5 +35,6 @@ export default {
   timeout: '请求超时，请稍后重试',
   serverError: '服务异常（{status}）',
   newRelease: '系统已发布新版本，请保存未完成的内容后刷新页面',
+  loadedInPart: '部分内容未能加载，请保存未完成的内容后刷新页面',
   networkError: '网络连接失败',
 }

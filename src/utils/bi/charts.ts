@@ -31,6 +31,8 @@ interface Looks {
   /** Of the values in the tooltip, and of the value axis. */
   format?: Format
   tick?: Format
+  /** The categories are names, which can't be guessed from their neighbours' as months can. */
+  named?: boolean
 }
 
 function frame(series: Series[], { format = compactMoney, tick = formatCompactNumber }: Looks) {
@@ -63,18 +65,33 @@ function narrowed({ grid }: ChartOption, categories: number, series: number): Ch
   }
 }
 
+const shortName = (name: string) => (name.length > 10 ? `${name.slice(0, 10)}…` : name)
+
+/** Side by side in short lines, or slanted where they have no room for that; on phones upright and small. */
+const wholeNames = (count: number): ChartOption['media'] => [
+  {
+    query: { minWidth: 70 + count * 68 },
+    option: { xAxis: { axisLabel: { rotate: 0, width: 64, overflow: 'break', fontSize: 12 } } },
+  },
+  {
+    query: { maxWidth: 80 + count * 18 },
+    option: { xAxis: { axisLabel: { rotate: 90, overflow: 'none', fontSize: 10 } } },
+  },
+  { option: { xAxis: { axisLabel: { rotate: 45, overflow: 'none', fontSize: 12 } } } },
+]
+
 /** Bars and lines over a row of categories, such as months. */
 export function axisChart(categories: string[], series: Series[], looks: Looks = {}): ChartOption {
   const { option, values } = frame(series, looks)
+  const axisLabel = { hideOverlap: true, ...(looks.named && { interval: 0, formatter: shortName }) }
   return {
     ...option,
     ...narrowed(option, categories.length, series.length),
-    xAxis: { type: 'category', data: categories, axisLabel: { hideOverlap: true } },
+    ...(looks.named && { media: wholeNames(categories.length) }),
+    xAxis: { type: 'category', data: categories, axisLabel },
     yAxis: values,
   }
 }
-
-const shortName = (name: string) => (name.length > 10 ? `${name.slice(0, 10)}…` : name)
 
 /** Lying bars, the first at the top. */
 export function rankingChart(names: string[], series: Series[]): ChartOption {

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowReactive, watch } from 'vue'
+import { computed, reactive, ref, shallowReactive, shallowRef, watch } from 'vue'
 import {
   getCloudCapabilities,
   getCloudNavigation,
@@ -37,8 +37,11 @@ export function useDrive() {
       if (position.category === 'company') position.spaceId ??= companySpaces.value[0]?.id
     },
   })
+  /** It stays while its files are read again, filtered or paged. */
+  const folder = shallowRef<CloudEntry>()
   const list = useLoader(loadFiles, listQuery, {
-    onLoaded({ rows, total }) {
+    onLoaded({ rows, total, currentFolder }) {
+      folder.value = currentFolder ?? undefined
       if (!rows.length && position.current > 1)
         position.current = Math.min(position.current - 1, Math.ceil(total / position.size) || 1)
     },
@@ -47,20 +50,27 @@ export function useDrive() {
   const spaces = computed(() => navigation.data.value?.spaces ?? [])
   const companySpaces = computed(() => spaces.value.filter(({ kind }) => kind === 'COMPANY'))
   const rows = computed(() => list.data.value?.rows ?? [])
-  const folder = computed(() => list.data.value?.currentFolder)
   const loading = computed(() => list.loading.value || (navigation.loading.value && !navigation.data.value))
   const viewsColleague = computed(
     () => position.category === 'personal' && String(position.ownerId) !== String(ownId),
   )
   /** Where new things go, if the user may create any here. */
   const target = computed<CloudPlace | undefined>(() => {
-    const isOpen = !loading.value && position.category !== 'trash' && !viewsColleague.value
+    const isOpen = position.category !== 'trash' && !viewsColleague.value
     return isOpen && hasCloudPermission(folder.value, 'create')
       ? { spaceId: folder.value!.spaceId, parentId: folder.value!.id }
       : undefined
   })
 
-  watch([() => ({ ...position }), list.data], () => (selectedIds.value = []))
+  watch(
+    () => [position.category, position.spaceId, position.parentId, position.ownerId],
+    () => (folder.value = undefined),
+    { flush: 'sync' },
+  )
+  watch(rows, (shown) => {
+    const ids = new Set(shown.map(({ id }) => id))
+    selectedIds.value = selectedIds.value.filter((id) => ids.has(id))
+  })
 
   function listQuery(): CloudFileQuery | undefined {
     const { category, ownerId } = position

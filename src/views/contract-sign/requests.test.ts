@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { isOutcomeUnknown } from '@/api/client'
+import { failureKind } from '@/api/client'
 import { signContract } from './requests'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -14,7 +14,7 @@ test.each([
 ])('after %s it is unknown whether the contract is signed: %3$s', async (_case, fetch, isUnknown) => {
   vi.stubGlobal('fetch', fetch)
   const failure = await signContract('token', signature).catch((error: unknown) => error)
-  expect([isOutcomeUnknown(failure), failure]).toEqual([
+  expect([failureKind(failure) === 'unknown', failure]).toEqual([
     isUnknown,
     expect.objectContaining({ handled: true }),
   ])

@@ -1,5 +1,6 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { getImAuthorizeUrl, listImProviders, type ImAuthorizeQuery, type ImProvider } from '@/api/system/im'
+import { whenBack } from '@/utils/whenBack'
 
 /** The office platforms that a tenant's users can sign in with. */
 export function usePlatformSignIn(query: () => ImAuthorizeQuery) {
@@ -23,6 +24,7 @@ export function usePlatformSignIn(query: () => ImAuthorizeQuery) {
       throw error
     }
   }
+  whenBack(() => (pending.value = undefined))
 
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(

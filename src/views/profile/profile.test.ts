@@ -1,7 +1,7 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
-import { Upload, type UploadFile, type UploadProps } from 'antdv-next'
+import { Upload, type UploadProps } from 'antdv-next'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { changePassword, getProfile, updateProfile, type Profile } from '@/api/system/profile'
+import { changePassword, getProfile, updateProfile, uploadAvatar, type Profile } from '@/api/system/profile'
 import { listMyImBindings } from '@/api/system/im'
 import { testRouter } from '@/composables/testing'
 import { useUserStore } from '@/stores/user'
@@ -83,8 +83,7 @@ describe('the forms', () => {
 })
 
 describe('the picture', () => {
-  const upload = (page: VueWrapper) =>
-    page.getComponent(Upload).props() as UploadProps & { onChange?: unknown }
+  const upload = (page: VueWrapper) => page.getComponent(Upload).props() as UploadProps
 
   it.each([
     ['image/png', 2_097_152, true],
@@ -98,14 +97,20 @@ describe('the picture', () => {
   })
 
   it.each([
-    [{ code: 200, data: '/new.png' }, '/new.png', '头像已更新'],
-    [{ code: 500, msg: '磁盘已满' }, undefined, '磁盘已满'],
-    [undefined, undefined, '上传失败'],
-  ])('answered with %j becomes %s', async (response, avatar, text) => {
+    ['/new.png', '/new.png', '头像已更新'],
+    [new Error('磁盘已满'), undefined, '磁盘已满'],
+    [new Error(), undefined, '上传失败'],
+  ])('answered with %j becomes %s', async (answer, avatar, text) => {
     const told = vi.spyOn(message, avatar ? 'success' : 'error').mockReturnValue(undefined as never)
+    vi.mocked(uploadAvatar).mockImplementation(async () => {
+      if (answer instanceof Error) throw answer
+      return answer
+    })
     const page = await open()
-    const file = { status: 'done', response } as UploadFile
-    page.getComponent(Upload).vm.$emit('change', { file, fileList: [] })
+    const file = new File([], 'me.png')
+    upload(page).customRequest!({ file } as never, undefined as never)
+    await flushPromises()
+    expect(uploadAvatar).toHaveBeenCalledWith(file)
     expect(useUserStore().user?.avatar).toBe(avatar)
     expect(told).toHaveBeenCalledWith(text)
   })

@@ -14,6 +14,7 @@ import { check } from './errors'
 import { Events, type ImClientEvents, type ImConnectionState } from './events'
 import { deepCopy } from './json'
 import type { BrowserMediaResolver } from './media'
+import { newest } from './newest'
 import { Session } from './session'
 import type { PlainObject } from './values'
 
@@ -40,8 +41,9 @@ export class ImClient {
   private disposed = false
   /** Sessions share one storage, which the first has to close before the next opens it. */
   private queue: Promise<unknown> = Promise.resolve()
-  /** Counts the calls of `connect` and `disconnect`: the last one decides. */
-  private intent = 0
+  /** At each call of `connect` and `disconnect`: the last one decides. */
+  private readonly begin = newest()
+  private readonly underWay = new Set<Promise<unknown>>()
 
   constructor(
     config: ImClientConfig,
@@ -94,20 +96,35 @@ export class ImClient {
     return (await request(this.session, name, args)) as T
   }
 
+  /** Something is under way that ends with the session and can't go on in another tab. */
+  get isBusy(): boolean {
+    return this.underWay.size > 0
+  }
+
+  /** Has `whenIdle` wait for the work. */
+  keepBusy(work: Promise<unknown>): void {
+    const ended: Promise<unknown> = work.catch(() => {}).then(() => this.underWay.delete(ended))
+    this.underWay.add(ended)
+  }
+
+  async whenIdle(): Promise<void> {
+    while (this.isBusy) await Promise.all(this.underWay)
+  }
+
   /** Resolves with the first login of this session. A connection lost later comes back by itself. */
   async connect(user: ImSession): Promise<void> {
     check(!this.disposed, 'disposed')
     const accepted = checkSession(user)
     this.end()
-    const { intent } = this
-    const isCurrent = () => check(intent === this.intent, 'session_changed')
+    const isNewest = this.begin()
+    const checkCurrent = () => check(isNewest(), 'session_changed')
     const { connection } = await this.inTurn(async () => {
       await this.close()
-      isCurrent()
+      checkCurrent()
       const { apiBaseUrl: service, storageNamespace: namespace } = this.config
       await this.driver.open({ service, namespace, userId: accepted.userId })
       // Whoever has called `connect` or `disconnect` meanwhile closes the storage again.
-      isCurrent()
+      checkCurrent()
       const session = new Session(accepted, this.events, this.config, this.adapter, this.driver)
       this.session = session
       this.startTimer()
@@ -138,7 +155,7 @@ export class ImClient {
   }
 
   private end(): void {
-    this.intent++
+    this.begin()
     clearInterval(this.timer)
     this.session?.end()
     this.session = undefined

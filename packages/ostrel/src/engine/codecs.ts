@@ -244,7 +244,8 @@ export function isInactiveGroup(
 }
 
 export function unreadOf(conversation: ImConversation): IntegerText {
-  if (isInactiveGroup(conversation)) return '0'
+  // Asked for thousands of conversations at once, most of which are read.
+  if (conversation.maxSeq === conversation.readSeq || isInactiveGroup(conversation)) return '0'
   const seen = largest(conversation.readSeq, conversation.minSeq)
   return largest('0', subtract(conversation.maxSeq, seen))
 }

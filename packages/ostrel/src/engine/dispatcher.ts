@@ -171,7 +171,7 @@ async function forgetMessages(
   messages: (ImMessage | undefined)[],
 ): Promise<void> {
   for (const message of messages) {
-    if (message?.conversationId === conversationId) handle.remove('messages', message.clientMsgId)
+    if (message?.conversationId === conversationId) store.remove(handle, message)
   }
   handle.remove('coverage', conversationId)
   await store.refreshPreview(handle, conversationId)

@@ -139,6 +139,18 @@ it('clears one user without touching another, also what is still loading', async
   expect([cache.entries.size, alive.size]).toEqual([0, 0])
 })
 
+it('clears the objects of deleted messages, and the oldest ones when there is too much', async () => {
+  const resolver = new BrowserMediaResolver(9, network, 10)
+  for (const objectId of ['1', '2', 'chat/m2/2', '3']) await resolver.resolve(request({ objectId }))
+  await resolver.clearObjects('7', new Set(['2', '7']))
+  expect([...alive.keys()]).toEqual(['blob:1', 'blob:4'])
+  for (const objectId of ['4', '5']) await resolver.resolve(request({ objectId }))
+  await vi.waitFor(() => expect(cache.entries.size).toBe(2))
+  expect([...cache.entries.keys()].map((url) => decodeURIComponent(url).at(-'|original'.length - 1))).toEqual(
+    ['4', '5'],
+  )
+})
+
 it('fetches an object again after it was declared invalid', async () => {
   const resolver = newResolver()
   await resolver.resolve(request())

@@ -30,6 +30,8 @@ const CACHE_ORIGIN = 'https://media.ostrel.invalid/'
 const SVG_TYPE = 'image/svg+xml'
 /** One type, and none that ends in "+xml": browsers run those as documents. */
 const HARMLESS_TYPE = /^(?:(?:image|video|audio)\/[\w.-]+|application\/(?:pdf|octet-stream))(?:;[^,]*)?$/
+/** What stays on the device; beyond it, what was fetched first goes first. */
+const STORE_LIMIT = 1024 ** 3
 const SNAPSHOT_PROCESS = 'video/snapshot,t_1000,f_jpg,m_fast,ar_auto'
 
 /**
@@ -44,10 +46,13 @@ export class BrowserMediaResolver {
   private readonly refreshed = new Map<string, string>()
   private readonly refreshInFlight = new Map<string, Promise<string | undefined>>()
   private cachePromise: Promise<Cache | undefined> | undefined
+  /** Bytes since the store was last measured, which is done before it has grown by a tenth. */
+  private added = Infinity
 
   constructor(
     private readonly memoryLimit = 256,
     private readonly networkFetch: NetworkFetch = (url, init) => fetch(url, init),
+    private readonly storeLimit = STORE_LIMIT,
   ) {}
 
   async resolve(request: ImMediaRequest): Promise<ImMedia> {
@@ -58,9 +63,20 @@ export class BrowserMediaResolver {
     return share(this.inFlight, key, loading)
   }
 
-  async clearScope(scope: string): Promise<void> {
+  clearScope(scope: string): Promise<void> {
     const prefix = `${trim(scope)}|`
-    const belongs = (key: string) => key.startsWith(prefix)
+    return this.clearWhere((key) => key.startsWith(prefix))
+  }
+
+  /** In all variants, also where an id is only a part of the object's. */
+  clearObjects(scope: string, ids: ReadonlySet<string>): Promise<void> {
+    const prefix = `${trim(scope)}|`
+    return this.clearWhere(
+      (key) => key.startsWith(prefix) && key.split(/[|/]/).some((part, at) => at > 0 && ids.has(part)),
+    )
+  }
+
+  private async clearWhere(belongs: (key: string) => boolean): Promise<void> {
     this.forgetWhere(belongs)
     await this.withCache(async (cache) => {
       for (const { url } of await cache.keys()) {
@@ -93,13 +109,28 @@ export class BrowserMediaResolver {
     })
     const body = cached ?? (await this.download(request))
     if (!cached && isWanted()) {
-      await this.withCache((cache) => cache.put(cacheUrl(key), new Response(body)))
+      const headers = { 'content-length': String(body.size) }
+      await this.withCache((cache) => cache.put(cacheUrl(key), new Response(body, { headers })))
+      this.added += body.size
+      if (this.added > this.storeLimit / 10) void this.trimStore()
     }
     const dataUrl = body.type.startsWith(SVG_TYPE) ? await svgDataUrl(body) : undefined
     if (isWanted()) return this.materialize(key, body, dataUrl)
     // Cleared meanwhile, perhaps because the user has signed out: nothing of it may stay.
     await this.withCache((cache) => cache.delete(cacheUrl(key)))
     throw new OstrelError('request_cancelled', undefined, true)
+  }
+
+  private async trimStore(): Promise<void> {
+    this.added = 0
+    await this.withCache(async (cache) => {
+      let total = 0
+      for (const { url } of [...(await cache.keys())].reverse()) {
+        const stored = await cache.match(url)
+        total += Number(stored?.headers.get('content-length') ?? Infinity)
+        if (total > this.storeLimit) await cache.delete(url)
+      }
+    })
   }
 
   private async download(request: ImMediaRequest): Promise<Blob> {

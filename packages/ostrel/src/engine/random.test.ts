@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import {
   listConversations,
   messageRecord,
@@ -6,7 +6,8 @@ import {
 } from '../../../../demo-server/chat/conversations'
 import type { Chat } from '../../../../demo-server/chat/types'
 import { chatUserId } from '../../../../demo-server/chat/users'
-import { isInactiveGroup, unreadOf } from './codecs'
+import { uploadQueueFor } from '../kit/services/uploadQueue'
+import { isInactiveGroup, normalizeConversation, unreadOf } from './codecs'
 import { singleConversationId } from './config'
 import { add } from './integers'
 import type { ImMessage } from './recordTypes'
@@ -23,6 +24,7 @@ afterEach(() => service.end())
 
 it.each(seeds)('whatever people do, all see what the service holds: seed %i', async (seed) => {
   const random = startSimulation(seed)
+  vi.stubGlobal('window', new EventTarget())
   const pick = <T>(list: readonly T[]): T | undefined => list[Math.floor(random() * list.length)]
   service = new SimulatedService(random)
   await service.app.ready()
@@ -53,6 +55,25 @@ it.each(seeds)('whatever people do, all see what the service holds: seed %i', as
   const onMessage = (act: (device: Device, message: ImMessage) => unknown) => async (device: Device) => {
     const message = await someMessage(device)
     if (message) await act(device, message)
+  }
+
+  /** What became of each file that is sent, as long as its tab isn't closed in the middle of it. */
+  const files: (() => string | undefined)[] = []
+  const closed = new Set<Device['client']>()
+  const closing = (act: (device: Device) => unknown) => (device: Device) => {
+    closed.add(device.client)
+    return act(device)
+  }
+
+  const sendFile = ({ client, userId }: Device) => {
+    if (client.getConnectionState() === 'disconnected') return
+    const peer = pick(PEOPLE.map(chatUserId).filter((id) => id !== userId))!
+    const conversationId = singleConversationId(userId, peer)
+    const queue = uploadQueueFor(client)
+    const file = new File(['x'], 'plan.dwg')
+    const id = queue.start(file, normalizeConversation({ conversationId, targetId: peer }))
+    const state = () => queue.list(conversationId).find((task) => task.id === id)?.state
+    files.push(() => (closed.has(client) ? undefined : state()))
   }
 
   const doings: [weight: number, (device: Device) => unknown][] = [
@@ -95,8 +116,16 @@ it.each(seeds)('whatever people do, all see what the service holds: seed %i', as
     [2, onChat(({ client }, id) => client.conversations.delete(id))],
     [3, onChat(({ client }, id) => client.messages.load(id, { limit: 10 }))],
     [8, (device) => device.setOnline(!device.isOnline)],
-    [3, (device) => device.reload()],
-    [2, (device) => device.open()],
+    [3, closing((device) => device.reload())],
+    [2, closing((device) => device.open())],
+    [5, sendFile],
+    [
+      3,
+      (device) => {
+        sendFile(device)
+        return device.handOver()
+      },
+    ],
     [2, (device) => (device.clockAhead += Math.floor((random() - 0.5) * 7_200_000))],
     [2, ({ client }) => client.groups.leave({ groupId })],
     [4, ({ client }) => client.groups.invite({ groupId, memberUserIds: PEOPLE.map(chatUserId) })],
@@ -134,6 +163,9 @@ it.each(seeds)('whatever people do, all see what the service holds: seed %i', as
     expect(view, `receipts of device ${devices.indexOf(device)}`).toEqual(truthFor(device, true))
   }
   expect([...refused].filter((id) => service.chat.state.messages.has(id))).toEqual([])
+  expect(
+    files.map((state) => state() ?? 'sent').filter((state) => !['sent', 'failed'].includes(state)),
+  ).toEqual([])
 })
 
 async function done<T>(work: Promise<T>): Promise<T> {
@@ -169,7 +201,7 @@ function conversationsOf({ userId }: Device) {
 
 function truthFor(device: Device, withReceipts = false) {
   const { userId } = device
-  const chat = service.chat as unknown as Chat
+  const chat = { ...service.chat, now: Date.now } as unknown as Chat
   const view: Record<string, string[]> = {}
   let unread = 0
   for (const conversation of conversationsOf(device)) {

@@ -42,7 +42,8 @@ export class Session {
     driver: ImStorageDriver,
   ) {
     this.clock = new Clock(() => adapter.now())
-    this.store = new ImLocalStore(driver, user.userId)
+    const { userId } = user
+    this.store = new ImLocalStore(driver, userId, (ids) => void adapter.media.clearObjects(userId, ids))
     this.announcer = new Announcer(this)
     this.login = new Login(user, this)
   }

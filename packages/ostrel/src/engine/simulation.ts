@@ -5,11 +5,18 @@ import { IDBFactory } from 'fake-indexeddb'
 import { EventEmitter } from 'node:events'
 import { vi } from 'vitest'
 import { chatService, type Frame, type FrameFault } from '../../../../demo-server/chat/index'
-import type { ImHttpRequest, ImPlatformAdapter, ImRequestHandle, ImSocketHandlers } from './browser'
+import type {
+  ImHttpRequest,
+  ImPlatformAdapter,
+  ImRequestHandle,
+  ImSocketHandlers,
+  ImUploadRequest,
+} from './browser'
 import { ImClient } from './client'
 import { IndexedDbStorage } from './database'
 import { OstrelError } from './errors'
 import { withManagers, type ImWebClient } from './index'
+import { BrowserMediaResolver } from './media'
 import { cancellable } from './scripted'
 
 const ADDRESS = 'http://chat.example/im'
@@ -38,6 +45,9 @@ export function startSimulation(seed: number): () => number {
     now: new Date('2027-03-01T08:00:00+08:00'),
   })
   vi.spyOn(Math, 'random').mockImplementation(random)
+  vi.spyOn(crypto, 'getRandomValues').mockImplementation(
+    (bytes) => (bytes as Uint8Array).fill(0).map(() => Math.floor(random() * 256)) as never,
+  )
   vi.stubGlobal('setImmediate', (task: (...args: unknown[]) => void, ...args: unknown[]) => {
     waiting++
     return nextTurn(() => {
@@ -151,6 +161,15 @@ export class Device {
     await this.client.connect(session)
   }
 
+  /** Another tab gets the chat once all files have arrived. */
+  async handOver(): Promise<void> {
+    const { client } = this
+    await client.whenIdle()
+    if (client !== this.client) return
+    await client.dispose()
+    await this.open()
+  }
+
   async reload(): Promise<void> {
     this.close()
     await this.open()
@@ -173,7 +192,7 @@ export class Device {
 
 class Tab implements ImPlatformAdapter {
   readonly environment = { runtime: 'web', framework: 'test', os: '' }
-  readonly media = null as never
+  readonly media = new BrowserMediaResolver()
   resume = () => {}
   private isGone = false
   private ids = 0
@@ -209,6 +228,19 @@ class Tab implements ImPlatformAdapter {
   }
 
   request({ method, url, headers, body }: ImHttpRequest): ImRequestHandle {
+    return this.send(method, url, headers, body)
+  }
+
+  upload({ method, url, headers, file }: ImUploadRequest): ImRequestHandle {
+    const form = [
+      `--part\r\ncontent-disposition: form-data; name="file"; filename="${file.name}"`,
+      `content-type: ${file.mimeType}\r\n\r\n${file.name}\r\n--part--\r\n`,
+    ]
+    const type = { 'Content-Type': 'multipart/form-data; boundary=part' }
+    return this.send(method, url, { ...headers, ...type }, form.join('\r\n'))
+  }
+
+  private send(method: string, url: string, headers: Record<string, string>, body?: string | null) {
     const { service } = this.device
     const failure = new OstrelError('network_unavailable', undefined, true)
     const answering = async () => {
@@ -229,10 +261,6 @@ class Tab implements ImPlatformAdapter {
       return { status: answer.statusCode, body: answer.body }
     }
     return cancellable(answering())
-  }
-
-  upload(): ImRequestHandle {
-    throw new Error('Nobody uploads here')
   }
 
   socket(_url: string, protocols: string[], handlers: ImSocketHandlers) {

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { IDBFactory } from 'fake-indexeddb'
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { IndexedDbStorage } from './database'
 import type { ImMessage } from './recordTypes'
 import { ImLocalStore } from './store'
@@ -33,6 +33,19 @@ const remove = (ids: string[], pending = false) =>
   store.write((handle) => store.deleteMessages(handle, GROUP, ids, pending))
 const cover = (from: number, to: number) =>
   store.write((handle) => store.cover(handle, GROUP, String(from), String(to)))
+
+it('lets pictures and files go with their message', async () => {
+  const forgotten = vi.fn()
+  store = new ImLocalStore(driver, ME, (ids) => forgotten([...ids]))
+  const picture = (id: string, seq: number) =>
+    message(id, seq, { contentType: 'img', content: `{"ossId":"9${seq}"}` })
+  for (const each of [message('m1', 1), picture('m2', 2), picture('m3', 3), picture('m4', 4)])
+    await store.saveMessage(each)
+  await remove(['m1', 'm2'])
+  await store.saveMessage({ ...picture('m3', 3), sdkStatus: 'revoked' })
+  await store.write((handle) => store.clear(handle, GROUP))
+  expect(forgotten.mock.calls).toEqual([[['m2', '92']], [['m3', '93']], [['m3', '93', 'm4', '94']]])
+})
 
 describe('storing messages', () => {
   it('opens the conversation it belongs to', async () => {

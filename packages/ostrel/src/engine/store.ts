@@ -19,17 +19,20 @@ import type {
   ImMessageQuery,
   ImRevokeInfo,
 } from './recordTypes'
-import { collate, slices, trim } from './values'
+import { collate, parsedObject, slices, textOf, trim } from './values'
 
 const UNSENT: readonly string[] = ['pending', 'sending', 'failed']
 
 /** The engine's view of one user's database. It keeps nothing in memory: what is written is all there is. */
 export class ImLocalStore {
   private isOver = false
+  /** Objects whose messages have gone in the present transaction. */
+  private gone = new Set<string>()
 
   constructor(
     readonly driver: ImStorageDriver,
     readonly userId: string,
+    private readonly forgetMedia: (objectIds: ReadonlySet<string>) => void = () => {},
   ) {}
 
   async read<T>(fn: (handle: ImStorageHandle) => T | Promise<T>): Promise<T> {
@@ -42,7 +45,23 @@ export class ImLocalStore {
   /** What was written is answered even if the session has ended meanwhile: it is there. */
   async write<T>(fn: (handle: ImStorageHandle) => T | Promise<T>): Promise<T> {
     this.checkSession()
-    return this.driver.transaction(true, fn)
+    const value = await this.driver.transaction(true, fn)
+    if (this.gone.size) this.forgetMedia(this.gone)
+    this.gone = new Set()
+    return value
+  }
+
+  /** Pictures and files go with their message. */
+  remove(handle: ImStorageHandle, message: ImMessage): void {
+    handle.remove('messages', message.clientMsgId)
+    this.noteGone(message)
+  }
+
+  private noteGone({ clientMsgId, contentType, content }: ImMessage): void {
+    if (contentType === 'txt') return
+    this.gone.add(clientMsgId)
+    const attachmentId = textOf(parsedObject(content)?.ossId)
+    if (attachmentId) this.gone.add(attachmentId)
   }
 
   /** The driver goes on to the next user: work that is left over from this one must not reach it. */
@@ -170,7 +189,7 @@ export class ImLocalStore {
       ),
     ])
     const changed = new Map<string, ImMessage>()
-    const removed = new Set<string>()
+    const removed = new Map<string, ImMessage>()
     const results = incoming.map((message) => {
       const { conversationId, clientMsgId } = message
       const stored = changed.get(clientMsgId) ?? known.get(clientMsgId)
@@ -181,19 +200,20 @@ export class ImLocalStore {
       }
       const draft = drafts.get(conversationId)!
       if (deletion || draft.isCleared(message)) {
-        if (stored) removed.add(clientMsgId)
+        if (stored) removed.set(clientMsgId, stored)
         return null
       }
 
       const merged = stored ? mergeNormalized(stored, message) : message
       const result = revokeInfo ? revoked(merged, revokeInfo) : merged
+      if (result.sdkStatus === 'revoked' && stored && stored.sdkStatus !== 'revoked') this.noteGone(stored)
       changed.set(clientMsgId, result)
       draft.include(result, this.userId)
       return result
     })
 
     for (const [clientMsgId, message] of changed) handle.put('messages', clientMsgId, message)
-    for (const clientMsgId of removed) handle.remove('messages', clientMsgId)
+    for (const message of removed.values()) this.remove(handle, message)
     for (const draft of drafts.values()) draft.write(handle)
     return results
   }
@@ -313,9 +333,9 @@ export class ImLocalStore {
     for (const message of stored) {
       check(!message || message.conversationId === conversationId, 'message_identity_conflict')
     }
+    for (const message of stored) if (message) this.remove(handle, message)
     for (const clientMsgId of clientMsgIds) {
       handle.put('deletions', clientMsgId, { conversationId, clientMsgId, pending })
-      handle.remove('messages', clientMsgId)
     }
     await this.refreshPreview(handle, conversationId)
   }
@@ -373,9 +393,10 @@ export class ImLocalStore {
     keepUnsent = true,
     upTo?: IntegerText,
   ): Promise<void> {
-    for (const { clientMsgId, seq, sdkStatus } of await handle.all('messages', { conversationId })) {
+    for (const message of await handle.all('messages', { conversationId })) {
+      const { seq, sdkStatus } = message
       const isLater = seq !== null && upTo !== undefined && compare(seq, upTo) > 0
-      if (!isLater && !(keepUnsent && UNSENT.includes(sdkStatus))) handle.remove('messages', clientMsgId)
+      if (!isLater && !(keepUnsent && UNSENT.includes(sdkStatus))) this.remove(handle, message)
     }
     handle.remove('coverage', conversationId)
     await this.refreshPreview(handle, conversationId)

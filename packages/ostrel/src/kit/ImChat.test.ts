@@ -22,8 +22,11 @@ const message = (text: string) =>
     content: JSON.stringify({ text }),
   })
 
-async function setUp(answers: Parameters<typeof fakeKitClient>[0] = {}, config?: UIKitConfig) {
-  const fake = fakeKitClient({ 'conversations.list': () => [chatWith(2), chatWith(3)], ...answers })
+async function setUp(
+  answers: Parameters<typeof fakeKitClient>[0] = {},
+  config?: UIKitConfig,
+  fake = fakeKitClient({ 'conversations.list': () => [chatWith(2), chatWith(3)], ...answers }),
+) {
   const chat = mount(ImChat, {
     props: { client: fake.client, config },
     attachTo: document.body,
@@ -96,10 +99,24 @@ it('keeps a quote with its conversation until the message is revoked', async () 
   expect(quote()).toBeUndefined()
 })
 
+it('goes on in every window with what was written last', async () => {
+  const first = await setUp()
+  const second = await setUp({}, undefined, first)
+  const quote = ({ chat }: typeof first) => chat.getComponent(ImChatComposer).props('quote')?.clientMsgId
+  for (const { press } of [first, second]) await press('同事2')
+  for (const text of ['one', 'two']) {
+    second.chat.getComponent(ImMessageList).vm.$emit('quote', message(text))
+    await flushPromises()
+    expect([quote(first), quote(second)]).toEqual([text, text])
+  }
+})
+
 it('searches after the composition, drops an overtaken answer and jumps to a hit', async () => {
   const slow = deferred<unknown>()
-  const { chat, press, sent } = await setUp({
-    'messages.search': ({ query }) => (query === 'old' ? slow.promise : [message('A <b>New</b> plan')]),
+  const hits = [message('A <b>New</b> plan'), message('Old news')]
+  const { chat, press, sent, emit } = await setUp({
+    'messages.search': ({ query }) => (query === 'old' ? slow.promise : hits),
+    'messages.getMany': () => [hits[0], { ...hits[1], sdkStatus: 'revoked' }],
   })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const input = chat.get<HTMLInputElement>('.osl-search input')
@@ -115,8 +132,12 @@ it('searches after the composition, drops an overtaken answer and jumps to a hit
   slow.resolve([])
   await flushPromises()
   expect(sent('messages.search').map((args) => args?.query)).toEqual(['old', 'new'])
-  await press('1 条相关聊天记录')
+  await press('2 条相关聊天记录')
   expect(chat.get('mark').text()).toBe('New')
+  expect(chat.text()).toContain('Old news')
+  emit('messagesChanged', { conversationId: 'si_1_2' })
+  await flushPromises()
+  expect(chat.text()).not.toContain('Old news')
   await press('A <b>New</b> plan')
   expect(chat.getComponent(ImMessageList).props()).toMatchObject({
     conversationId: 'si_1_2',

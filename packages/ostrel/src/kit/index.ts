@@ -29,6 +29,7 @@ export { directoryAccount } from './presentation/people'
 export { messageConversationPreview, messagePreview } from './presentation/preview'
 export type * from './services/config'
 export { loadDirectoryUsers } from './services/directory'
+export { uploadQueueFor } from './services/uploadQueue'
 export { default as ImFormField } from './widgets/ImFormField.vue'
 
 // Loaded when first shown, so that they cost nothing to a host that doesn't use them.

@@ -1,4 +1,5 @@
 // An entry of its own ("ostrel/notice"): a host hears of messages long before it shows the chat.
+import { newest } from '../engine/newest'
 import type { ImConversation, ImMessage } from '../engine/recordTypes'
 import { resolveFeaturePolicy, type KitPolicyConfig } from '../policy'
 
@@ -45,9 +46,10 @@ export function createIncomingMessageNotice(options: IncomingNoticeOptions): Inc
   const seen = new Set<string>()
   let alive = true
   let lastUser = ''
-  let generation = 0
+  const beginUser = newest()
+  let isSameUser = beginUser()
   let conversations: Listed[] = []
-  let version = 0
+  const beginList = newest()
   let lookup: Promise<NoticePreferences | null> | undefined
   let lastSound = -Infinity
 
@@ -57,7 +59,7 @@ export function createIncomingMessageNotice(options: IncomingNoticeOptions): Inc
   function follow(userId: string): void {
     if (userId === lastUser) return
     lastUser = userId
-    generation += 1
+    isSameUser = beginUser()
     lookup = undefined
     lastSound = -Infinity
     seen.clear()
@@ -73,17 +75,18 @@ export function createIncomingMessageNotice(options: IncomingNoticeOptions): Inc
   }
 
   async function lookUp(): Promise<NoticePreferences | null> {
-    const asked = { generation, version }
+    const isStillUser = isSameUser
+    const isNewestList = beginList()
     try {
       const [preferences, listed] = await Promise.all([
         options.getPreferences?.() ?? client.request('preferences.get'),
         client.request('conversations.list'),
       ])
       // A list that came in meanwhile is the newer one.
-      if (asked.generation === generation && asked.version === version) conversations = listed as Listed[]
+      if (isStillUser() && isNewestList()) conversations = listed as Listed[]
       return preferences as NoticePreferences | null
     } finally {
-      if (asked.generation === generation) lookup = undefined
+      if (isStillUser()) lookup = undefined
     }
   }
 
@@ -91,10 +94,10 @@ export function createIncomingMessageNotice(options: IncomingNoticeOptions): Inc
     const userId = alive ? currentUser() : ''
     if (!userId || !isNoteworthy(message, userId)) return false
     follow(userId)
-    const arrival = { time: now(), generation }
+    const arrival = { time: now(), isStillUser: isSameUser }
     if (!isNew(message)) return false
     const preferences = await (lookup ??= lookUp())
-    if (!alive || arrival.generation !== generation || userId !== currentUser()) return false
+    if (!alive || !arrival.isStillUser() || userId !== currentUser()) return false
 
     const conversation = notificationConversation(message, conversations)
     if (!conversation || conversation.muted === true || Number(conversation.receiveMsgOpt ?? 0) !== 0)
@@ -116,7 +119,7 @@ export function createIncomingMessageNotice(options: IncomingNoticeOptions): Inc
     notify: (message) => decide(message).catch(() => false),
     updateConversations(list) {
       conversations = list
-      version += 1
+      beginList()
     },
     dispose() {
       alive = false

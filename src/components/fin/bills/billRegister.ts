@@ -28,7 +28,7 @@ export function overdueDays(
 export const partnerColumn = (kind: BillKind) => ({
   title: text(`${kind}.partner`),
   dataIndex: 'partnerName',
-  width: 125,
+  width: 185,
   below: ({ partnerCode }: { partnerCode: string }) => partnerCode,
 })
 
@@ -46,11 +46,14 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
   },
   partnerColumn(kind),
   {
-    title: text('source'),
-    dataIndex: 'sourceType',
-    width: 130,
-    dict: 'fin_bill_source',
-    below: (bill) => bill.sourceNo || bill.remark,
+    title: text('dateDue'),
+    key: 'dateDue',
+    width: 110,
+    render: (_, { billDate }) => billDate,
+    below(bill) {
+      const [n, date] = [overdueDays(bill), bill.dueDate]
+      return n ? red(text('overdueDays', { n })) : date && text('dueOn', { date })
+    },
   },
   {
     title: translate('common.field.amount'),
@@ -85,19 +88,17 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
     },
   },
   {
-    title: `${text('dateDue')} / ${text('voucher')}`,
-    key: 'dateDue',
+    title: text('source'),
+    dataIndex: 'sourceType',
+    width: 130,
+    dict: 'fin_bill_source',
+    below: (bill) => bill.sourceNo || bill.remark,
+  },
+  {
+    title: text('voucher'),
+    key: 'voucher',
     width: 120,
-    render(_, bill) {
-      const [n, date] = [overdueDays(bill), bill.dueDate]
-      return [
-        bill.billDate,
-        linesBelow(
-          n ? red(text('overdueDays', { n })) : date && text('dueOn', { date }),
-          voucherCell(bill, showVoucher),
-        ),
-      ]
-    },
+    render: (_, bill) => voucherCell(bill, showVoucher),
   },
 ]
 

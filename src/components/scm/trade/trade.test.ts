@@ -15,6 +15,7 @@ import {
   newTradeLine,
   splitOf,
   toTradePayload,
+  tradeLineAmount,
   type TradeForm,
 } from './tradeForm'
 import { useTradeLines } from './useTradeLines'
@@ -55,6 +56,12 @@ test("lines are what the order has open or can take back, priced in the order's 
   ])
 })
 
+test('a return after too much was received is worth what was received', () => {
+  const item = { id: 1, price: 10, qty: 10, amount: 100, doneQty: 12, doneAmount: 120 }
+  const [line] = linesFromOrder('purchaseReturn', { ...order, items: [item] } as Order)
+  expect(tradeLineAmount({ ...line!, qty: 12 })).toBe(120)
+})
+
 test('with an order only its lines are named; without one the terms travel', () => {
   const head = { warehouseId: 1, bizDate: '2026-01-02', remark: '急' }
   const headTerms = { partnerId: 3, salesmanId: 4, wholeDiscount: 5 }
@@ -67,7 +74,8 @@ test('with an order only its lines are named; without one the terms travel', () 
     serialNos: 'SN1,SN2',
   }
   const lineTerms = { materialId: 11, price: 12, taxRate: 13, gift: true }
-  const items = [newTradeLine({ ...goods, ...lineTerms, orderItemId: 14, warehouseId: 15 })]
+  const line = newTradeLine({ ...goods, ...lineTerms, orderItemId: 14, warehouseId: 15 })
+  const items = [line, { ...line, qty: 0 }]
   const form: TradeForm = { ...head, ...headTerms, replenish: true, items }
   expect(toTradePayload('salesOut', form, true)).toEqual({
     ...head,

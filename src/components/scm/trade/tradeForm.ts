@@ -81,10 +81,15 @@ export const splitOf = (line: TradeFormLine): TradeFormLine =>
 export const tradeLineAmount = ({ ordered, qty, price }: TradeFormLine): number =>
   ordered ? calcPartAmount(ordered, qty) : calcLineAmount(qty, price)
 
+/** A line at 0 is one that stays out this time. */
+export const movedLines = ({ items }: TradeForm): TradeFormLine[] =>
+  items.filter(({ qty }) => toNumber(qty) > 0)
+
 /** What a return gives back is worth what was done; anything else shares what the order line has left. */
 function orderedPart(item: OrderLine, returns: boolean): TradeFormLine['ordered'] {
   const open = calcOpenQty(item)
-  const done = round4(toNumber(item.qty) - open)
+  // More than was ordered may have come.
+  const done = round4(toNumber(item.doneQty) - toNumber(item.replenishQty))
   const doneAmount = item.doneAmount == null ? calcPartAmount(item, done) : toNumber(item.doneAmount)
   return returns
     ? { qty: done, amount: doneAmount }
@@ -138,7 +143,7 @@ export function toTradePayload(kind: TradeDocKind, form: TradeForm, lineWarehous
     remark: form.remark,
     replenish: form.orderId && TRADE_DOC_KINDS[kind].returns ? Number(form.replenish) : null,
     wholeDiscount: ifDirect(form.wholeDiscount || null),
-    items: form.items.map((line) => ({
+    items: movedLines(form).map((line) => ({
       orderItemId: form.orderId ? line.orderItemId! : null,
       materialId: ifDirect(line.materialId),
       price: ifDirect(line.price),

@@ -28,7 +28,7 @@ interface Editor {
 /** What follows when a cell of a trade document changes. `editor` is reactive. */
 export function useTradeLines(editor: Editor) {
   const { orderKind, fromStock } = TRADE_DOC_KINDS[editor.kind]
-  const { addRow, removeRow, total } = useLineItems(() => editor.form.items, { newRow: () => newTradeLine() })
+  const { addRow, total } = useLineItems(() => editor.form.items, { newRow: () => newTradeLine() })
   const fillPrices = useDefaultPrices(
     orderKind,
     () => editor.form,
@@ -49,7 +49,6 @@ export function useTradeLines(editor: Editor) {
 
   return {
     addRow,
-    removeRow,
     fillPrices,
     warehouseOf,
     totalQty: total('qty', round4),

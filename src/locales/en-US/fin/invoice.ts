@@ -116,6 +116,7 @@ export default {
   xmlTipOutput:
     'E-invoice XML downloaded from the tax digital account after issuing. Customers are matched by buyer tax ID (or by name if missing); registered invoice numbers are skipped. After import, match receivables in the list.',
   xmlDrop: 'Click or drag e-invoice XML files here (multiple allowed, up to 200)',
+  removeFile: 'Remove {name}',
   filesSelected: '{n} files selected',
   certifyTip:
     '{n} valid input invoices selected. After certification (deduction selection), input tax is deducted in the selected period.',

@@ -113,6 +113,7 @@ export default {
   xmlTipOutput:
     '在税务数字账户开具后下载的数电票 XML，按购买方纳税人识别号（没有时按名称）匹配客户；已登记的发票号码自动跳过。导入后可在列表中勾稽应收单。',
   xmlDrop: '点击或拖拽数电票 XML 文件到这里（可多选，最多 200 个）',
+  removeFile: '移除 {name}',
   filesSelected: '已选择 {n} 个文件',
   certifyTip: '已选择 {n} 张有效的进项发票，认证（勾选抵扣）后记入所选期间的进项税额抵扣。',
   confirmUncertify: '取消所选发票的认证？',

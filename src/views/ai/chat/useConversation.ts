@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch, type ComputedRef, type Ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, type ComputedRef, type Ref } from 'vue'
 import {
   createAiConversation,
   getAiMessageData,
@@ -6,9 +6,9 @@ import {
   type AiChatEvent,
 } from '@/api/ai/chat'
 import { sendAiMessage } from '@/api/aiStream'
+import { useOngoing } from '@/composables/useDirtyGuard'
 import { useLoader, type Loader } from '@/composables/useLoader'
 import { translate } from '@/utils/i18n'
-import { markOngoing } from '@/utils/ongoing'
 import { applyChatEvent, emptyAnswer, foldChatHistory, type Step, type Turn } from './turns'
 
 export interface Conversation {
@@ -85,11 +85,8 @@ export function useConversation(afterAnswer: () => unknown): Conversation {
     composer.value ||= question
   }
 
-  watch(composer, (text) => markOngoing(composer, text.trim() !== ''))
-  onScopeDispose(() => {
-    markOngoing(composer, false)
-    stop()
-  })
+  useOngoing(() => composer.value.trim() !== '')
+  onScopeDispose(stop)
 
   return {
     currentId,

@@ -7,6 +7,7 @@ import {
 } from 'ostrel'
 import type { ChatContact } from '@/api/system/chat'
 import type { RecentDirectChat } from '@/stores/businessChat'
+import { newest } from '@/utils/newest'
 import { peopleById, safeHttpUrl } from '../directory/people'
 import { sessionChanged, wrapClient, type DirectoryContext } from './wrapClient'
 
@@ -41,7 +42,8 @@ export function withDirectoryOverlay(
   const me = client.getSessionSnapshot()?.userId ?? ''
   const chatIdOf = (userId: string) => singleConversationId(me, userId)
   const list = (args?: Fields) => client.request<ImConversation[]>('conversations.list', args)
-  const isListed = async (id: unknown) => (await list()).some(({ conversationId }) => conversationId === id)
+  const isListed = async (id: unknown, args?: Fields) =>
+    (await list(args)).some(({ conversationId }) => conversationId === id)
 
   let people: People = new Map()
   let pausedUntil = 0
@@ -120,6 +122,9 @@ export function withDirectoryOverlay(
     if (name === 'conversations.hide' || name === 'conversations.delete') {
       const recent = recents.get().find(({ userId }) => chatIdOf(userId) === args.conversationId)
       if (recent && !(await checked(isListed(args.conversationId)))) {
+        // One that was hidden before still has its history.
+        const hasHistory = await checked(isListed(args.conversationId, { includeHidden: true }))
+        if (hasHistory && name === 'conversations.delete') await checked(client.request(name, args))
         recents.forget([recent.userId])
         return null
       }
@@ -145,11 +150,11 @@ export function withDirectoryOverlay(
   }
 
   function follow(event: 'conversationsChanged' | 'contactsChanged', listener: (payload: unknown) => void) {
-    let newest = 0
+    const begin = newest()
 
     async function deliver(payload?: unknown[]): Promise<void> {
-      const turn = ++newest
-      const counts = () => turn === newest && isCurrent()
+      const isNewest = begin()
+      const counts = () => isNewest() && isCurrent()
       const people = await (event === 'contactsChanged' ? loadPeople() : peopleByNow())
       if (!counts()) return
       if (event === 'contactsChanged') return listener(withDirectoryFields(payload, people))
@@ -166,7 +171,7 @@ export function withDirectoryOverlay(
       stops.push(recents.subscribe(tell), () => tellAgain.delete(tell))
     }
     return () => {
-      newest += 1
+      begin()
       for (const stop of stops) stop()
     }
   }

@@ -4,6 +4,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
 import { useBusinessChatStore } from '@/stores/businessChat'
+import { useUserStore } from '@/stores/user'
 import { clearChatDrafts } from '@/utils/chat/storedDrafts'
 import { pageChatOf } from './pageChat'
 
@@ -14,8 +15,11 @@ const LEGACY = 'a'.repeat(48)
 function setUp(answers: Record<string, () => unknown> = {}, open = pageChatOf) {
   const listed = [normalizeConversation({ conversationId: chatWith(LIN), name: 'lin01', activityTime: '5' })]
   const listeners = new Map<string, (payload: unknown) => void>()
-  const request = vi.fn(async (name: string) =>
-    name === 'conversations.list' ? [...listed] : (answers[name]?.() ?? null),
+  const hidden: ImConversation[] = []
+  const request = vi.fn(async (name: string, args?: Record<string, unknown>) =>
+    name === 'conversations.list'
+      ? [...listed, ...(args?.includeHidden ? hidden : [])]
+      : (answers[name]?.() ?? null),
   )
   const session = shallowRef({
     request,
@@ -32,7 +36,7 @@ function setUp(answers: Record<string, () => unknown> = {}, open = pageChatOf) {
   const chat = open(session)!
   const names = async () =>
     (await chat.client.request<ImConversation[]>('conversations.list')).map(({ name }) => name)
-  return { chat, session, request, listed, listeners, names }
+  return { chat, session, request, listed, hidden, listeners, names }
 }
 
 beforeEach(() => {
@@ -84,9 +88,11 @@ test('a chat that was only opened keeps its settings, and drafts outlive a reloa
 })
 
 test('a draft that is saved after the sign-out is gone', () => {
+  useUserStore().adoptToken('token')
   const { drafts } = setUp().chat
   const draft = { text: '只给你看', mentions: [], selectionStart: 4, selectionEnd: 4 }
   drafts.save(chatWith(LIN), draft)
+  useUserStore().reset()
   clearChatDrafts()
   drafts.save(chatWith(LIN), draft)
   expect(JSON.stringify({ ...sessionStorage })).not.toContain(draft.text)
@@ -99,6 +105,16 @@ test('hiding a chat that was never written in asks the service nothing', async (
   await chat.client.request('conversations.hide', { conversationId: chatWith(ZHAO) })
   expect(await names()).toEqual(['林晓彤'])
   expect(request.mock.calls.map(([name]) => name)).not.toContain('conversations.hide')
+})
+
+test('deleting a chat that was hidden before empties it', async () => {
+  const { chat, request, hidden, names } = setUp()
+  const conversationId = chatWith(ZHAO)
+  hidden.push(normalizeConversation({ conversationId }))
+  await chat.opened(conversationId)
+  await chat.client.conversations.delete(conversationId)
+  expect(request).toHaveBeenCalledWith('conversations.delete', { conversationId })
+  expect(await names()).toEqual(['林晓彤'])
 })
 
 test.each([

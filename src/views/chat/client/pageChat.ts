@@ -1,9 +1,9 @@
 import type { ImWebClient } from 'ostrel'
-import type { UIKitConfig } from 'ostrel/kit'
+import { uploadQueueFor, type UIKitConfig } from 'ostrel/kit'
 import { watch, type Ref } from 'vue'
 import { getToken } from '@/api/client'
 import { useBusinessChatStore } from '@/stores/businessChat'
-import { chatDraftsOf, storeChatDrafts } from '@/utils/chat/storedDrafts'
+import { readChatDrafts, writeChatDrafts } from '@/utils/chat/storedDrafts'
 import { withCloudFileMessages } from './cloudFileMessages'
 import { withDirectoryOverlay, type DirectoryOverlay } from './directoryOverlay'
 import { withNewDirectChatFallback } from './newDirectChat'
@@ -17,18 +17,26 @@ export interface PageChat extends DirectoryOverlay {
 
 type Drafts = NonNullable<UIKitConfig['draftPersistence']>
 
+type Session = Readonly<Ref<ImWebClient | null>>
+type Uploads = ReturnType<typeof uploadQueueFor>
+
 /** The kit keeps uploads with the client object, so every visit of the page must get the same one. */
-const known = new WeakMap<ImWebClient, PageChat>()
+const latest = new WeakMap<Session, { client: ImWebClient; chat: PageChat; uploads: Uploads }>()
 
 /** The session's client as the kit is to see it; nothing while there is none. */
-export function pageChatOf(session: Readonly<Ref<ImWebClient | null>>): PageChat | undefined {
+export function pageChatOf(session: Session): PageChat | undefined {
   const client = session.value
   if (!client) return undefined
-  if (!known.has(client)) known.set(client, wrap(client, session))
-  return known.get(client)
+  const last = latest.get(session)
+  if (last?.client === client) return last.chat
+  const chat = wrap(client, session)
+  const uploads = uploadQueueFor(chat.client)
+  if (last?.chat.userId === chat.userId) uploads.takeOver(last.uploads)
+  latest.set(session, { client, chat, uploads })
+  return chat
 }
 
-function wrap(client: ImWebClient, session: Readonly<Ref<ImWebClient | null>>): PageChat {
+function wrap(client: ImWebClient, session: Session): PageChat {
   const store = useBusinessChatStore()
   const token = getToken()
   const userId = client.getSessionSnapshot()?.userId ?? ''
@@ -46,20 +54,19 @@ function wrap(client: ImWebClient, session: Readonly<Ref<ImWebClient | null>>): 
       subscribe: (changed) => watch(() => store.recentDirect, changed),
     },
   })
-  return { ...overlay, userId, isCurrent, drafts: createDrafts(userId) }
+  return { ...overlay, userId, isCurrent, drafts: createDrafts(userId, () => getToken() === token) }
 }
 
-/** What somebody has begun to write waits while another page or another tab has the chat, and over a reload. */
-function createDrafts(userId: string): Drafts {
-  const drafts = chatDraftsOf<Parameters<Drafts['save']>[1]>(userId)
-  const store = () => storeChatDrafts(userId, drafts)
+/** What somebody has begun to write waits while another tab has the chat, and over a reload. */
+function createDrafts(userId: string, isSignedIn: () => boolean): Drafts {
+  const keep = (conversationId: string, draft?: unknown) => {
+    // The page may save once more after the sign-out.
+    if (isSignedIn()) writeChatDrafts(userId, { ...readChatDrafts(userId), [conversationId]: draft })
+  }
   return {
-    load: (conversationId) => drafts.get(conversationId),
-    save(conversationId, draft) {
-      drafts.set(conversationId, draft)
-      store()
-    },
-    remove: (conversationId) => void (drafts.delete(conversationId) && store()),
+    load: (conversationId) => readChatDrafts(userId)[conversationId] as ReturnType<Drafts['load']>,
+    save: keep,
+    remove: (conversationId) => keep(conversationId),
     // The kit asks for it when the session has expired, but the next one is the same user's.
     clear: () => undefined,
   }

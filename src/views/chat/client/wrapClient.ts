@@ -1,4 +1,4 @@
-import type { ImClientEvents, ImWebClient } from 'ostrel'
+import { managers, type ImClientEvents, type ImWebClient } from 'ostrel'
 import { markRaw } from 'vue'
 import type { ChatContact } from '@/api/system/chat'
 
@@ -13,11 +13,13 @@ interface Replaced {
   on?: (event: keyof ImClientEvents, listener: (payload: unknown) => void) => () => void
 }
 
-/** Behaves as the client does, except for the replaced members. */
+/** Behaves as the client does, except for the replaced members; the grouped requests go the replaced way too. */
 export function wrapClient(client: ImWebClient, replaced: Replaced): ImWebClient {
+  const grouped = managers(replaced as Pick<ImWebClient, 'request'>)
+  const own: Record<PropertyKey, unknown> = { ...grouped, ...replaced }
   return new Proxy(markRaw(client), {
     get(target, name) {
-      if (Object.hasOwn(replaced, name)) return replaced[name as keyof Replaced]
+      if (Object.hasOwn(own, name)) return own[name]
       const member: unknown = Reflect.get(target, name)
       return typeof member === 'function' ? member.bind(target) : member
     },

@@ -8,3 +8,16 @@ export const meetsMinimum = ({ minOrderQty }: Priced, qty: number) => qty >= toN
 
 export const lineAmount = (item: Priced, qty: number) =>
   meetsMinimum(item, qty) ? tierPrice(item, qty) * qty : 0
+
+/** What has a quantity stays listed, above what a search has found. */
+export function withOrdered<Item extends Pick<DealerCatalogItem, 'materialId'>>(
+  found: readonly Item[],
+  known: ReadonlyMap<number, Item>,
+  quantities: ReadonlyMap<number, number | null>,
+): Item[] {
+  const listed = new Set(found.map(({ materialId }) => materialId))
+  const ordered = [...known.values()].filter(
+    ({ materialId }) => !listed.has(materialId) && quantities.get(materialId),
+  )
+  return [...ordered, ...found]
+}

@@ -1,5 +1,5 @@
 import { Checkbox, Radio } from 'antdv-next'
-import { computed, h, type Ref } from 'vue'
+import { computed, h, watch, type Ref } from 'vue'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
 
@@ -22,6 +22,13 @@ export function useTickColumn<Row extends object>(
 ): TableColumn<Row> {
   const ticked = computed(() => new Set(selected.value))
   const keys = computed(() => rows.value?.map(keyOf) ?? [])
+
+  // Nobody deletes or matches what a filter has hidden.
+  watch(keys, (shown) => {
+    const rest = new Set(shown)
+    if (!selected.value.every((key) => rest.has(key)))
+      selected.value = selected.value.filter((key) => rest.has(key))
+  })
 
   function toggle(changed: number[], on: boolean): void {
     const next = new Set(single ? [] : selected.value)

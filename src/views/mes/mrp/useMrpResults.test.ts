@@ -7,7 +7,7 @@ import { useMrpResults } from './useMrpResults'
 vi.mock('@/api/mes/plan', () => ({ listMrpResults: vi.fn(), updateMrpResult: vi.fn() }))
 
 async function setUp() {
-  const stored = { id: 1, suggestQty: 10, supplierId: 3, price: 2 } as MrpResult
+  const stored = { id: 1, status: 'NEW', suggestQty: 10, supplierId: 3, price: 2 } as MrpResult
   const waiting: ((isTaken?: boolean) => void)[] = []
   vi.mocked(listMrpResults).mockImplementation(async () => [{ ...stored }])
   vi.mocked(updateMrpResult).mockImplementation(
@@ -63,6 +63,17 @@ it("doesn't send the old supplier with a quantity typed just after a new one was
   await answer()
   await answer()
   expect(line()).toMatchObject({ suggestQty: 30, supplierId: 7, price: null })
+})
+
+it('keeps the ticks when a supplier is corrected, but for lines that are released', async () => {
+  const { line, stored, loader, tickedIds, answer, setSupplier } = await setUp()
+  tickedIds.value = [1]
+  void setSupplier(line(), 7)
+  await answer()
+  expect(tickedIds.value).toEqual([1])
+  stored.status = 'RELEASED'
+  await loader.reload()
+  expect(tickedIds.value).toEqual([])
 })
 
 it('leaves neither lines nor ticks under a run that failed to load', async () => {

@@ -10,7 +10,7 @@ export function useMrpResults(runId: () => number | undefined) {
   let saves: Promise<boolean> | undefined
   let editCount = 0
 
-  const loader = useLoader(readLines, runId, { shared: true, onLoaded: untick, onFailed: untick })
+  const loader = useLoader(readLines, runId, { shared: true, onLoaded: keepTicks, onFailed: untick })
   watch(runId, untick, { flush: 'sync' })
 
   return { loader, tickedIds, quantityOf, setQuantity, setSupplier, editsSaved }
@@ -81,6 +81,11 @@ export function useMrpResults(runId: () => number | undefined) {
     const editsBefore = editCount
     const lines = await listMrpResults(id)
     return editCount === editsBefore ? lines.map((line) => shallowReactive(line)) : readLines(id)
+  }
+
+  function keepTicks(lines: MrpResult[]): void {
+    const open = new Set(lines.flatMap(({ id, status }) => (status === 'NEW' ? id : [])))
+    tickedIds.value = tickedIds.value.filter((id) => open.has(id))
   }
 
   function untick(): void {

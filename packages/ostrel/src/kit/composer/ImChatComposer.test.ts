@@ -1,5 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { describe, expect, it } from 'vitest'
+import { deferred } from '../../engine/promises'
 import type { ImMessage } from '../../engine/recordTypes'
 import { chatWith, fakeClient, ME, message } from '../messages/testing'
 import type { RecorderCallbacks } from '../services/config'
@@ -72,20 +73,30 @@ describe('the composer', () => {
     expect(composer.find('textarea').exists()).toBe(true)
   })
 
-  it('keeps the text when the send fails, and what is typed behind it meanwhile', async () => {
-    const { field, enter, answers, hold } = await openComposer()
-    answers.sendMessage = () => Promise.reject(new Error('失败'))
-    await field().setValue('一')
-    await enter()
-    expect(field().element.value).toBe('一')
-
-    answers.sendMessage = () => null
+  it('stores quick messages one after the other, and gives back what could not be stored', async () => {
+    const { field, enter, messages, answers, hold } = await openComposer()
+    const write = async (text: string) => {
+      await field().setValue(text)
+      await enter()
+    }
     const release = hold('sendMessage')
-    await enter()
-    await field().setValue('一二')
+    await write('so')
+    await write('na')
+    await field().setValue('x')
+    expect(messages()).toHaveLength(1)
     release()
     await flushPromises()
-    expect(field().element.value).toBe('二')
+    expect(messages().map(({ content }) => content)).toEqual(['{"text":"so"}', '{"text":"na"}'])
+    expect(field().element.value).toBe('x')
+
+    const refused = deferred()
+    answers.sendMessage = () => refused.promise
+    await write('一')
+    await write('二')
+    await field().setValue('三')
+    refused.reject(new Error('失败'))
+    await flushPromises()
+    expect(field().element.value).toBe('一\n二\n三')
   })
 
   it('drops a quote that its writer has taken back', async () => {

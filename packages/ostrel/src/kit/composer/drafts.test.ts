@@ -22,17 +22,21 @@ function storeOver(saved = new Map<string, PersistedDraft>(), user = { id: '1' }
 }
 
 describe('drafts', () => {
-  it('are deleted after a send only when nothing but the caret has changed', () => {
+  it('come back before what was written since, with the mentions of both', () => {
     const store = storeOver()
-    store.set('a', draft('一'))
-    const first = store.version('a')
-    store.set('a', draft('一二'))
-    expect(store.deleteIfVersion('a', first, '1')).toBe(false)
-
-    const second = store.version('a')
-    store.set('a', draft('一二', 1))
-    expect(store.deleteIfVersion('a', second, '1')).toBe(true)
-    expect(store.get('a')).toBeUndefined()
+    const mentioning = (name: string) => ({
+      ...draft(`@${name}`),
+      mentions: [{ id: name, name, start: 0, end: name.length + 1 }],
+    })
+    store.set('a', mentioning('乙'))
+    store.giveBack('a', mentioning('甲'))
+    expect(store.get('a')).toMatchObject({
+      text: '@甲\n@乙',
+      mentions: [
+        { id: '甲', start: 0 },
+        { id: '乙', start: 3 },
+      ],
+    })
   })
 
   it('are never shown to the next user', () => {

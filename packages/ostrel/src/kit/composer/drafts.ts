@@ -1,6 +1,6 @@
-import type { InjectionKey } from 'vue'
+import { shallowReactive, toRaw, type InjectionKey } from 'vue'
 import type { ImMessage } from '../../engine/recordTypes'
-import { normalizeMentions, type MentionRange } from './mentions'
+import { mentionsAfterEdit, normalizeMentions, type MentionRange } from './mentions'
 
 export interface PersistedDraft {
   text: string
@@ -22,19 +22,18 @@ export interface DraftPersistence {
   clear(): void
 }
 
-type Owner = string | null | undefined
-
 export const DRAFTS_KEY = 'im-chat-drafts' as unknown as InjectionKey<DraftStore>
 
-/** What one user has written and not yet sent, by conversation. */
+/**
+ * What one user has written and not yet sent, by conversation. It is the only place where that is kept: all composers of a
+ * client write into the same store and show what it holds.
+ */
 export class DraftStore {
-  private readonly drafts = new Map<string, Draft>()
-  private readonly versions = new Map<string, number>()
-  private counter = 0
-  private owner: Owner
+  private readonly drafts = shallowReactive(new Map<string, Draft>())
+  private owner: string
 
   constructor(
-    private readonly currentUser: () => Owner,
+    private readonly currentUser: () => string,
     private readonly persistence: () => DraftPersistence | null | undefined = () => undefined,
   ) {
     this.owner = currentUser()
@@ -42,10 +41,12 @@ export class DraftStore {
 
   get(conversationId: string): Draft | undefined {
     this.checkOwner()
-    const draft =
-      this.drafts.get(conversationId) ?? this.persisted((host) => accept(host.load(conversationId)))
-    if (draft) this.drafts.set(conversationId, draft)
-    return draft
+    const known = this.drafts.get(conversationId)
+    if (known) return known
+    const stored = this.persisted((host) => accept(host.load(conversationId)))
+    // Whoever is only reading must not set off those who watch.
+    if (stored) toRaw(this.drafts).set(conversationId, stored)
+    return stored
   }
 
   set(conversationId: string, given: Draft): void {
@@ -56,50 +57,48 @@ export class DraftStore {
       quoteId: given.quote?.clientMsgId ?? given.quoteId ?? unresolvedQuoteId,
       mentions: normalizeMentions(given.mentions, given.text),
     }
-    if (fingerprint(previous) !== fingerprint(draft)) this.advance(conversationId)
     if (draft.text || draft.quoteId) this.keep(conversationId, draft)
-    else this.forget(conversationId)
+    else this.delete(conversationId)
   }
 
   delete(conversationId: string): void {
     this.checkOwner()
-    this.forget(conversationId)
-    this.advance(conversationId)
+    this.drafts.delete(conversationId)
+    this.persisted((host) => host.remove(conversationId))
   }
 
-  version(conversationId: string): number {
-    this.checkOwner()
-    return this.versions.get(conversationId) ?? this.counter
-  }
-
-  /** For after a send: what was written meanwhile survives. */
-  deleteIfVersion(conversationId: string, version: number, owner: Owner): boolean {
-    if (this.version(conversationId) !== version || owner !== this.owner) return false
-    this.delete(conversationId)
-    return true
+  /** For a message that could not be sent: it stands again before what has been written since. */
+  giveBack(conversationId: string, draft: Draft): void {
+    const later = this.get(conversationId)
+    if (!later?.text) return this.set(conversationId, { ...later, ...draft })
+    const text = `${draft.text}\n`
+    this.set(conversationId, {
+      ...later,
+      text: text + later.text,
+      mentions: [
+        ...draft.mentions,
+        ...mentionsAfterEdit(later.mentions, later.text, text + later.text, text.length),
+      ],
+      quote: draft.quote ?? later.quote,
+      selectionStart: text.length + later.selectionStart,
+      selectionEnd: text.length + later.selectionEnd,
+    })
   }
 
   invalidateQuote(conversationId: string, messageIds?: readonly string[]): void {
     const draft = this.get(conversationId)
     if (!draft?.quoteId || (messageIds && !messageIds.includes(draft.quoteId))) return
     this.keep(conversationId, { ...draft, quote: undefined, quoteId: undefined })
-    this.advance(conversationId)
   }
 
-  clear(withPersistence = true): void {
+  clear(): void {
     this.drafts.clear()
-    this.versions.clear()
-    this.counter++
     this.owner = this.currentUser()
-    if (withPersistence) this.persisted((host) => host.clear())
+    this.persisted((host) => host.clear())
   }
 
   private checkOwner(): void {
     if (this.currentUser() !== this.owner) this.clear()
-  }
-
-  private advance(conversationId: string): void {
-    this.versions.set(conversationId, ++this.counter)
   }
 
   private keep(conversationId: string, draft: Draft): void {
@@ -108,11 +107,6 @@ export class DraftStore {
     this.persisted((host) =>
       host.save(conversationId, { text, mentions, quoteId, selectionStart, selectionEnd }),
     )
-  }
-
-  private forget(conversationId: string): void {
-    this.drafts.delete(conversationId)
-    this.persisted((host) => host.remove(conversationId))
   }
 
   /** A full or forbidden storage must not keep anybody from writing. */
@@ -124,10 +118,6 @@ export class DraftStore {
       return undefined
     }
   }
-}
-
-function fingerprint(draft: Draft | undefined): string {
-  return JSON.stringify([draft?.text ?? '', draft?.mentions ?? [], draft?.quote ?? null])
 }
 
 function accept(stored: Partial<PersistedDraft> | null | undefined): Draft | undefined {

@@ -1,74 +1,65 @@
-import { inject, nextTick, ref, shallowRef, watch } from 'vue'
+import { computed, inject, nextTick } from 'vue'
 import type { ImMessage } from '../../engine/recordTypes'
 import { isWithdrawn } from '../messages/ordering'
 import { isInactiveGroup } from '../presentation/conversations'
 import type { Composer } from './composerContext'
-import { DRAFTS_KEY } from './drafts'
-import { mentionsAfterEdit, normalizeMentions, type MentionRange } from './mentions'
+import { DRAFTS_KEY, DraftStore, type Draft } from './drafts'
+import type { MentionRange } from './mentions'
 
 export type ComposerDraft = ReturnType<typeof useDraft>
 
-/** The text and mentions being written, kept with their conversation. */
+const EMPTY: Draft = { text: '', mentions: [], selectionStart: 0, selectionEnd: 0 }
+
+/** The text and mentions being written, as the store holds them for the open conversation. */
 export function useDraft(
   composer: Composer,
   field: () => HTMLTextAreaElement | null | undefined,
   onText: (text: string) => void,
 ) {
-  const store = inject(DRAFTS_KEY, undefined)
-  const text = ref('')
-  const mentions = shallowRef<MentionRange[]>([])
-  let owner = ''
-  let edits = 0
+  const store = inject(DRAFTS_KEY, () => new DraftStore(composer.userId), true)
+  const openId = () => composer.conversation().conversationId
+  const draft = computed(() => store.get(openId()) ?? EMPTY)
+  const text = computed(() => draft.value.text)
+  const mentions = computed(() => draft.value.mentions)
 
-  const content = [text, mentions, composer.quote]
-  watch(content, () => edits++, { flush: 'sync' })
-  watch(content, save, { flush: 'post' })
-
-  return { text, mentions, field, setText, adopt, keepMentions, save, load, checkQuote, noteForSending }
+  return { text, mentions, field, setText, adopt, keepMentions, save, load, checkQuote, take }
 
   function setText(next: string, ranges = mentions.value) {
-    text.value = next
-    mentions.value = ranges
+    write({ text: next, mentions: ranges })
     onText(next)
-    save()
   }
 
   /** For a text that comes from the host. */
   function adopt(next: string | undefined) {
-    if (next === undefined || next === text.value) return
-    text.value = next
-    mentions.value = normalizeMentions(mentions.value, next)
+    if (next !== undefined && next !== text.value) write({ text: next })
   }
 
   function keepMentions(isKept: (mention: MentionRange) => boolean) {
-    if (!mentions.value.every(isKept)) mentions.value = mentions.value.filter(isKept)
+    if (!mentions.value.every(isKept)) write({ mentions: mentions.value.filter(isKept) })
   }
 
   function save() {
-    const conversation = composer.conversation()
-    if (composer.userId() !== owner) return
-    if (isInactiveGroup(conversation)) return store?.delete(conversation.conversationId)
-    store?.set(conversation.conversationId, {
-      text: text.value,
-      mentions: mentions.value,
-      quote: composer.quote(),
-      selectionStart: field()?.selectionStart ?? text.value.length,
-      selectionEnd: field()?.selectionEnd ?? text.value.length,
+    if (isInactiveGroup(composer.conversation())) store.delete(openId())
+    else if (draft.value !== EMPTY) write({})
+  }
+
+  function write(changes: Partial<Draft>) {
+    const next = { ...draft.value, ...changes }
+    store.set(openId(), {
+      ...next,
+      selectionStart: field()?.selectionStart ?? next.text.length,
+      selectionEnd: field()?.selectionEnd ?? next.text.length,
     })
   }
 
   async function load(hostText = '') {
     const isCurrent = composer.current()
-    const stored = store?.get(composer.conversation().conversationId)
-    owner = composer.userId()
-    text.value = stored?.text ?? hostText
-    mentions.value = normalizeMentions(stored?.mentions ?? [], text.value)
+    if (isInactiveGroup(composer.conversation())) store.delete(openId())
+    else if (!store.get(openId()) && hostText) adopt(hostText)
+    const { selectionStart, selectionEnd } = draft.value
     await nextTick()
     if (!isCurrent()) return
-    if (stored?.text === text.value && document.activeElement !== field()) {
-      field()?.setSelectionRange(stored.selectionStart, stored.selectionEnd)
-      save()
-    }
+    if (document.activeElement !== field()) field()?.setSelectionRange(selectionStart, selectionEnd)
     await checkQuote()
   }
 
@@ -77,7 +68,7 @@ export function useDraft(
     const id = composer.quote()?.clientMsgId
     if (!id) return
     const isCurrent = composer.current()
-    const { conversationId } = composer.conversation()
+    const conversationId = openId()
     const found = await composer
       .request<ImMessage[]>('messages.getMany', { clientMessageIds: [id] })
       .catch(() => undefined)
@@ -86,28 +77,17 @@ export function useDraft(
       (message) => message.clientMsgId === id && message.conversationId === conversationId,
     )
     if (quoted && !isWithdrawn(quoted)) return
-    store?.invalidateQuote(conversationId, [id])
+    store.invalidateQuote(conversationId, [id])
     composer.clearQuote()
   }
 
-  /**
-   * Gives what to call once the text is sent. What was written behind it meanwhile stays. It answers false, and keeps
-   * everything, when the text itself was changed.
-   */
-  function noteForSending() {
-    save()
-    const isCurrent = composer.current()
-    const { conversationId } = composer.conversation()
-    const noted = { edits, owner, version: store?.version(conversationId) ?? 0 }
-    const [sentText, sentQuote] = [text.value, composer.quote()]
-    return () => {
-      store?.deleteIfVersion(conversationId, noted.version, noted.owner)
-      if (!isCurrent()) return false
-      if (edits !== noted.edits && !(text.value.length > sentText.length && text.value.startsWith(sentText)))
-        return false
-      const rest = text.value.slice(sentText.length)
-      setText(rest, normalizeMentions(mentionsAfterEdit(mentions.value, text.value, rest, 0), rest))
-      return composer.quote() === sentQuote
-    }
+  /** Empties the field for the next message. Gives what brings this one back when it can't be sent. */
+  function take() {
+    const conversationId = openId()
+    const taken = { ...draft.value, quote: composer.quote() }
+    store.delete(conversationId)
+    composer.clearQuote()
+    onText('')
+    return () => store.giveBack(conversationId, taken)
   }
 }

@@ -1,4 +1,5 @@
 import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
+import { newest } from '../../engine/newest'
 import type { ImMessage } from '../../engine/recordTypes'
 import type { PlainObject } from '../../engine/values'
 import { parseObject } from '../presentation/content'
@@ -25,7 +26,7 @@ export function useGroupStanding(composer: Composer) {
   const members = shallowRef<PlainObject[]>([])
   const now = ref(Date.now())
   const clock = setInterval(() => (now.value = Date.now()), CLOCK_MS)
-  let loads = 0
+  const begin = newest()
 
   /** Unknown until the group is loaded. */
   const candidates = computed(
@@ -50,12 +51,12 @@ export function useGroupStanding(composer: Composer) {
     const { groupId } = composer.conversation()
     if (!groupId) return
     const isCurrent = composer.current()
-    const started = ++loads
+    const isNewest = begin()
     const [record, list] = await Promise.all([
       composer.request<PlainObject>('groups.get', { groupId }),
       composer.request<PlainObject[]>('groups.members', { groupId }),
     ])
-    if (!isCurrent() || (started !== loads && group.value)) return
+    if (!isCurrent() || (!isNewest() && group.value)) return
     group.value = record
     members.value = Array.isArray(list) ? list : []
     now.value = Date.now()

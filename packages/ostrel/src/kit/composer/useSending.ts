@@ -1,19 +1,28 @@
 import { encode } from '../../engine/json'
 import type { ImMessage } from '../../engine/recordTypes'
+import type { PlainObject } from '../../engine/values'
 import { assertFeature, previewText, sendFeatureOf } from '../../policy'
 import { messagePreview } from '../presentation/preview'
 import type { MediaMetadata } from '../services/attachments'
 import { newMessageTo } from '../services/outgoing'
 import { uploadQueueFor } from '../services/uploadQueue'
-import { reporting, type Composer } from './composerContext'
+import type { Composer } from './composerContext'
 import { mentionIds } from './mentions'
 import type { ComposerDraft } from './useDraft'
+
+interface Waiting {
+  message: PlainObject
+  giveBack: () => void
+  done: (isSent: boolean) => void
+}
 
 export type Sending = ReturnType<typeof useSending>
 
 /** Every way out of the composer. Each answers whether the client or the upload queue has taken the message. */
 export function useSending(composer: Composer, draft: ComposerDraft, onSent: () => void) {
   const { config, sending } = composer
+  /** Messages are stored one after the other. */
+  const line: Waiting[] = []
 
   return { sendText, sendComposed, sendFile, quotePreview }
 
@@ -35,41 +44,62 @@ export function useSending(composer: Composer, draft: ComposerDraft, onSent: () 
     })
   }
 
-  function sendText() {
-    return send('txt', encode({ text: draft.text.value.trim() }), draft.noteForSending())
+  /** The field is free at once for the next message. */
+  async function sendText() {
+    const message = compose('txt', encode({ text: draft.text.value.trim() }))
+    const giveBack = draft.take()
+    const isSent = await post(message, giveBack)
+    if (isSent) onSent()
+    return isSent
   }
 
   /** A card, a place or a favourite takes the quote with it and leaves the typed text alone. */
-  function sendComposed(contentType: string, content: string) {
+  async function sendComposed(contentType: string, content: string) {
+    if (composer.isBlocked()) return false
     const isCurrent = composer.current()
     const quote = composer.quote()
-    return send(contentType, content, () => isCurrent() && composer.quote() === quote)
+    const isSent = await post(compose(contentType, content))
+    if (!isSent || !isCurrent() || composer.quote() !== quote) return isSent
+    composer.clearQuote()
+    onSent()
+    return true
   }
 
-  async function send(contentType: string, content: string, finish: () => boolean) {
-    if (sending.value || composer.isBlocked()) return false
-    const isCurrent = composer.current()
+  function compose(contentType: string, content: string) {
     const mentions = mentionIds(draft.mentions.value)
-    let isAccepted = false
-    sending.value = true
+    return {
+      ...newMessageTo(composer.conversation()),
+      contentType,
+      content,
+      ex: mentions.length ? encode({ mentions }) : null,
+      quote: quoteRecord(16),
+    }
+  }
+
+  function post(message: PlainObject, giveBack = () => {}) {
     composer.panel.value = ''
-    await reporting(composer, async () => {
-      const ex = mentions.length ? encode({ mentions }) : null
-      const message = {
-        ...newMessageTo(composer.conversation()),
-        contentType,
-        content,
-        ex,
-        quote: quoteRecord(16),
-      }
-      await composer.request('sendMessage', { message })
-      isAccepted = true
-      if (!finish()) return
-      composer.clearQuote()
-      onSent()
+    return new Promise<boolean>((done) => {
+      line.push({ message, giveBack, done })
+      if (line.length === 1) void work()
     })
-    if (isCurrent()) sending.value = false
-    return isAccepted
+  }
+
+  async function work() {
+    sending.value = true
+    try {
+      while (line.length) {
+        await composer.request('sendMessage', { message: line[0]!.message })
+        line.shift()!.done(true)
+      }
+    } catch (failure) {
+      if (composer.userId()) composer.toastError(failure)
+      // Those behind it would overtake it.
+      for (const { giveBack, done } of line.splice(0).reverse()) {
+        giveBack()
+        done(false)
+      }
+    }
+    sending.value = false
   }
 
   function sendFile(file: File, { metadata, alone }: { metadata?: MediaMetadata; alone?: boolean } = {}) {

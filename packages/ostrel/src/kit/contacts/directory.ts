@@ -1,4 +1,5 @@
 import { computed, inject, provide, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
+import { newest } from '../../engine/newest'
 import type { ImConversation } from '../../engine/recordTypes'
 import { plainObject, type PlainObject } from '../../engine/values'
 import { contactUserId, flagSet } from '../presentation/people'
@@ -41,7 +42,7 @@ function createDirectory(kit: Kit, root: Root, select: Select) {
     const id = contactUserId(profile.value)
     return flagSet(profile.value, 'isFriend') || lists.friends.value.some((one) => contactUserId(one) === id)
   })
-  let profileLoads = 0
+  const beginProfile = newest()
 
   useClientEvents(() => kit.client.value, {
     connectionState({ state }) {
@@ -95,7 +96,7 @@ function createDirectory(kit: Kit, root: Root, select: Select) {
     pages.toMenu()
     discovery.forget()
     friendSearch.value = groupSearch.value = ''
-    profileLoads++
+    beginProfile()
     profile.value = {}
     confirmation.value = undefined
     typedRemarks.clear()
@@ -116,7 +117,7 @@ function createDirectory(kit: Kit, root: Root, select: Select) {
   }
 
   async function loadProfile(person: PlainObject) {
-    const own = ++profileLoads
+    const isCurrent = beginProfile()
     const isHere = pages.stillHere()
     const query = { userId: contactUserId(person) }
     const host = kit.config.value.directory
@@ -124,7 +125,7 @@ function createDirectory(kit: Kit, root: Root, select: Select) {
     hasDetails.value = false
     try {
       const details = await (host?.get ? host.get(query) : kit.request('contacts.get', query))
-      if (own !== profileLoads) return
+      if (!isCurrent()) return
       profile.value = { ...person, ...plainObject(details) }
       hasDetails.value = true
     } catch (failure) {

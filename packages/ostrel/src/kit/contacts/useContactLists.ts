@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef, type Ref } from 'vue'
+import { newest } from '../../engine/newest'
 import { listOf, plainObject, type PlainObject } from '../../engine/values'
 import { contactUserId, flagSet } from '../presentation/people'
 import { useClientEvents, type Kit } from '../services/context'
@@ -19,14 +20,15 @@ export function useContactLists(kit: Kit, onFailure: (failure: unknown) => void)
     return allFriends.value.filter((one) => !flagSet(one, 'isBlack') && !blockedIds.has(contactUserId(one)))
   })
   const starred = computed(() => friends.value.filter(isStarred))
-  let loads = 0
+  const begin = newest()
+  let isNewest = begin()
 
   useClientEvents(() => kit.client.value, {
     contactsChanged: (list) => (allFriends.value = records(list)),
     groupsChanged: (list) => (groups.value = records(list)),
     controlSignal: (signal) => isDirectorySignal(signal) && load(),
   })
-  onScopeDispose(() => loads++)
+  onScopeDispose(begin)
 
   return {
     friends,
@@ -49,30 +51,30 @@ export function useContactLists(kit: Kit, onFailure: (failure: unknown) => void)
   }
 
   async function load(): Promise<void> {
-    const own = ++loads
+    const isCurrent = (isNewest = begin())
     loading.value = true
     incomplete.value = false
     const fill = async (list: Ref<PlainObject[]>, name: string) => {
       try {
         const answer = await kit.request(name)
-        if (own === loads) list.value = records(answer)
+        if (isCurrent()) list.value = records(answer)
       } catch (failure) {
-        if (own !== loads || incomplete.value) return
+        if (!isCurrent() || incomplete.value) return
         incomplete.value = true
         onFailure(failure)
       }
     }
     await Promise.all([
-      fill(allFriends, 'contacts.refresh').then(() => own === loads && (loading.value = false)),
+      fill(allFriends, 'contacts.refresh').then(() => isCurrent() && (loading.value = false)),
       fill(requests, 'contacts.requests'),
       fill(groups, 'groups.refresh'),
       fill(blocked, 'contacts.blacklist'),
     ])
-    if (own === loads) complete.value = !incomplete.value
+    if (isCurrent()) complete.value = !incomplete.value
   }
 
   function clear() {
-    loads++
+    isNewest = begin()
     loading.value = complete.value = false
     for (const list of [allFriends, requests, groups, blocked]) list.value = []
   }
@@ -89,9 +91,9 @@ export function useContactLists(kit: Kit, onFailure: (failure: unknown) => void)
         : contactUserId(other) !== contactUserId(request),
     )
     if (!accepted) return
-    const own = loads
+    const isCurrent = isNewest
     const answer = await kit.request('contacts.refresh').catch(() => null)
-    if (answer && own === loads) allFriends.value = records(answer)
+    if (answer && isCurrent()) allFriends.value = records(answer)
   }
 }
 

@@ -1,4 +1,5 @@
 import { onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import { newest } from '../../engine/newest'
 import type { ImConversation } from '../../engine/recordTypes'
 import { isGroupInfoNotice, isGroupInfoSignal, signalGroupId } from '../presentation/signals'
 import { useClientEvents, type Kit } from '../services/context'
@@ -11,17 +12,17 @@ export function useConversations(kit: Kit) {
   const state = ref<'loading' | 'loaded' | 'failed'>('loading')
   const profiles = useProfiles(kit)
   const fetchedGroups = new Set<string>()
-  let loads = 0
-  let deliveries = 0
+  const begin = newest()
+  const beginList = newest()
 
   async function load() {
-    const started = ++loads
-    const delivered = deliveries
+    const isCurrent = begin()
+    const isNewestList = beginList()
     state.value = 'loading'
     fetchedGroups.clear()
     const show = (list: ImConversation[]) => {
       // A list that was delivered meanwhile is the newer one.
-      if (started === loads && delivered === deliveries) conversations.value = list
+      if (isCurrent() && isNewestList()) conversations.value = list
     }
     // The stored list shows at once: the profiles come from the service, page by page.
     const showList = async () => {
@@ -33,7 +34,7 @@ export function useConversations(kit: Kit) {
     }
     let isKnown = true
     const [list] = await Promise.allSettled([showList(), profiles.loadContacts(), profiles.loadGroups()])
-    if (started !== loads) return
+    if (!isCurrent()) return
     state.value = list.status === 'fulfilled' && (isKnown || conversations.value.length) ? 'loaded' : 'failed'
     if (list.status === 'rejected') return kit.toastError(list.reason)
     fetchMissingGroups()
@@ -68,7 +69,7 @@ export function useConversations(kit: Kit) {
 
   useClientEvents(() => kit.client.value, {
     conversationsChanged(list) {
-      deliveries++
+      beginList()
       conversations.value = list
       fetchMissingGroups()
     },
@@ -83,7 +84,7 @@ export function useConversations(kit: Kit) {
     connectionState: load,
   })
   watch(kit.client, load, { immediate: true })
-  onBeforeUnmount(() => loads++)
+  onBeforeUnmount(begin)
 
   return { conversations, state, withProfiles: profiles.withProfiles, load, togglePinned, remove }
 }

@@ -1,4 +1,5 @@
 import { computed, shallowRef } from 'vue'
+import { newest } from '../../engine/newest'
 import type { ImConversation } from '../../engine/recordTypes'
 import type { PlainObject } from '../../engine/values'
 import { singlePeerId, withContactProfile, withGroupProfile } from '../presentation/conversationRow'
@@ -16,8 +17,8 @@ export function useProfiles(kit: Kit) {
   const contactsById = computed(
     () => new Map(contacts.value.map((contact) => [contactUserId(contact), contact])),
   )
-  let contactLoads = 0
-  let groupLoads = 0
+  const beginContacts = newest()
+  const beginGroups = newest()
 
   function withProfiles(conversation: ImConversation): ImConversation {
     const me = kit.userId()
@@ -41,15 +42,15 @@ export function useProfiles(kit: Kit) {
   const ask = (name: string, args?: PlainObject) => kit.request(name, args).catch(() => undefined)
 
   async function loadContacts() {
-    const load = ++contactLoads
+    const isCurrent = beginContacts()
     const list = await ask('contacts.refresh')
-    if (load === contactLoads) setContacts(list)
+    if (isCurrent()) setContacts(list)
   }
 
   async function loadGroups() {
-    const load = ++groupLoads
+    const isCurrent = beginGroups()
     const list = await ask('groups.refresh')
-    if (load === groupLoads) setGroups(list)
+    if (isCurrent()) setGroups(list)
   }
 
   /** Says whether the group is known now. */

@@ -1,4 +1,5 @@
 import { ref, shallowRef } from 'vue'
+import { newest } from '../../engine/newest'
 import type { Kit } from '../services/context'
 import { readApplications, type JoinApplication } from './groupRecords'
 import type { Group } from './useGroup'
@@ -11,7 +12,7 @@ export function useApplications(kit: Kit, group: Group, onResolved: () => void) 
   const hasMore = ref(false)
   const status = ref<'loading' | 'loaded' | 'failed'>('loading')
   let lastPage = 1
-  let loads = 0
+  const begin = newest()
 
   return { rows, hasMore, status, reload, loadMore: () => load(lastPage + 1), decide, clear }
 
@@ -24,9 +25,9 @@ export function useApplications(kit: Kit, group: Group, onResolved: () => void) 
       status.value = 'loaded'
       return false
     }
-    const own = ++loads
+    const isNewest = begin()
     const isStanding = group.stillCurrent()
-    const isCurrent = () => own === loads && isStanding()
+    const isCurrent = () => isNewest() && isStanding()
     status.value = 'loading'
     try {
       const found = readApplications(await group.ask('groupApplications.list', { page, pageSize: PAGE_SIZE }))

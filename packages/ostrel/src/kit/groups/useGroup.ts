@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { newest } from '../../engine/newest'
 import type { ImConversation } from '../../engine/recordTypes'
 import { listOf, plainObject, type PlainObject } from '../../engine/values'
 import { contactDisplayName, contactUserId, currentMemberRole, groupPermission } from '../presentation/people'
@@ -21,8 +22,9 @@ export function useGroup(kit: Kit, conversation: () => ImConversation, onEnded: 
     String(members.value.find((member) => contactUserId(member) === me)?.nicknameInGroup ?? ''),
   )
   const administrators = computed(() => members.value.filter((member) => roleOf(member) === 1))
-  let loads = 0
-  let standing = 0
+  const beginLoad = newest()
+  const beginStanding = newest()
+  let isStanding = beginStanding()
 
   onScopeDispose(dropAnswers)
 
@@ -64,15 +66,15 @@ export function useGroup(kit: Kit, conversation: () => ImConversation, onEnded: 
   }
 
   async function load(): Promise<void> {
-    const own = ++loads
+    const isCurrent = beginLoad()
     try {
       const [list, group] = await Promise.all([ask('groups.members'), ask('groups.get')])
-      if (own !== loads) return
+      if (!isCurrent()) return
       members.value = listOf(list).map(plainObject)
       record.value = plainObject(group)
       status.value = 'loaded'
     } catch (failure) {
-      if (own !== loads) return
+      if (!isCurrent()) return
       if (status.value === 'loading') status.value = 'failed'
       kit.toastError(failure)
     }
@@ -107,13 +109,12 @@ export function useGroup(kit: Kit, conversation: () => ImConversation, onEnded: 
 
   /** The test holds until the panel closes or the user's standing in the group changes. */
   function stillCurrent(): () => boolean {
-    const own = standing
-    return () => own === standing
+    return isStanding
   }
 
   function dropAnswers() {
-    loads++
-    standing++
+    beginLoad()
+    isStanding = beginStanding()
   }
 }
 

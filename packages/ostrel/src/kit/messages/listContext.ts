@@ -20,7 +20,7 @@ export interface ListContext extends Kit {
   agentStreams?: AgentStreams
   /** The window, in display order. */
   messages: ShallowRef<ImMessage[]>
-  /** The last failure, already translated. */
+  /** Why messages are missing, already translated: until the next load, no more are loaded by themselves. */
   notice: Ref<string>
   isOwn: (message: ImMessage) => boolean
   /** Gives a check that holds until the conversation changes, the session ends or the list goes. */

@@ -3,6 +3,7 @@ import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import { isInactiveGroup } from '../presentation/conversations'
 import { worded } from '../presentation/wording'
 import { newMessageTo } from '../services/outgoing'
+import { actionToast } from '../services/toast'
 import type { ConfirmRequest } from '../widgets/useConfirm'
 import { messageForwardable } from './eligibility'
 import { forwardContent, mergedRecord, type MessageBody } from './forwardContent'
@@ -18,7 +19,7 @@ export function useForwarding(
   selection: Selection,
   ask: (request: ConfirmRequest) => void,
 ) {
-  const { notice, t } = list
+  const { t } = list
   const mode = ref<ForwardMode>('individual')
   /** Set while the picker is open. */
   const targets = shallowRef<ImConversation[]>()
@@ -32,15 +33,14 @@ export function useForwarding(
   async function openForwardPicker(wanted: ForwardMode, message?: ImMessage) {
     if (!isAllowed(wanted)) return
     if (message) selection.ids.value = [message.clientMsgId]
-    notice.value = ''
-    if (!selection.forwardable.value) return refuse(NOT_FORWARDABLE)
+    if (!selection.forwardable.value) return list.toast(NOT_FORWARDABLE)
     const isCurrent = list.current()
     mode.value = wanted
     try {
       const conversations = await list.request<ImConversation[]>('conversations.list')
       if (isCurrent()) targets.value = conversations.filter((conversation) => !isInactiveGroup(conversation))
     } catch (failure) {
-      if (isCurrent()) notice.value = list.errorText(failure)
+      if (isCurrent()) list.toastError(failure)
     }
   }
 
@@ -48,13 +48,8 @@ export function useForwarding(
     targets.value = undefined
   }
 
-  function refuse(reason: string) {
-    notice.value = t(reason)
-  }
-
   function choose(target: ImConversation) {
-    notice.value = ''
-    if (!selection.forwardable.value) return refuse(NOT_FORWARDABLE)
+    if (!selection.forwardable.value) return list.toast(NOT_FORWARDABLE)
     ask({
       title: t('确认转发'),
       detail: worded(t, '转发给“{p0}”？', target.name || target.targetId),
@@ -69,9 +64,9 @@ export function useForwarding(
     try {
       const messages = await readSelected()
       if (!canContinue()) return
-      if (!messages) return refuse(NOT_FORWARDABLE)
+      if (!messages) return list.toast(NOT_FORWARDABLE)
       if (mode.value === 'merged') {
-        if (messages.some(forwarderOf)) return refuse('此类消息不支持合并转发，请选择逐条转发')
+        if (messages.some(forwarderOf)) return list.toast('此类消息不支持合并转发，请选择逐条转发')
         await send(target, mergedRecord(list.conversation()?.name, messages))
       } else {
         for (const message of messages) {
@@ -87,7 +82,7 @@ export function useForwarding(
       close()
       selection.end()
     } catch (failure) {
-      if (isCurrent()) notice.value = t('部分消息未转发，已保留未完成项。') + list.errorText(failure)
+      if (isCurrent()) actionToast(t('部分消息未转发，已保留未完成项。') + list.errorText(failure))
     }
   }
 

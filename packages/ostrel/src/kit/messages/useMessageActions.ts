@@ -152,7 +152,6 @@ export function useMessageActions(
   async function revokeMessage(message: ImMessage) {
     const isCurrent = list.current()
     const { conversationId, clientMsgId } = message
-    list.notice.value = ''
     await list.request('messages.revoke', { conversationId, clientMessageId: clientMsgId })
     if (!isCurrent()) return
     const revokeInfo = message.revokeInfo ?? {

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import type { ImHistoryPage } from '../../engine/history'
 import { add, compare } from '../../engine/integers'
+import { newest } from '../../engine/newest'
 import type { ImMessage } from '../../engine/recordTypes'
 import { parseObject } from '../presentation/content'
 import { isInactiveGroup, keepUnchanged } from '../presentation/conversations'
@@ -38,10 +39,11 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
   const isLoaded = ref(false)
   /** The window holds every message from this sequence on; older pages continue right below it. */
   let floor: string | undefined
-  let view = 0
+  const beginView = newest()
+  let isShown = beginView()
   const deleted = new Set<string>()
   /** Copies that came with events, which a page asked for earlier must not undo. */
-  const newest = new Map<string, ImMessage>()
+  const arrived = new Map<string, ImMessage>()
   const changedIds = new Set<string>()
   let streamedIds: string[] = []
   let isStale = false
@@ -69,13 +71,13 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
   }
 
   function currentView() {
-    const started = view
+    const isView = isShown
     const isOpen = list.current()
-    return () => started === view && isOpen()
+    return () => isView() && isOpen()
   }
 
   function startOver() {
-    view++
+    isShown = beginView()
     changedIds.clear()
     isStale = loading.value = false
     reading = undefined
@@ -84,7 +86,7 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
   function reset() {
     startOver()
     deleted.clear()
-    newest.clear()
+    arrived.clear()
     messages.value = []
     floor = undefined
     notice.value = ''
@@ -102,7 +104,7 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
 
   function suspend() {
     startOver()
-    newest.clear()
+    arrived.clear()
     messages.value = []
   }
 
@@ -117,7 +119,7 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
     arrivals: readonly ImMessage[],
     removedIds: readonly string[] = [],
   ) {
-    const latest = arrivals.map((message) => newest.get(message.clientMsgId) ?? message)
+    const latest = arrivals.map((message) => arrived.get(message.clientMsgId) ?? message)
     const hiddenIds = latest.filter(isHidden).map(({ clientMsgId }) => clientMsgId)
     const shown = hiddenIds.length ? latest.filter((message) => !isHidden(message)) : latest
     const storedIds = new Set(shown.map(({ clientMsgId }) => clientMsgId))
@@ -153,7 +155,7 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
   function remove(ids: readonly string[]) {
     for (const id of ids) {
       deleted.add(id)
-      newest.delete(id)
+      arrived.delete(id)
     }
     return update([], ids)
   }
@@ -282,7 +284,7 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
   }
 
   function messageChanged(message: ImMessage, showAtOnce: boolean) {
-    newest.set(message.clientMsgId, message)
+    arrived.set(message.clientMsgId, message)
     changedIds.add(message.clientMsgId)
     if (showAtOnce && idsInWindow().has(message.clientMsgId)) void update([message])
     return readStore()
@@ -332,7 +334,7 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
       isStale = true
       return
     }
-    for (const id of newest.keys()) if (!changedIds.has(id)) newest.delete(id)
+    for (const id of arrived.keys()) if (!changedIds.has(id)) arrived.delete(id)
     const lowest = lowestSequence(stored)
     if (floor && lowest && compare(lowest, floor) < 0) floor = lowest
     listener.arriving(stored)
@@ -368,7 +370,7 @@ export function useMessageWindow(list: ListContext, rows: VirtualMessageRows, li
     const storedIds = new Set(stored.map(({ clientMsgId }) => clientMsgId))
     const own = stored.filter(({ conversationId }) => conversationId === list.conversationId())
     for (const message of own)
-      if (!changedIds.has(message.clientMsgId)) newest.set(message.clientMsgId, message)
+      if (!changedIds.has(message.clientMsgId)) arrived.set(message.clientMsgId, message)
     tellWithdrawn(
       messages.value.filter(({ clientMsgId }) => ids.includes(clientMsgId)),
       own,

@@ -1,4 +1,5 @@
 import { computed, onBeforeUnmount, ref, shallowRef, watch, type ComputedRef } from 'vue'
+import { newest } from '../../engine/newest'
 import type { KitClient, UIKitConfig } from '../services/config'
 import { useClientEvents } from '../services/context'
 import { pluginUIKitConfig } from './mergeConfig'
@@ -15,13 +16,13 @@ export function usePluginUIKitConfig(
   let holder: ReturnType<typeof pageScopeHolder> | undefined
   const connectionChanges = ref(0)
   let wanted: unknown[] = []
-  let switches = 0
+  const begin = newest()
   let isSwitching = false
   /** Whether every closing so far succeeded; after a failed one this screen opens no more scopes. */
   let closed = Promise.resolve(true)
 
   function closeScope() {
-    switches++
+    begin()
     const closing = holder?.close().then(
       () => true,
       () => false,
@@ -43,9 +44,9 @@ export function usePluginUIKitConfig(
     closeScope()
     isSwitching = Boolean(userId && pageId)
     if (!isSwitching) return
-    const turn = switches
+    const isCurrent = begin()
     const isClean = await closed
-    if (turn !== switches) return
+    if (!isCurrent()) return
     isSwitching = false
     if (!isClean || !registry) return
     holder = pageScopeHolder(registry)

@@ -164,7 +164,9 @@ export function parseJson(text: string): unknown {
   }
 }
 
+/** Not one that its sender's browser couldn't show either. */
 export function isImageLikeFile(content: unknown): boolean {
+  if (parseObject(content)?.isPlain === true) return false
   return attachmentObjects(content).some(
     (object) =>
       MIME_KEYS.some((key) => /^image(?:\/|$)/i.test(trimmedText(object[key]))) ||

@@ -1,3 +1,4 @@
+import { unreadOf } from '../../engine/codecs'
 import type { ImConversation } from '../../engine/recordTypes'
 import { formatTimeOfDay, midnight, wallClock } from '../services/clock'
 import { asText, contentTypeName, finiteNumber, firstPresent, parseObject, trimmedText } from './content'
@@ -40,7 +41,7 @@ export function conversationRow(
   utcOffsetMinutes?: number,
 ): ConversationRow {
   const endedAs = lifecycleEnd(conversation)
-  const unread = unreadCount(conversation)
+  const unread = Number(unreadOf(conversation))
   const muted = !!finiteNumber(conversation.receiveMsgOpt)
   const type = contentTypeName(firstPresent(conversation, ['lastMessageType', 'contentType']))
   const active = dateOf(conversation.lastMessageTime ?? conversation.activityTime)
@@ -59,15 +60,9 @@ export function conversationRow(
       ? (dayText(shown(active), shown(now), t) ?? formatTimeOfDay(shown(active), uses24Hour, locale))
       : '',
     muted,
-    hasUnread: unread > 0n,
-    badge: muted ? '' : String(Math.min(99, Math.max(0, Number(unread)))),
+    hasUnread: unread > 0,
+    badge: muted ? '' : String(Math.min(99, unread)),
   }
-}
-
-/** Asked for every conversation at once, so it reads no more than it needs. */
-export function unreadCount(conversation: ImConversation): bigint {
-  const { maxSeq, readSeq } = conversation
-  return maxSeq === readSeq || lifecycleEnd(conversation) ? 0n : sequence(maxSeq) - sequence(readSeq)
 }
 
 /** How the group ended for the reader; empty for everything that goes on. */
@@ -80,11 +75,6 @@ function lifecycleEnd({ groupLifecycle }: ImConversation): string {
 export function initialOf(name: string | null | undefined): string {
   const [initial = '?'] = name ?? ''
   return initial
-}
-
-function sequence(value: unknown): bigint {
-  const text = trimmedText(value)
-  return /^\d+$/.test(text) ? BigInt(text) : 0n
 }
 
 /** Names a day before today; today needs no name. */

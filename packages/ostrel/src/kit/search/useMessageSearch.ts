@@ -1,7 +1,9 @@
 import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
 import { normalizeConversation } from '../../engine/codecs'
 import { singleConversationId } from '../../engine/config'
+import { newest } from '../../engine/newest'
 import type { ImConversation, ImMessage } from '../../engine/recordTypes'
+import { isWithdrawn } from '../messages/ordering'
 import { useClientEvents, type Kit } from '../services/context'
 
 export interface SearchGroup {
@@ -23,7 +25,7 @@ export function useMessageSearch(kit: Kit, withProfiles: (conversation: ImConver
   /** There may be more than was found. */
   const isCut = ref(false)
   const selectedId = ref('')
-  let generation = 0
+  const begin = newest()
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const query = computed(() => text.value.trim())
@@ -36,7 +38,7 @@ export function useMessageSearch(kit: Kit, withProfiles: (conversation: ImConver
 
   function reset() {
     clearTimeout(timer)
-    generation++
+    begin()
     found.value = []
     selectedId.value = ''
     state.value = 'idle'
@@ -53,25 +55,48 @@ export function useMessageSearch(kit: Kit, withProfiles: (conversation: ImConver
   async function run() {
     reset()
     if (!query.value) return
-    const asked = generation
+    const isCurrent = begin()
     state.value = 'loading'
     try {
       const [messages, conversations] = await Promise.all([
         kit.request<ImMessage[]>('messages.search', { query: query.value, limit: LIMIT }),
         kit.request<ImConversation[]>('conversations.list').catch(() => []),
       ])
-      if (asked !== generation) return
+      if (!isCurrent()) return
       found.value = groupHits(messages, conversations, kit.userId())
       isCut.value = messages.length === LIMIT
       state.value = found.value.length ? 'results' : 'empty'
     } catch (failure) {
-      if (asked !== generation) return
+      if (!isCurrent()) return
       state.value = 'error'
       kit.toastError(failure)
     }
   }
 
+  /** What was taken back or deleted meanwhile must not stay readable. */
+  async function recheck({ conversationId }: { conversationId: string }) {
+    const hits = found.value.find((group) => group.conversation.conversationId === conversationId)
+    if (!hits) return
+    const asked = hits.messages.map(({ clientMsgId }) => clientMsgId)
+    const stored = await kit
+      .request<ImMessage[]>('messages.getMany', { clientMessageIds: asked })
+      .catch(() => undefined)
+    if (!stored) return
+    const kept = new Set(
+      stored.filter((message) => !isWithdrawn(message)).map(({ clientMsgId }) => clientMsgId),
+    )
+    const isGone = ({ clientMsgId }: ImMessage) => asked.includes(clientMsgId) && !kept.has(clientMsgId)
+    found.value = found.value
+      .map((group) => ({ ...group, messages: group.messages.filter((message) => !isGone(message)) }))
+      .filter(({ messages }) => messages.length)
+    if (state.value === 'results' && !found.value.length) state.value = 'empty'
+  }
+
   useClientEvents(() => kit.client.value, {
+    messageChanged: recheck,
+    messagesChanged: recheck,
+    messagesDeleted: recheck,
+    conversationCleared: recheck,
     connectionState: (event) => ['disconnected', 'authenticationRequired'].includes(event.state) && reset(),
   })
   onBeforeUnmount(reset)

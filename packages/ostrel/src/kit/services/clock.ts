@@ -1,4 +1,5 @@
 import { onBeforeUnmount, onMounted, onScopeDispose, ref, watch, type Ref } from 'vue'
+import { newest } from '../../engine/newest'
 import { localeUses24Hour } from '../../policy'
 import type { SystemClock, UIKitConfig } from './config'
 
@@ -43,22 +44,22 @@ export function watchSystemClock(
 ) {
   const initial = localeUses24Hour(locale)
   let current = initial
-  let generation = 0
+  const begin = newest()
   let closed = false
   let unsubscribe: (() => void) | undefined
 
   async function refresh() {
     if (closed) return
-    const asked = ++generation
+    const isCurrent = begin()
     const answer = await (async () => clock?.getUses24Hour())().catch(() => undefined)
-    if (asked !== generation) return
+    if (!isCurrent()) return
     const value = typeof answer === 'boolean' ? answer : localeUses24Hour(locale)
     if (value !== current) onChange((current = value))
   }
 
   function close() {
     closed = true
-    generation++
+    begin()
     unsubscribe?.()
   }
 

@@ -12,6 +12,7 @@ export function fakeKitClient(answers: Record<string, (args: PlainObject) => unk
     request,
     getSessionSnapshot: () => ({ userId: '1' }),
     getConnectionState: () => state,
+    keepBusy: () => undefined,
     on(...entry: [string, (payload: unknown) => void]) {
       listeners.add(entry)
       return () => listeners.delete(entry)

@@ -1,5 +1,5 @@
 import { flushPromises } from '@vue/test-utils'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { normalizeConversation } from '../../engine/codecs'
 import { OstrelError } from '../../engine/errors'
 import { deferred } from '../../engine/promises'
@@ -55,8 +55,8 @@ describe('the upload queue', () => {
     expect(sent('sendMessage')).toMatchObject([{ message: { clientMsgId: second } }])
   })
 
-  it('refuses what is empty, too large or too much, and ends with the session', () => {
-    const { client, emit } = fakeKitClient({ 'attachments.upload': () => deferred().promise })
+  it('refuses what is empty, too large or too much', () => {
+    const { client } = fakeKitClient({ 'attachments.upload': () => deferred().promise })
     const queue = uploadQueueFor(client)
     const start = (size: number) => () => queue.start(file('a.pdf', size), chat)
     expect(start(0)).toThrow('附件大小')
@@ -65,8 +65,45 @@ describe('the upload queue', () => {
     expect(start(29 * 2 ** 20)).toThrow('过多')
     for (let count = 1; count < 8; count++) start(1)()
     expect(start(1)).toThrow('过多')
-    emit('connectionState', { state: 'disconnected', reconnectAttempt: 0 })
-    expect(queue.list('si_1_2')).toEqual([])
+  })
+
+  it('does not let a failed file take the place of others', async () => {
+    const { client } = fakeKitClient({ 'attachments.upload': () => Promise.reject(new OstrelError('down')) })
+    const queue = uploadQueueFor(client)
+    for (let count = 0; count < 8; count++) queue.start(file(), chat)
+    await flushPromises()
+    expect(() => queue.start(file(), chat)).not.toThrow()
+  })
+
+  it('goes on with the next client of its user, without sending anything twice', async () => {
+    const former = fakeKitClient({ 'attachments.upload': () => deferred().promise })
+    const left = uploadQueueFor(former.client)
+    const ids = [left.start(file(), chat), left.start(file('b.pdf'), chat)]
+    await flushPromises()
+    former.emit('connectionState', { state: 'disconnected', reconnectAttempt: 0 })
+    const { client, sent } = fakeKitClient({
+      'attachments.upload': () => uploaded,
+      'messages.getMany': ({ clientMessageIds }) =>
+        (clientMessageIds as string[]).includes(ids[0]!) ? [{ sdkStatus: 'sending' }] : [],
+    })
+    uploadQueueFor(client).takeOver(left)
+    await flushPromises()
+    expect(sent('sendMessage')).toMatchObject([{ message: { clientMsgId: ids[1] } }])
+  })
+
+  it.each([
+    ['scan.tif', { width: 1, height: 1 }, 'img'],
+    ['photo.jpg', { width: 8000, height: 6000 }, 'file'],
+    ['plan.heic', undefined, 'file'],
+  ])('sends %s of %j as %s', async (name, metadata, contentType) => {
+    vi.spyOn(URL, 'createObjectURL').mockImplementation(() => {
+      throw new Error('unreadable')
+    })
+    const { client, sent } = fakeKitClient({ 'attachments.upload': () => uploaded })
+    const image = new File(['abc'], name, { type: 'image/x' })
+    uploadQueueFor(client).start(image, chat, { metadata })
+    await flushPromises()
+    expect(sent('sendMessage')).toMatchObject([{ message: { contentType } }])
   })
 })
 

@@ -1,8 +1,8 @@
 import { toRaw } from 'vue'
-import { ATTACHMENT_SIZE_LIMIT } from '../../engine/config'
+import { ATTACHMENT_SIZE_LIMIT, type ImAttachmentFile } from '../../engine/config'
 import { toOstrelError } from '../../engine/errors'
 import { encode } from '../../engine/json'
-import type { ImConversation, ImMessage } from '../../engine/recordTypes'
+import type { ImAttachmentContent, ImConversation, ImMessage } from '../../engine/recordTypes'
 import { oncePerClient } from '../../policy'
 import {
   attachmentContent,
@@ -44,9 +44,11 @@ interface Task extends UploadOptions, Pick<UploadView, 'id' | 'state' | 'progres
   uploaded?: unknown
 }
 
-type QueueClient = Pick<KitClient, 'request' | 'on'>
+type QueueClient = Pick<KitClient, 'request' | 'on' | 'keepBusy'>
 
 const MAX_TASKS = 8
+/** The session has ended under the upload, which is no fault of the file. */
+const OVER = ['session_changed', 'disposed', 'authentication_required']
 const MAX_QUEUED_BYTES = 128 * 1024 * 1024
 
 /** Uploads and sends one file at a time, so that messages go out in the order in which they were chosen. */
@@ -68,7 +70,7 @@ export class AttachmentUploadQueue {
         this.change(task, { progress: sent / total })
     })
     client.on('connectionState', ({ state }) => {
-      if (state === 'disconnected' || state === 'authenticationRequired') this.reset()
+      if (state === 'disconnected' || state === 'authenticationRequired') this.suspend()
     })
   }
 
@@ -98,7 +100,7 @@ export class AttachmentUploadQueue {
     const id = randomId()
     this.tasks.set(id, { ...options, id, file, conversation: { ...conversation }, state: 'queued' })
     this.notify()
-    void this.drain()
+    this.run()
     return id
   }
 
@@ -107,14 +109,14 @@ export class AttachmentUploadQueue {
     if (!task || task.state === 'sending') return
     this.drop(task)
     this.notify()
-    void this.drain()
+    this.run()
   }
 
   retry(id: string): void {
     const task = this.tasks.get(id)
     if (task?.state !== 'failed') return
     this.change(task, { state: 'queued', error: undefined, errorCode: undefined })
-    void this.drain()
+    this.run()
   }
 
   replace(id: string, file: File): void {
@@ -125,14 +127,23 @@ export class AttachmentUploadQueue {
     this.retry(id)
   }
 
-  reset(): void {
-    for (const task of this.tasks.values()) this.drop(task)
+  /** Goes on with what the user's former client has left unsent. */
+  takeOver({ tasks }: AttachmentUploadQueue): void {
+    for (const [id, task] of tasks) this.tasks.set(id, task)
+    tasks.clear()
     this.notify()
+    this.run()
+  }
+
+  private suspend(): void {
+    this.active = undefined
+    for (const task of this.tasks.values()) if (task.state !== 'failed') task.state = 'queued'
+    window.removeEventListener('beforeunload', this.holdPage)
   }
 
   private checkRoom(file: File, replaced?: Task): void {
     if (!file.size || file.size > ATTACHMENT_SIZE_LIMIT) throw new Error('附件大小须在 1 字节到 100 MiB 之间')
-    const others = [...this.tasks.values()].filter((task) => task !== replaced)
+    const others = [...this.tasks.values()].filter((task) => task !== replaced && task.state !== 'failed')
     const bytes = others.reduce((sum, task) => sum + task.file.size, file.size)
     if (others.length >= MAX_TASKS || bytes > MAX_QUEUED_BYTES)
       throw new Error('待发送附件过多，请等待上传完成')
@@ -145,21 +156,24 @@ export class AttachmentUploadQueue {
     this.client.request('attachments.cancel', { clientTag: task.id }).catch(() => undefined)
   }
 
+  private run(): void {
+    this.client.keepBusy(this.drain())
+  }
+
   private async drain(): Promise<void> {
     const task = [...this.tasks.values()].find(({ state }) => state === 'queued')
     if (this.active || !task) return
     this.active = task
     try {
       await this.deliver(task)
+      if (this.active !== task) return
       this.tasks.delete(task.id)
     } catch (failure) {
-      Object.assign(task, {
-        state: 'failed',
-        error: describeError(failure),
-        errorCode: toOstrelError(failure).code,
-      })
+      if (this.active !== task) return
+      const { code } = toOstrelError(failure)
+      if (OVER.includes(code)) return this.suspend()
+      Object.assign(task, { state: 'failed', error: describeError(failure), errorCode: code })
     }
-    if (this.active !== task) return
     this.active = undefined
     this.notify()
     await this.drain()
@@ -173,7 +187,7 @@ export class AttachmentUploadQueue {
 
     this.change(task, { state: 'uploading', progress: undefined })
     task.assertSend?.(kind)
-    task.metadata ??= await probeMediaMetadata(file)
+    task.metadata ??= await probeMediaMetadata(file).catch(() => ({}))
     if (isDropped()) return
     task.uploaded ??= await this.client.request('attachments.upload', { file: record, clientTag: id })
     if (isDropped()) return
@@ -183,14 +197,15 @@ export class AttachmentUploadQueue {
     if (isDropped()) return
     if (known?.sdkStatus === 'failed') await this.client.request('messages.retry', { clientMessageId: id })
     if (known) return
-    task.assertSend?.(kind)
+    const [contentType, content] = messageOf(kind, task.uploaded, record, task.metadata)
+    task.assertSend?.(contentType)
     const message = {
       conversationId: conversation.conversationId,
       clientMsgId: id,
       groupId: conversation.groupId,
       receiverId: conversation.groupId ? null : conversation.targetId,
-      contentType: kind,
-      content: encode(attachmentContent(kind, task.uploaded, record, task.metadata)),
+      contentType,
+      content: encode(content),
       sdkStatus: 'pending',
       quote: task.quote ?? null,
       ex: mentions.length ? encode({ mentions }) : null,
@@ -213,6 +228,20 @@ export class AttachmentUploadQueue {
         console.error(failure)
       }
     }
+  }
+}
+
+/** What this browser can't measure, or what is too large to show, goes as an ordinary file. */
+function messageOf(
+  kind: AttachmentKind,
+  uploaded: unknown,
+  file: Omit<ImAttachmentFile, 'data'>,
+  metadata: MediaMetadata,
+): [AttachmentKind, ImAttachmentContent] {
+  try {
+    return [kind, attachmentContent(kind, uploaded, file, metadata)]
+  } catch {
+    return ['file', { ...attachmentContent('file', uploaded, file), isPlain: true }]
   }
 }
 

@@ -76,6 +76,11 @@ test('a change reprices the open quantity only, at the price before the discount
   expect(estimateTotal(form)).toBe(25 + 5 * 30 + 10 - 15)
 })
 
+test('a change starts at the agreed price, which an amount of cents no longer tells', () => {
+  const item = line({ qty: 3, price: 0.05, origPrice: 0.0525, amount: 0.15, discountShare: 0.01 })
+  expect(toChangeForm({ wholeDiscount: 20, items: [item] }).lines[0]!.newPrice).toBe(0.0525)
+})
+
 test.each<[string, (form: ChangeForm) => unknown]>([
   ['没有修改任何明细', (form) => (form.wholeDiscount = 10.001)],
   [
@@ -152,6 +157,17 @@ test('a reservation proposes what is free in the warehouse that was chosen last'
   expect(lines).toMatchObject([{ need: 5, free: 3, qty: 3 }])
   lines[0]!.qty = 4
   expect(reserveFault(lines)).toBe('M7 螺钉：预留数量超过空闲库存 3')
+})
+
+test('two lines of one material share what is free', async () => {
+  const items = [line({ qty: 5 }), line({ id: 2, qty: 5 })]
+  const lines = toReserveLines({ items, warehouseId: 1 }, [])
+  vi.mocked(getFreeQtys).mockResolvedValue({ 7: 8 })
+  await fillFreeStock(lines)
+  expect(lines.map(({ qty }) => qty)).toEqual([5, 3])
+  expect(reserveFault(lines)).toBeUndefined()
+  lines[1]!.qty = 4
+  expect(reserveFault(lines)).toContain('超过空闲库存 8')
 })
 
 test('what a subcontractor has left is returned per component, without over-consumed rows', () => {

@@ -40,12 +40,20 @@ export interface ChangeForm {
 export function toChangeForm(order?: Pick<Order, 'items' | 'wholeDiscount'>): ChangeForm {
   const wholeDiscount = toNumber(order?.wholeDiscount)
   const lines = (order?.items ?? []).map((line): EditedLine => {
-    const [qty, share] = [toNumber(line.qty), toNumber(line.discountShare)]
-    const grossPrice = share && qty ? round4((toNumber(line.amount) + share) / qty) : toNumber(line.price)
+    const qty = toNumber(line.qty)
+    const grossPrice = priceBeforeDiscount(line)
     const terms = { newQty: qty, newPrice: grossPrice, newDeliveryDate: line.deliveryDate || null }
     return { ...line, ...terms, qty, grossPrice, key: `item-${line.id}`, remove: false }
   })
   return { reason: '', wholeDiscount, oldWholeDiscount: wholeDiscount, lines, added: [] }
+}
+
+/** The agreed one, unless the amount has something else in it, such as a promotion. */
+function priceBeforeDiscount({ qty, price, origPrice, amount, discountShare }: OrderLine): number {
+  if (!toNumber(discountShare) || !toNumber(qty)) return toNumber(price)
+  const gross = round2(toNumber(amount) + toNumber(discountShare))
+  const isAgreed = origPrice != null && calcLineAmount(qty, origPrice) === gross
+  return isAgreed ? toNumber(origPrice) : round4(gross / toNumber(qty))
 }
 
 /** Done, and not to be done again. */

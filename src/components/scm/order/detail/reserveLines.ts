@@ -39,8 +39,21 @@ export function toReserveLines(
   })
 }
 
-/** Proposes what is free to the lines without a quantity. A line that has moved to another warehouse is left alone. */
-export async function fillFreeStock(lines: readonly ReserveLine[]): Promise<void> {
+/** What all these lines take of the stock that this one is to take from. */
+const takenWith = (line: ReserveLine, lines: readonly ReserveLine[]): number =>
+  sumBy(
+    lines.filter(
+      ({ materialId, warehouseId }) => materialId === line.materialId && warehouseId === line.warehouseId,
+    ),
+    'qty',
+    round4,
+  )
+
+/**
+ * Proposes to the lines without a quantity what is free and no other line takes. A line that has moved to another warehouse is
+ * left alone.
+ */
+export async function fillFreeStock(lines: readonly ReserveLine[], all = lines): Promise<void> {
   const warehouseIds = new Set(lines.flatMap(({ warehouseId }) => warehouseId ?? []))
   const linesIn = (id: number) => lines.filter(({ warehouseId }) => warehouseId === id)
   await Promise.all(
@@ -50,7 +63,7 @@ export async function fillFreeStock(lines: readonly ReserveLine[]): Promise<void
       if (free === undefined) return
       for (const line of linesIn(id)) {
         line.free = toNumber(free?.[line.materialId])
-        line.qty ??= Math.max(0, Math.min(line.need, line.free)) || null
+        line.qty ??= Math.max(0, Math.min(line.need, round4(line.free - takenWith(line, all)))) || null
       }
     }),
   )
@@ -62,7 +75,7 @@ export function reserveFault(lines: readonly ReserveLine[]): string | undefined 
   const wanted = wantedLines(lines)
   if (!wanted.length) return translate('scm.reservation.inputQty')
   if (wanted.some(({ warehouseId }) => !warehouseId)) return translate('scm.reservation.selectWarehouse')
-  const short = wanted.find(({ free, qty }) => free !== undefined && free < qty!)
+  const short = wanted.find((line) => line.free !== undefined && line.free < takenWith(line, wanted))
   if (!short) return undefined
   const material = materialText(short)
   return translate('scm.reservation.overFree', { material, qty: formatQty(short.free) })

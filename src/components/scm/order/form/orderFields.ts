@@ -6,7 +6,7 @@ import type { OrderSource, PriceSource } from '@/enums'
 import { getTodayDate } from '@/utils/date'
 import { round4, toNumber } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
-import { calcLineAmount } from '@/utils/scm/lines'
+import { calcLineAmount, calcPartAmount } from '@/utils/scm/lines'
 
 export const USUAL_TAX_RATE = 13
 
@@ -41,6 +41,8 @@ export interface LineFields {
   salesContractItemId?: number | null
   /** What the sales contract still allows, in the base unit. */
   remainingQty?: number | null
+  /** The line of the sales contract that this one is a part of: its price has too few decimals for its discount. */
+  agreed?: { qty: number; amount: number }
   deliveryDate?: string | null
   remark?: string | null
   /** What was read from a document where no material matched. */
@@ -68,10 +70,13 @@ export interface OrderFields {
   items: LineFields[]
 }
 
+/** What a line keeps of a sales contract that the order has left. */
+export const NO_CONTRACT = { salesContractItemId: null, remainingQty: null, agreed: undefined } as const
+
 /** A stored line, a contract's or one that was read from a document: per base unit. */
 export type GivenLine = { [Name in keyof OrderLine]?: OrderLine[Name] | null } & Pick<
   LineFields,
-  'priceAuto' | 'remainingQty' | 'aiText'
+  'priceAuto' | 'remainingQty' | 'agreed' | 'aiText'
 >
 
 export type OrderPrefill = Partial<Omit<OrderFields, 'items'>> & { items?: GivenLine[] }
@@ -104,6 +109,7 @@ export function toOrderLine(given: GivenLine): LineFields {
     contractItemId: given.contractItemId,
     salesContractItemId: given.salesContractItemId,
     remainingQty: given.remainingQty,
+    agreed: given.agreed,
     deliveryDate: given.deliveryDate,
     remark: given.remark,
     aiText: given.aiText,
@@ -123,7 +129,8 @@ export const mostQty = ({ remainingQty, unitRatio }: LineFields): number | undef
 export const keptPrice = (line: LineFields): number => round4(toNumber(basePrice(line)) * line.unitRatio)
 
 /** Of what is sent, so that the record agrees with the form. */
-export const lineAmount = (line: LineFields): number => calcLineAmount(baseQty(line), basePrice(line))
+export const lineAmount = (line: LineFields): number =>
+  line.agreed ? calcPartAmount(line.agreed, baseQty(line)) : calcLineAmount(baseQty(line), basePrice(line))
 
 /** CNY for one unit of the order's currency; 1 while none is known. */
 export const rateOf = ({ currency, exchangeRate }: OrderFields): number =>
@@ -136,7 +143,10 @@ export const toLinePrice = (order: OrderFields, line: LineFields, price: number)
 /** The server works promotions and discounts in at every save, so they come out here; a contract's prices stay. */
 export function orderFields(order: Order): OrderFields {
   const entered = order.salesContractId
-    ? order.items
+    ? order.items.map((line) => ({
+        ...line,
+        agreed: { qty: toNumber(line.qty), amount: toNumber(line.amount) },
+      }))
     : order.items
         .filter(({ gift }) => !gift)
         .map((line) => ({ ...line, price: line.origPrice ?? line.price }))

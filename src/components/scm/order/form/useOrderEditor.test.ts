@@ -4,7 +4,15 @@ import { apiClient } from '@/api/client'
 import type { PartnerOption } from '@/api/scm/partner'
 import { deferred, mountComposable } from '@/composables/testing'
 import type { OrderKind } from '@/utils/scm/kinds'
-import { emptyLine, emptyOrder, keptPrice, lineAmount, orderPayload, type OrderPrefill } from './orderFields'
+import {
+  emptyLine,
+  emptyOrder,
+  keptPrice,
+  lineAmount,
+  orderPayload,
+  toOrderLine,
+  type OrderPrefill,
+} from './orderFields'
 import { useOrderEditor } from './useOrderEditor'
 
 const partner = (id: number) => ({ id, code: `P${id}`, name: '往来单位', level: 'A' }) as PartnerOption
@@ -180,6 +188,12 @@ it.each([
   const line = { ...emptyLine(), unitRatio: 5000, unitQty, unitPrice }
   const { qty, price } = orderPayload('purchase', { ...emptyOrder(), items: [line] }).items[0]!
   expect([keptPrice(line), lineAmount(line), qty * price]).toEqual([kept, amount, amount])
+})
+
+it('shows for a part of a discounted contract line its part of what was signed', () => {
+  const line = toOrderLine({ qty: 15_000, price: 4.1083, agreed: { qty: 15_000, amount: 61_625 } })
+  expect(lineAmount(line)).toBe(61_625)
+  expect(lineAmount({ ...line, unitQty: 5000 })).toBe(20_541.67)
 })
 
 const tiers = [

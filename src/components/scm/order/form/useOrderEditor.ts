@@ -11,6 +11,7 @@ import { round4, toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
 import { isTypedSince, noteTyped } from '@/utils/typedSince'
 import {
+  NO_CONTRACT,
   basePrice,
   emptyLine,
   emptyOrder,
@@ -130,12 +131,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     const order = form.value
     Object.assign(order, { partnerId: id, partnerName: `${code} ${name}`, rebateAmount: null })
     Object.assign(order, { contractId: null, salesContractId: null })
-    const ofLastPartner = {
-      contractItemId: null,
-      salesContractItemId: null,
-      remainingQty: null,
-      lastPrice: undefined,
-    }
+    const ofLastPartner = { ...NO_CONTRACT, contractItemId: null, lastPrice: undefined }
     for (const line of order.items) Object.assign(line, ofLastPartner)
     return inputs.fills(changePartner(level, false))
   }

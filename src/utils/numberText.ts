@@ -1,4 +1,4 @@
-import { narrow } from '@/utils/halfWidth'
+import { narrow } from './halfWidth'
 
 /**
  * Commas and blanks stand only between groups of three: 1,5 may mean one and a half, and 0,125 surely isn't 125.

@@ -1,0 +1,61 @@
+import { useEventListener, useResizeObserver } from '@vueuse/core'
+import { shallowRef, watch, type ShallowRef } from 'vue'
+import type { ShownColumn } from './tableParts'
+
+interface Table {
+  /** The frame in which the table scrolls. */
+  scroller: Readonly<ShallowRef<HTMLElement | undefined>>
+  body: Readonly<ShallowRef<HTMLElement | undefined>>
+  columns: () => readonly ShownColumn[]
+  rows: () => readonly object[]
+  /** Whether rows come and go while one scrolls. */
+  isLong: () => boolean
+}
+
+/** By column, the widths that a long table keeps while one scrolls. */
+export type HeldWidths = Readonly<ShallowRef<ReadonlyMap<string, number> | undefined>>
+
+/** For less than a column, the others rather give way than that one scrolls. */
+const LITTLE = 40
+
+/** Has the browser share a table's width by what its columns hold. */
+export function useWidths({ scroller, body, columns, rows, isLong }: Table): HeldWidths {
+  const held = shallowRef<ReadonlyMap<string, number>>()
+  let frameWidth = 0
+
+  const release = () => (held.value = undefined)
+
+  /**
+   * Every column is as wide as its contents, if there is room or the table has to scroll anyway. Between these, each keeps
+   * that width or, where it is less, its declared one.
+   */
+  function share(): void {
+    const frame = scroller.value
+    if (!frame?.clientWidth) return
+    if (frame.clientWidth !== frameWidth) release()
+    frameWidth = frame.clientWidth
+    if (held.value) return
+    const fits = (state: string) => {
+      frame.dataset.columns = state
+      return frame.scrollWidth <= frameWidth + 1
+    }
+    if (fits('at-ease')) return
+    const isLittle = frame.scrollWidth - frameWidth < LITTLE
+    const headings = [...frame.querySelectorAll<HTMLElement>(':scope > table > thead > tr > *')]
+    const widths = headings.map(({ offsetWidth }) => offsetWidth)
+    headings.forEach(({ style }, at) => style.setProperty('--content', `${widths[at]}px`))
+    if (!fits('as-declared') && !(isLittle && fits('giving-way'))) fits('at-ease')
+  }
+
+  function hold(): void {
+    if (held.value || !isLong()) return
+    const row = body.value?.querySelector<HTMLTableRowElement>(':scope > [data-row-key]')
+    const cells = row?.offsetWidth ? [...row.cells].slice(-columns().length) : []
+    if (cells.length) held.value = new Map(cells.map((cell, at) => [columns()[at]!.key, cell.offsetWidth]))
+  }
+
+  useResizeObserver([scroller, body] as never, share)
+  useEventListener('scroll', hold, { capture: true, passive: true })
+  watch([rows, columns], release)
+  return held
+}
