@@ -57,7 +57,7 @@ function settle(): void {
 
 function placeOf(element: HTMLElement): Place {
   const around: HTMLElement[] = []
-  for (let at = element; !at.matches(LAYERS) && at.parentElement; ) around.push((at = at.parentElement))
+  for (let at = element; !at.matches(LAYERS) && at.parentElement;) around.push((at = at.parentElement))
   const found: Place = { element, around }
   let below = place
   for (let at = place; at; at = at.before) if (layerOf(at) === layerOf(found)) below = at.before
