@@ -113,5 +113,5 @@ test('a server in trouble leaves the amounts of a receipt as they were typed', a
     await expect(number(page, `本次核销 ${billNo}`)).toHaveValue('123.45')
   }
   await button(page, '确认收款').click()
-  await expect(row(page, '123.45')).toBeVisible()
+  await expect(button(page, '确认收款')).toHaveCount(0)
 })

@@ -76,8 +76,10 @@ test('what was typed into a line goes only after a question, and the focus then 
   expect(items.map(({ key }) => key)).toEqual(['k1', 'k2'])
   await buttons()[0]!.trigger('click')
   expect(items).toHaveLength(2)
-  await confirm.mock.calls[0]![0]!.onOk?.()
+  const question = confirm.mock.calls[0]![0]!
+  await question.onOk?.()
   await nextTick()
+  question.afterClose?.()
   expect(items.map(({ key }) => key)).toEqual(['k2'])
   expect(document.activeElement).toBe(buttons()[0]!.element)
 })

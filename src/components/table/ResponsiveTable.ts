@@ -39,6 +39,7 @@ import { childrenOf, useShownRows, type Page, type RowKey, type ShownRow } from 
 import { useTicks, type RowSelection } from './useTicks'
 import { useWidths } from './useWidths'
 import './table.css'
+import './print.css'
 
 /** A table with more rows draws only those near the screen. */
 export const LONG_TABLE = 100

@@ -55,7 +55,8 @@ export const RowWindow = defineComponent({
     let frame = 0
     let growing: number[] = []
 
-    const isLong = () => props.rows.length > props.limit
+    const isPrinting = ref(false)
+    const isLong = () => props.rows.length > props.limit && !isPrinting.value
     const heightOf = ({ key }: ShownRow) => heights.get(key) ?? usualHeight.value ?? USUAL_HEIGHT
     const drawnRows = () => [
       ...(props.body()?.querySelectorAll<HTMLElement>(':scope > [data-row-key]:not([hidden])') ?? []),
@@ -142,6 +143,8 @@ export const RowWindow = defineComponent({
 
     useEventListener(['scroll', 'resize'], schedule, { capture: true, passive: true })
     useEventListener(props.body, 'focusin', noteFocus)
+    useEventListener('beforeprint', () => (isPrinting.value = true))
+    useEventListener('afterprint', () => (isPrinting.value = false))
     onMounted(schedule)
     onUpdated(schedule)
     onBeforeUnmount(() => {

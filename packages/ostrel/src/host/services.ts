@@ -3,12 +3,12 @@ import {
   createMapPlugin,
   createPollPlugin,
   PluginRegistry,
+  type DraftPersistence,
   type FeatureActionContext,
   type ImPlugin,
   type MapService,
   type PollService,
 } from '../kit'
-import type { DraftPersistence } from '../kit/composer/drafts'
 import type { Translate } from '../kit/presentation/wording'
 import type { ScreenshotCapability } from '../kit/screenshot/capability'
 import { randomId } from '../kit/services/content'

@@ -54,7 +54,7 @@ export const lineColumns = (): TableColumn<GrossMarginLine>[] => [
     width: 230,
     render: (_, { docNo, kind }) => [`${docNo} `, h(DictTag, { type: 'scm_trade_kind', value: kind })],
   },
-  { title: text('customer'), dataIndex: 'customerName', width: 180, ellipsis: true },
+  { title: text('customer'), dataIndex: 'customerName', width: 180 },
   {
     title: text('material'),
     key: 'material',

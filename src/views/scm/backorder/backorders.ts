@@ -37,7 +37,7 @@ export function buildBackorderColumns(
   return [
     { title: text('orderNo'), dataIndex: 'orderNo', width: 150 },
     { title: text('orderDate'), dataIndex: 'orderDate', width: 105 },
-    { title: text(isSales ? 'customer' : 'supplier'), dataIndex: 'partnerName', width: 150, ellipsis: true },
+    { title: text(isSales ? 'customer' : 'supplier'), dataIndex: 'partnerName', width: 170 },
     {
       title: text('material'),
       key: 'material',

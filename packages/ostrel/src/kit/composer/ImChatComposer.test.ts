@@ -5,7 +5,6 @@ import type { ImMessage } from '../../engine/recordTypes'
 import { chatWith, fakeClient, ME, message } from '../messages/testing'
 import type { RecorderCallbacks } from '../services/config'
 import { uploadQueueFor } from '../services/uploadQueue'
-import { DRAFTS_KEY, DraftStore } from './drafts'
 import ImChatComposer from './ImChatComposer.vue'
 
 const GROUP = chatWith('9', { conversationId: 'g_9', groupId: '9' })
@@ -19,7 +18,6 @@ async function openComposer(props = {}, own = {}) {
   ]
   const composer = mount(ImChatComposer, {
     props: { client: fake.client, conversation: chatWith('2'), ...props },
-    global: { provide: { [DRAFTS_KEY]: new DraftStore(() => ME) } },
     attachTo: document.body,
   })
   await flushPromises()

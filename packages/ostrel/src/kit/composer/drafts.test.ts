@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { DraftStore, type PersistedDraft } from './drafts'
+import type { PersistedDraft } from '../services/config'
+import { DraftStore } from './drafts'
 
 const draft = (text: string, caret = 0) => ({
   text,

@@ -1,28 +1,14 @@
-import { shallowReactive, toRaw, type InjectionKey } from 'vue'
+import { shallowReactive, toRaw } from 'vue'
 import type { ImMessage } from '../../engine/recordTypes'
-import { mentionsAfterEdit, normalizeMentions, type MentionRange } from './mentions'
-
-export interface PersistedDraft {
-  text: string
-  mentions: MentionRange[]
-  quoteId?: string
-  selectionStart: number
-  selectionEnd: number
-}
+import { oncePerClient } from '../../policy'
+import type { DraftPersistence, KitClient, PersistedDraft } from '../services/config'
+import type { Kit } from '../services/context'
+import { mentionsAfterEdit, normalizeMentions } from './mentions'
 
 export interface Draft extends PersistedDraft {
   /** Never persisted: after a reload only `quoteId` is known. */
   quote?: ImMessage | null
 }
-
-export interface DraftPersistence {
-  load(conversationId: string): PersistedDraft | null | undefined
-  save(conversationId: string, draft: PersistedDraft): void
-  remove(conversationId: string): void
-  clear(): void
-}
-
-export const DRAFTS_KEY = 'im-chat-drafts' as unknown as InjectionKey<DraftStore>
 
 /**
  * What one user has written and not yet sent, by conversation. It is the only place where that is kept: all composers of a
@@ -118,6 +104,18 @@ export class DraftStore {
       return undefined
     }
   }
+}
+
+const storeOf = oncePerClient((client: KitClient, persistence?: DraftPersistence | null) => {
+  let userId = ''
+  // What comes back after the session's end is still its user's.
+  const lastUser = () => (userId = client.getSessionSnapshot()?.userId ?? userId)
+  return new DraftStore(lastUser, () => persistence)
+})
+
+/** A chat page that waits in the background must not go on with what was sent or rewritten in another window. */
+export function draftsOf({ client, config }: Kit): DraftStore {
+  return storeOf(toRaw(client.value), config.value.draftPersistence)
 }
 
 function accept(stored: Partial<PersistedDraft> | null | undefined): Draft | undefined {

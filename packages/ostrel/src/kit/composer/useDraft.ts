@@ -1,9 +1,9 @@
-import { computed, inject, nextTick } from 'vue'
+import { computed, nextTick } from 'vue'
 import type { ImMessage } from '../../engine/recordTypes'
 import { isWithdrawn } from '../messages/ordering'
 import { isInactiveGroup } from '../presentation/conversations'
 import type { Composer } from './composerContext'
-import { DRAFTS_KEY, DraftStore, type Draft } from './drafts'
+import { draftsOf, type Draft } from './drafts'
 import type { MentionRange } from './mentions'
 
 export type ComposerDraft = ReturnType<typeof useDraft>
@@ -16,7 +16,7 @@ export function useDraft(
   field: () => HTMLTextAreaElement | null | undefined,
   onText: (text: string) => void,
 ) {
-  const store = inject(DRAFTS_KEY, () => new DraftStore(composer.userId), true)
+  const store = draftsOf(composer)
   const openId = () => composer.conversation().conversationId
   const draft = computed(() => store.get(openId()) ?? EMPTY)
   const text = computed(() => draft.value.text)

@@ -1,7 +1,7 @@
 import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import type { PlainObject } from '../../engine/values'
 import type { KitAction, KitPolicyConfig } from '../../policy'
-import type { DraftPersistence } from '../composer/drafts'
+import type { MentionRange } from '../composer/mentions'
 import type { MapProvider } from '../location/location'
 import type { PluginRegistry } from '../plugins/registry'
 import type { Builder, ComposerContext, FeatureActionContext, MessageContext } from './builders'
@@ -72,6 +72,21 @@ export interface MediaCapture {
   voice?(callbacks: RecorderCallbacks): Recorder
   supportsCamera?: boolean
   pickFile?(options: { accept: string; camera: boolean }): Later<File | null | undefined>
+}
+
+export interface PersistedDraft {
+  text: string
+  mentions: MentionRange[]
+  quoteId?: string
+  selectionStart: number
+  selectionEnd: number
+}
+
+export interface DraftPersistence {
+  load(conversationId: string): PersistedDraft | null | undefined
+  save(conversationId: string, draft: PersistedDraft): void
+  remove(conversationId: string): void
+  clear(): void
 }
 
 /** Everything a host can switch, replace or lend. Every field is optional. */

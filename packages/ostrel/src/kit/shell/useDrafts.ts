@@ -1,24 +1,14 @@
-import { computed, provide, toRaw, watch } from 'vue'
+import { computed, watch } from 'vue'
 import type { ImMessage } from '../../engine/recordTypes'
-import { oncePerClient } from '../../policy'
-import { DRAFTS_KEY, DraftStore, type DraftPersistence } from '../composer/drafts'
-import type { KitClient } from '../services/config'
+import { draftsOf } from '../composer/drafts'
 import { useClientEvents, type Kit } from '../services/context'
 
 const isGone = (message: ImMessage) =>
   message.sdkStatus === 'revoked' || message.contentType === 'ntf.deleted'
 
-/** A chat page that waits in the background must not go on with what was sent or rewritten in another. */
-const draftsOf = oncePerClient((client: KitClient, persistence?: DraftPersistence | null) => {
-  let userId = ''
-  // What comes back after the session's end is still its user's.
-  const lastUser = () => (userId = client.getSessionSnapshot()?.userId ?? userId)
-  return new DraftStore(lastUser, () => persistence)
-})
-
 /** The drafts of all conversations, and the quote of the open one. */
 export function useDrafts(kit: Kit, openId: () => string) {
-  const drafts = draftsOf(toRaw(kit.client.value), kit.config.value.draftPersistence)
+  const drafts = draftsOf(kit)
   const quote = computed(() => drafts.get(openId())?.quote ?? null)
 
   function setQuote(message: ImMessage) {
@@ -47,7 +37,6 @@ export function useDrafts(kit: Kit, openId: () => string) {
     else dropQuote(conversationId)
   }
 
-  provide(DRAFTS_KEY, drafts)
   watch(openId, restoreQuote, { flush: 'sync' })
   useClientEvents(() => kit.client.value, {
     messageChanged: (message) => isGone(message) && dropQuote(message.conversationId, [message.clientMsgId]),
