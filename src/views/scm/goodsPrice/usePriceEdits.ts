@@ -53,7 +53,7 @@ export function usePriceEdits(
       const base = mode === 'retail' ? priceOf(row, 'retailPrice') : numberOrNull(row.refCost)
       const percent = mode === 'retail' ? value : 100 + value
       if (mode === 'fixed') setPrice(row, field, value)
-      else if (base !== null) setPrice(row, field, round4((base * percent) / 100))
+      else if (base !== null && !Number.isNaN(base)) setPrice(row, field, round4((base * percent) / 100))
     }
   }
 
