@@ -1,7 +1,7 @@
 import { config, disableAutoUnmount, enableAutoUnmount } from '@vue/test-utils'
 import { message } from 'antdv-next'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach } from 'vitest'
+import { afterAll, afterEach, beforeEach } from 'vitest'
 import './builtIns'
 
 // The environment is that of the test file before.
@@ -11,6 +11,18 @@ disableAutoUnmount()
 enableAutoUnmount(afterEach)
 // The kit keeps one place for its messages, which must outlast a test that empties the page.
 message.config({ getContainer: () => document.documentElement })
+
+// What a file leaves under way must not keep the window of the next one.
+const { addEventListener } = globalThis
+const holders: EventListener[] = []
+globalThis.addEventListener = (type: string, listener: EventListener, options?: AddEventListenerOptions) => {
+  if (type === 'beforeunload') holders.push(listener)
+  addEventListener(type, listener, options)
+}
+afterAll(() => {
+  globalThis.addEventListener = addEventListener
+  for (const listener of holders) removeEventListener('beforeunload', listener)
+})
 
 // The language is chosen when the module loads, so the tests' choice comes before it.
 localStorage.setItem('kesto_erp_locale', '"zh-CN"')

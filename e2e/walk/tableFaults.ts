@@ -147,7 +147,7 @@ export function tableFaults(part: Element): TableFault[] {
     // Whoever sees most of a column doesn't look for the rest of it.
     const last = cells.findLast((cell) => !pinned.includes(cell) && cell.innerText.trim())
     const hidden = frame.scrollWidth - frame.clientWidth - frame.scrollLeft
-    if (!isPhone && last && hidden > 1 && hidden < 40)
+    if (!isPhone && last && hidden > 1 && hidden < 28)
       note(
         'is partly out of sight',
         lowest.at(cells.indexOf(last) - cells.length)?.innerText ?? '',

@@ -1,8 +1,8 @@
 const ongoing = new Set<unknown>()
 let hasAgreed = false
 
-// Registered before all others, which it can therefore silence.
-addEventListener('beforeunload', (event) => {
+// Registered before all others, which it can therefore silence. The demo server's tests read the request functions without a window.
+globalThis.addEventListener?.('beforeunload', (event) => {
   if (hasAgreed) event.stopImmediatePropagation()
   else if (ongoing.size) {
     event.preventDefault()

@@ -13,7 +13,7 @@ interface Table {
 }
 
 /** For less than a column, the others rather give way than that one scrolls. */
-const LITTLE = 60
+const LITTLE = 40
 
 /** Has the browser share a table's width by what its columns hold. */
 export function useWidths({ scroller, body, columns, rows, isLong }: Table): TableParts['held'] {

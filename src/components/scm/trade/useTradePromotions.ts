@@ -1,6 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
 import { previewPromotions, type PromotionPreview, type PromotionPreviewRequest } from '@/api/scm/promotion'
 import { useInputScope } from '@/composables/inputScope'
+import { newest } from '@/utils/newest'
 import { toNumber } from '@/utils/number'
 import { allocateGift, isCovered, linesOfGift, mergeGifts } from './giftLines'
 import type { TradeForm, TradeFormLine } from './tradeForm'
@@ -13,7 +14,7 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
   const preview = shallowRef<PromotionPreview & { byLine: Map<string, PromotionPreview['lines'][number]> }>()
   const gifts = computed(() => mergeGifts(preview.value?.gifts ?? []))
   const soldLines = () => form().items.filter(({ gift }) => !gift)
-  let newestAllocation: object | undefined
+  const beginAllocation = newest()
 
   const question = () => ({
     customerId: form().partnerId,
@@ -38,7 +39,7 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
   }
 
   async function placeGifts() {
-    const allocation = (newestAllocation = {})
+    const isNewest = beginAllocation()
     const { items, warehouseId } = form()
     const kept = gifts.value.filter((gift) => isCovered(items, gift))
     for (const gift of kept) {
@@ -47,7 +48,7 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
     const added = await Promise.all(
       gifts.value.filter((gift) => !kept.includes(gift)).map((gift) => allocateGift(gift, warehouseId)),
     )
-    if (allocation !== newestAllocation) return
+    if (!isNewest()) return
     const stays = (line: TradeFormLine) =>
       !line.gift || kept.some((gift) => gift.materialId === line.materialId)
     form().items = [...form().items.filter(stays), ...added.flat()]
@@ -67,7 +68,7 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
       const timer = setTimeout(() => ask(() => outdated).finally(end), TYPING_PAUSE)
       onCleanup(() => {
         outdated = true
-        newestAllocation = undefined
+        beginAllocation()
         clearTimeout(timer)
         end()
       })

@@ -1,12 +1,6 @@
-import { computed, ref } from 'vue'
-import {
-  getOpeningAccounts,
-  saveOpeningAccounts,
-  type OpeningAccountRow,
-  type OpeningBalance,
-} from '@/api/fin/opening'
-import { useAction } from '@/composables/useAction'
-import { useChanges, useDirtyGuard } from '@/composables/useDirtyGuard'
+import { computed, shallowRef } from 'vue'
+import { getOpeningAccounts, saveOpeningAccounts, type OpeningAccountRow } from '@/api/fin/opening'
+import { useDraft } from '@/composables/useDraft'
 import { useLoader } from '@/composables/useLoader'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
@@ -18,46 +12,47 @@ export type OpeningAccounts = ReturnType<typeof useOpeningAccounts>
 
 const amountOrEmpty = (value: unknown) => round2(toNumber(value)) || null
 
+const toLine = (row: OpeningAccountRow): AccountLine => ({
+  ...row,
+  key: row.code,
+  debit: amountOrEmpty(row.debit),
+  credit: amountOrEmpty(row.credit),
+})
+
 /** The opening balances of all leaf accounts, which are saved as a whole. */
 export function useOpeningAccounts(onSaved: () => unknown) {
-  const rows = ref<AccountLine[]>([])
-  const saving = ref(false)
-  const loader = useLoader(getOpeningAccounts, undefined, { onLoaded: showSaved })
-  const { dirty, markSaved } = useChanges(() => rows.value)
+  /** Stays when a reload fails, and with it what was typed. */
+  const stored = shallowRef<OpeningAccountRow[]>([])
+  const loader = useLoader(getOpeningAccounts, undefined, { onLoaded: (loaded) => (stored.value = loaded) })
+  const { draft, saving, save } = useDraft(() => stored.value, {
+    toDraft: (accounts) => ({ rows: accounts.map(toLine) }),
+    check: mayBeSaved,
+    send: ({ rows: lines }) =>
+      saveOpeningAccounts(
+        lines.flatMap(({ accountId, debit, credit }) =>
+          debit || credit ? { accountId, debit: debit ?? 0, credit: credit ?? 0 } : [],
+        ),
+      ),
+    successKey: 'fin.opening.accountsSaved',
+    reload: () => Promise.all([loader.reload(), onSaved()]),
+  })
+  const rows = computed({
+    get: (): AccountLine[] => draft.value.rows,
+    set: (lines) => (draft.value.rows = lines),
+  })
   const totals = computed(() => {
     const [debit, credit] = [sumBy(rows.value, 'debit'), sumBy(rows.value, 'credit')]
     return { debit, credit, difference: round2(debit - credit) }
   })
-  const send = useAction((items: OpeningBalance[]) => saveOpeningAccounts(items), {
-    loading: saving,
-    successKey: 'fin.opening.accountsSaved',
-    reload() {
-      markSaved()
-      return Promise.all([loader.reload(), onSaved()])
-    },
-  })
-  useDirtyGuard(dirty, saving, showSaved)
 
   return { loader, rows, totals, saving, save, fill }
 
-  function showSaved(): void {
-    rows.value = (loader.data.value ?? []).map((row) => ({
-      ...row,
-      key: row.code,
-      debit: amountOrEmpty(row.debit),
-      credit: amountOrEmpty(row.credit),
-    }))
-    markSaved()
-  }
-
-  async function save(): Promise<void> {
+  function mayBeSaved(): boolean {
     // No rows balance too, and saving them would wipe every balance.
-    if (!loader.data.value) return
-    if (totals.value.difference !== 0) return void message.warning(translate('fin.opening.notBalanced'))
-    const filled = rows.value.filter(({ debit, credit }) => debit || credit)
-    await send(
-      filled.map(({ accountId, debit, credit }) => ({ accountId, debit: debit ?? 0, credit: credit ?? 0 })),
-    )
+    if (!loader.data.value) return false
+    const isBalanced = totals.value.difference === 0
+    if (!isBalanced) message.warning(translate('fin.opening.notBalanced'))
+    return isBalanced
   }
 
   async function fill({ rows: sheet }: { rows: ImportRow[] }): Promise<ImportResult> {

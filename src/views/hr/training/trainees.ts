@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, shallowRef } from 'vue'
 import {
   listTrainingRecords,
   saveTrainingRecords,
@@ -16,12 +16,12 @@ export type TraineeLine = TrainingRecord & { key: string; isPresent: boolean }
 export const isRunning = ({ status }: Training) =>
   status === TrainingStatus.PLANNED || status === TrainingStatus.ONGOING
 
-const NOBODY: TrainingRecord[] = []
-
 /** A training's trainees with their results. */
 export function useTrainees(trainingId: number, onSaved: () => void) {
-  const loader = useLoader(listTrainingRecords, trainingId)
-  const { draft, dirty, saving, save } = useDraft(() => loader.data.value ?? NOBODY, {
+  /** Stays when a reload fails, and with it what was typed. */
+  const stored = shallowRef<TrainingRecord[]>([])
+  const loader = useLoader(listTrainingRecords, trainingId, { onLoaded: (loaded) => (stored.value = loaded) })
+  const { draft, dirty, saving, save } = useDraft(() => stored.value, {
     toDraft: (records) => ({ lines: records.map(toLine) }),
     send: ({ lines }) => saveTrainingRecords(trainingId, lines.map(resultOf)),
     reload: onSaved,

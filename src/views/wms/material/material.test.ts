@@ -102,13 +102,12 @@ test.each([
   expect(countNewVariants(choices, variants)).toBe(count)
 })
 
+const screw = { id: 4, code: 'M1', name: '螺丝', unit: '个' }
+
 test('alternate units: what contradicts itself is named, the rest replaces the list', async () => {
   vi.mocked(listMaterialUnits).mockResolvedValue([{ unit: '盒', ratio: 10, barcode: null }])
-  const wrapper = mount(MaterialUnitsModal, {
-    props: { open: false, editable: true, material: { id: 4, code: 'M1', name: '螺丝', unit: '个' } },
-    attachTo: document.body,
-  })
-  await wrapper.setProps({ open: true })
+  const wrapper = mount(MaterialUnitsModal, { props: { editable: true }, attachTo: document.body })
+  await wrapper.vm.open(screw)
   await flushPromises()
   const dialog = document.querySelector('[role=dialog]')!
   const click = async (selector: string, position = 0) => {
@@ -156,12 +155,10 @@ test('alternate units: what contradicts itself is named, the rest replaces the l
 test('alternate units that could not be read are not replaced', async () => {
   vi.mocked(listMaterialUnits).mockRejectedValue(new Error('offline'))
   const wrapper = mount(MaterialUnitsModal, {
-    props: { open: false, editable: true, material: { id: 4, code: 'M1', name: '螺丝', unit: '个' } },
+    props: { editable: true },
     attachTo: document.body,
-    global: { config: { errorHandler: () => undefined } },
   })
-  await wrapper.setProps({ open: true })
+  await expect(wrapper.vm.open(screw)).rejects.toThrow('offline')
   await flushPromises()
-  const save = [...document.querySelectorAll<HTMLButtonElement>('[role=dialog] .ant-btn-primary')].at(-1)!
-  expect(save.disabled).toBe(true)
+  expect(document.querySelector('[role=dialog] .ant-btn-primary')).toBeNull()
 })
