@@ -34,8 +34,10 @@ export interface InputScope {
   cover: (cover: InputScope) => () => void
   /** Where somebody can type now: here, or in what lies above. */
   top: () => InputScope
-  /** What is still due belongs to nobody from now on. */
+  /** What is still due, and what its fields still say, belongs to nobody from now on. */
   end: () => void
+  /** Remembers for whom a field is there; the result tells whether that hasn't ended. */
+  join: () => () => boolean
 }
 
 interface Due {
@@ -109,6 +111,11 @@ export function inputScope(whole?: InputScope): InputScope {
     end() {
       life = {}
       for (const entry of due) entry.end()
+    },
+    join() {
+      const own = life
+      const isInWhole = whole?.join()
+      return () => own === life && (isInWhole?.() ?? true)
     },
   }
   return scope
