@@ -67,15 +67,21 @@ export function inputScope(whole?: InputScope): InputScope {
     return entry.end
   }
 
-  async function filled(): Promise<boolean> {
+  function join(): () => boolean {
     const own = life
-    if (whole) return (await whole.filled()) && own === life
-    while (due.size && own === life) {
+    const isInWhole = whole?.join()
+    return () => own === life && (isInWhole?.() ?? true)
+  }
+
+  async function filled(): Promise<boolean> {
+    const isWanted = join()
+    if (whole) return (await whole.filled()) && isWanted()
+    while (due.size > 0 && isWanted()) {
       await Promise.all([...due].map(({ over }) => over))
       // The page passes what came on to its fields, which may look up something more.
       await nextTick()
     }
-    return own === life
+    return isWanted()
   }
 
   function refuse(field: Element): () => void {
@@ -112,11 +118,7 @@ export function inputScope(whole?: InputScope): InputScope {
       life = {}
       for (const entry of due) entry.end()
     },
-    join() {
-      const own = life
-      const isInWhole = whole?.join()
-      return () => own === life && (isInWhole?.() ?? true)
-    },
+    join,
   }
   return scope
 }
