@@ -126,7 +126,7 @@ test('a candidate is hired, appraised and paid', async ({ page, demo }) => {
   await number(page, '其他扣款').fill('100')
   await finish(page, '保存', '已调整')
   // Gross 12,000 + 2,000 × 1.2 + 600; insurance 1,260 and 840; tax (15,000 − 2,100 − 1,500 − 5,000) × 3 %.
-  const figures = /15,000\.00.*1,260\.00.*840\.00.*1,500\.00.*192\.00.*100\.00.*12,608\.00/
+  const figures = /12,608\.00.*15,000\.00.*1,260\.00.*840\.00.*1,500\.00.*192\.00.*100\.00/
   await expect(row(page, '程思远')).toContainText(figures)
   await expect(page.locator('.total-row')).toContainText(figures)
   await row(page, '程思远').getByText('12,608.00').scrollIntoViewIfNeeded()

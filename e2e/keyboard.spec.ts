@@ -8,7 +8,7 @@ test('Enter agrees to a question, and the keyboard goes on where a button has go
 }) => {
   await demo.signIn(page, 'admin')
   await page.goto('/scm/sales?status=DRAFT')
-  await page.locator('.ant-table-row').getByRole('button').first().click()
+  await page.locator('.ant-table-row').getByRole('link').first().click()
   await button(top(page), '审核订单').focus()
   await page.keyboard.press('Enter')
   await expect(button(dialog(page), '确定')).toBeFocused()

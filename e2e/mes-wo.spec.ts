@@ -80,7 +80,7 @@ test('a work order is released, printed, supplied, reported, received and closed
   await page.getByRole('spinbutton', { name: '计划数量' }).fill('20')
   await agree(page, '保存成功')
   const order = db(workOrders).rows.at(-1)!
-  await page.getByRole('link', { name: order.woNo }).click()
+  await page.getByRole('button', { name: order.woNo }).click()
   await act(page, '下达')
   await agree(page, '工单已下达')
   await act(page, '打印')
@@ -132,7 +132,7 @@ test('a work order is released, printed, supplied, reported, received and closed
   const request = db(supplements).rows.at(-1)!
   approveFully(db, request)
   await page.goto('/mes/supplement')
-  await page.getByRole('link', { name: request.suppNo }).click()
+  await page.getByRole('button', { name: request.suppNo }).click()
   await act(page, '发料')
   await choose(page, '仓库', '车间线边仓')
   await choose(page, '库位 / 批次', 'LOT-B')
@@ -245,11 +245,11 @@ test('a request that fails to load leaves nothing of the one before', async ({ p
   const [approved, other] = [rows.find(({ status }) => status === 'APPROVED')!, rows[0]!]
   await demo.signIn(page, 'warehouse')
   await page.goto('/mes/supplement')
-  await page.getByRole('link', { name: approved.suppNo }).click()
+  await page.getByRole('button', { name: approved.suppNo }).click()
   await expect(top(page).getByRole('button', { name: loosely('发料') })).toBeVisible()
   await act(page, '返回')
   await page.route(`**/mes/supplement/${other.id}`, (route) => route.abort())
-  await page.getByRole('link', { name: other.suppNo }).click()
+  await page.getByRole('button', { name: other.suppNo }).click()
   await expect(top(page).getByRole('button', { name: /重\s?试/ })).toBeVisible()
   await expect(top(page)).not.toContainText(new RegExp(`${approved.suppNo}|发\\s?料`))
 })

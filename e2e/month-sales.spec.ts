@@ -191,12 +191,12 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
   await test.step('the workshop makes the sockets', async () => {
     const [keeper, foreman] = [await as('warehouse'), await as('dengjun')]
     await takeUp(foreman, '待下达的工单')
-    await foreman.getByRole('link', { name: workOrder.woNo }).click()
+    await button(foreman, workOrder.woNo).click()
     await button(top(foreman), '下达').click()
     await finish(foreman, '确定')
 
     await takeUp(keeper, '待领料开工的工单')
-    await keeper.getByRole('link', { name: workOrder.woNo }).click()
+    await button(keeper, workOrder.woNo).click()
     await button(top(keeper), '领料').click()
     await pick(keeper, '仓库', '原料仓')
     for (const slot of await top(keeper).getByRole('combobox', { name: '库位 / 批次' }).all()) {

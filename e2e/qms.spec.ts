@@ -148,7 +148,7 @@ test('a lot fails on a critical value, is scrapped, and leads to an 8D and a cla
     }
     const scrap = db(stockDocs).rows.at(-1)!
     expect(scrap).toMatchObject({ bizType: 'SCRAP', status: 'DRAFT', totalQty: 500 })
-    await page.getByRole('link', { name: ncr.ncrNo }).click()
+    await button(ncr.ncrNo).click()
     await expect(top).toContainText(scrap.docNo)
   })
 
@@ -243,7 +243,7 @@ test('a first article is judged by hand, and what is entered by mistake is taken
   await told('已确认')
 
   await page.goto('/qms/ncr')
-  await page.getByRole('link', { name: db(ncrs).rows.at(-1)!.ncrNo }).click()
+  await button(db(ncrs).rows.at(-1)!.ncrNo).click()
   await button('取消', top).click()
   await confirm()
   await expect(top.locator('.detail-list')).toContainText('已取消')

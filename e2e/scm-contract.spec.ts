@@ -111,6 +111,8 @@ test('a tender is awarded to a contract, which both sides sign', async ({ page, 
   await phone.getByLabel('签署人姓名').fill('王磊')
   await phone.getByRole('button', { name: '全屏签字' }).click()
   await scribble(phone, phone.getByRole('dialog').getByRole('img', { name: '手写签名' }))
+  await phone.keyboard.press('Escape')
+  await phone.getByRole('button', { name: '继续编辑' }).click()
   await phone.getByRole('button', { name: '完成签名' }).click()
   await phone.getByRole('button', { name: '确认签署本合同' }).click()
   await expect(phone.getByText('请阅读并确认签署声明')).toBeVisible()

@@ -93,6 +93,20 @@ test('a file on its way arrives though its dialog closes, and nobody cuts it sho
   await expect(page.getByText('图纸.pdf 已上传')).toBeVisible()
   await pressIn(page.getByRole('row', { name: /SKP-GD/ }), '资料')
   await expect(page.getByRole('button', { name: '图纸.pdf', exact: true })).toBeVisible()
+
+  // Whoever agrees to lose it isn't asked by the browser as well.
+  const asked: string[] = []
+  page.on('dialog', (dialog) => {
+    asked.push(dialog.type())
+    void dialog.accept()
+  })
+  await page.locator('input[type=file]').setInputFiles(file)
+  await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click()
+  await button(page, '切换语言').click()
+  await page.getByRole('menuitem', { name: 'English' }).click()
+  await question.getByRole('button', { name: '仍要离开' }).click()
+  await expect(button(page, 'New Material')).toBeVisible()
+  expect(asked).toEqual([])
 })
 
 test.describe('on a phone', () => {
@@ -165,7 +179,7 @@ test.describe('on a phone', () => {
       }
       await page
         .getByRole('main')
-        .getByRole('button', { name: /^[A-Z]+\d{8,}$/ })
+        .getByText(/^[A-Z]+\d{8,}$/)
         .first()
         .click()
       await expect(button(page, '返回')).toBeVisible()

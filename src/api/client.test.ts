@@ -90,7 +90,7 @@ describe('answers', () => {
     ['post', 'a gateway without an answer', 'unknown', json(504, {})],
   ] as const)('to a %s with %s mean: %s', async (method, _case, kind, respond) => {
     answer = respond
-    const failure = await api.apiClient[method]('/x', { timeout: 100 }, { timeout: 100 }).catch(
+    const failure = await api.apiClient[method]('/x', { timeout: 1000 }, { timeout: 1000 }).catch(
       (error: unknown) => error,
     )
     expect(api.failureKind(failure)).toBe(kind)

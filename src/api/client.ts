@@ -282,8 +282,9 @@ async function request<T>(config: AxiosRequestConfig): Promise<T> {
   if (isShared && sessionOwner() instanceof Promise) await tokenToSend(config.silent)
   const token = isShared ? getToken() : config.token
   const answer = http.request({ ...config, token })
-  // What is only read comes again with the page; changes and files don't.
-  const isLasting = config.method !== 'get' || config.responseType === 'blob'
+  // What is only read, or asked for by the page itself, comes again with the page; a user's changes and files don't.
+  const isFile = config.responseType === 'blob' || config.data instanceof FormData
+  const isLasting = isFile || (config.method !== 'get' && !config.silent)
   const response = await (isLasting ? ongoingUntilDone(answer) : answer).catch(reportFailure)
   return (await unwrap(response)) as T
 }

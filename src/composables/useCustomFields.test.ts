@@ -77,7 +77,7 @@ test('a form loads the custom values with its record and saves them after it', a
   const { drawer } = mountForm()
   await drawer.openEdit({ id: 12 })
   expect(drawer.form.value).toEqual({ id: 12, name: '甲', cf: { region: '华东', vip: 'false' } })
-  drawer.form.value.cf.region = '华南'
+  drawer.form.value.cf!.region = '华南'
   await drawer.submit()
   expect(update).toHaveBeenCalledWith(12, { name: '甲' })
   expect(api.saveCustomFieldValues).toHaveBeenCalledWith('scm_customer', 12, { region: '华南', vip: 'false' })
@@ -98,7 +98,7 @@ test('a required switch that was left off is saved as "no"', async () => {
   create.mockResolvedValue(41)
   const { drawer } = mountForm()
   await drawer.openCreate()
-  drawer.form.value.cf.region = '华东'
+  drawer.form.value.cf!.region = '华东'
   await drawer.submit()
   expect(api.saveCustomFieldValues).toHaveBeenCalledWith('scm_customer', 41, { region: '华东', vip: 'false' })
 })

@@ -19,8 +19,8 @@ interface Detail<Row> {
   show: {
     (id: number | string): void
     (record: Row): void
-    /** Makes a column's `open: detail.show` a link. */
-    addressOf: (record: Row) => string | undefined
+    /** Makes a column's `open: detail.show` a link; nothing for a detail without an address. */
+    addressOf: (record: Row) => string
   }
   /** Loads the list and the open record again. */
   reload: () => void
@@ -55,7 +55,7 @@ export function useDetail<Row extends { id: number }>(
       const id = shownId.value
       return { open: id !== undefined, id, saves: saves.value, ...handlers }
     },
-    show: Object.assign(show, { addressOf: ({ id }: Row) => addressOf?.(id) }),
+    show: Object.assign(show, { addressOf: ({ id }: Row) => addressOf?.(id) ?? '' }),
     reload,
     saved(id) {
       if (id == null || id === shownId.value) return reload()

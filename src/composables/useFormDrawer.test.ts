@@ -338,6 +338,34 @@ describe.each(['request', 'list'])('a record that a colleague has saved meanwhil
   })
 })
 
+test('what an import has changed comes into the form, and what was typed stays', async () => {
+  const fetch = vi.fn(async () => ({ id: 4, name: '甲', lines: [{ qty: 1 }] }))
+  const { result: drawer } = mountDrawer({ fetch })
+  await drawer.openEdit({ id: 4 })
+  drawer.form.value.name = '乙'
+  fetch.mockResolvedValue({ id: 4, name: '甲', lines: [{ qty: 1 }, { qty: 9 }] })
+  await drawer.renew()
+  expect([drawer.form.value, drawer.dirty.value]).toEqual([
+    { id: 4, name: '乙', lines: [{ qty: 1 }, { qty: 9 }] },
+    true,
+  ])
+  await drawer.submit()
+  expect(update).toHaveBeenCalledOnce()
+})
+
+test('something new about a list is sent only once its user has seen how that has changed', async () => {
+  const list = [{ id: 1 }]
+  let now = list
+  noteSource(list, { renew: async () => true, now: () => now })
+  const { result: drawer } = mountDrawer({ about: () => [list] })
+  await drawer.openCreate({ name: '甲' })
+  now = [{ id: 1 }, { id: 2 }]
+  await drawer.submit()
+  expect([warning.mock.calls.length, create.mock.calls.length]).toEqual([1, 0])
+  await drawer.submit()
+  expect(create).toHaveBeenCalledOnce()
+})
+
 test('what a lost answer has stored all the same is no colleague’s', async () => {
   const fetch = vi.fn(async () => ({ id: 4, name: '甲', lines: [] as Form['lines'] }))
   const { result: drawer } = mountDrawer({ fetch })

@@ -28,8 +28,8 @@ export interface FormDrawerOptions<Form extends object, Row extends object, Payl
   toForm?: (row: Row) => object
   /** For a dialog that approves, pays or accepts the record: all that a colleague has changed about it must be seen first. */
   decides?: true
-  /** The same for what is new, but does something to an existing record: the one that the page has read. */
-  about?: ((form: Form) => object | null | undefined) | null
+  /** The same for what is new, but does something to existing records: those that the page has read. */
+  about?: ((form: Form) => object | readonly object[] | null | undefined) | null
   /** Checks what the fields' rules can't, such as the lines, and tells the user itself; false stops the save. */
   check?: (form: Form) => boolean | Promise<boolean>
   /** While false the save button is disabled. */
@@ -73,12 +73,14 @@ export interface FormDrawer<Form extends object = object, Row extends object = o
   /** Opens at once; values that are still on their way fill it, and nothing closes it again. */
   openCreate(values?: Partial<Form> | Promise<Partial<Form> | null | undefined>): Promise<void>
   openEdit(row: Row): Promise<void>
+  /** Reads the record again after something else has changed it, such as an import. What the user has typed stays. */
+  renew: () => Promise<void>
   submit: () => Promise<void>
   close: () => Promise<void>
 }
 
 /** What the drawer, modal or page around a form needs of it. */
-export type FormFrame = Omit<FormDrawer, 'dirty' | 'record' | 'openCreate' | 'openEdit'>
+export type FormFrame = Omit<FormDrawer, 'dirty' | 'record' | 'openCreate' | 'openEdit' | 'renew'>
 
 export interface FormTitles {
   /** For creating and editing alike. */
@@ -179,8 +181,8 @@ export function useFormDrawer<
       if (isOver(own)) return
       if (!values) open.value = false
       else if (values !== initial) show(values, row && (idOf(values) ?? idOf(row)))
-      const subject = options.about?.(form.value)
-      own.subject = subject ? lookAtDecided([subject]) : undefined
+      const subject = row ? undefined : options.about?.(form.value)
+      own.subject = subject ? lookAtDecided([subject].flat()) : undefined
       snapshot.value = prefilled ? '' : textOf({ ...form.value, ...own.stored?.values })
     } catch (error) {
       if (!isOver(own)) open.value = false
@@ -222,6 +224,13 @@ export function useFormDrawer<
       values: { ...emptyForm(), ...fields, ...(id != null && { [key]: id }) },
       whole: JSON.stringify(record),
     }
+  }
+
+  async function renew(): Promise<void> {
+    const { row, stored } = life.value
+    const own = copyOf(form.value)
+    if (row && stored)
+      await openStored(row, own, (now) => mergeEdits({ before: stored.values, own, now }).value)
   }
 
   const payloadOf = (values: Form): Payload =>
@@ -371,6 +380,7 @@ export function useFormDrawer<
     inputs,
     openCreate,
     openEdit,
+    renew,
     submit,
     close,
   }

@@ -5,6 +5,7 @@ import type { PageResult } from '@/api/client'
 import { getDictData } from '@/api/system/dict'
 import { message } from '@/ui'
 import { exportExcel } from '@/utils/excel'
+import { renewShown } from '@/utils/stored'
 import { deferred, mountComposable, testRouter } from './testing'
 import { useTable, useUnpagedTable, type TableColumn } from './useTable'
 
@@ -332,4 +333,21 @@ test('an export whose page cannot be read writes nothing', async () => {
   const { result: table } = mountComposable(() => useTable(() => Promise.reject(new Error('down'))))
   await expect(table.exportAll(columns.slice(0, 1))).rejects.toThrow('down')
   expect(exportExcel).not.toHaveBeenCalled()
+})
+
+test('rows without an id are told apart by the key of their list, and a row without one is no other', async () => {
+  let stored = ['CNY', 'EUR'].map((code) => ({ code, rate: 1 }))
+  const open = async (key?: string) => {
+    const { result: table } = mountComposable(() =>
+      useUnpagedTable(async () => stored.map((row) => ({ ...row }))),
+    )
+    if (key) table.takeRowKey(key)
+    await table.load()
+    return table.list.value
+  }
+  const [keyed, keyless] = [await open('code'), await open()]
+  stored = stored.map((row, at) => ({ ...row, rate: at + 2 }))
+  await renewShown()
+  expect(keyed).toEqual(stored)
+  expect(keyless.map(({ code }) => code)).toEqual(['CNY', 'EUR'])
 })

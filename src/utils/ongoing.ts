@@ -1,9 +1,14 @@
 const ongoing = new Set<unknown>()
+let hasAgreed = false
 
+// Registered before all others, which it can therefore silence.
 addEventListener('beforeunload', (event) => {
-  if (!ongoing.size) return
-  event.preventDefault()
-  event.returnValue = ''
+  if (hasAgreed) event.stopImmediatePropagation()
+  else if (ongoing.size) {
+    event.preventDefault()
+    event.returnValue = ''
+  }
+  hasAgreed = false
 })
 
 /**
@@ -14,7 +19,7 @@ export const wouldCutShort = (): boolean => !dispatchEvent(new Event('beforeunlo
 
 /** For a user who has agreed to lose it: the browser doesn't ask once more. */
 export function leaveUnasked(leave: () => void): void {
-  addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true, once: true })
+  hasAgreed = true
   leave()
 }
 

@@ -1,16 +1,26 @@
 import { h, type ButtonHTMLAttributes, type FunctionalComponent, type ReservedProps } from 'vue'
 import './textButton.css'
 
-/** With an address it is a link, which another tab can open, too. */
-type Props = { danger?: boolean; href?: string } & ButtonHTMLAttributes & ReservedProps
+type Props = {
+  danger?: boolean
+  /**
+   * What names a record can be selected and copied: with its address it is a link, which another tab can open, too; with an
+   * empty one it opens here only.
+   */
+  href?: string
+} & ButtonHTMLAttributes &
+  ReservedProps
 
 /** A button that looks like a link: light enough for names and actions in every row of a list. */
 const TextButton: FunctionalComponent<Props> = ({ danger, href }, { slots }) =>
   h(
-    href ? 'a' : 'button',
+    href ? 'a' : href === '' ? 'span' : 'button',
     {
-      // A link that can be dragged away can't be selected.
-      ...(href ? { href, draggable: false } : { type: 'button' }),
+      ...(href
+        ? { href, draggable: false }
+        : href === ''
+          ? { role: 'button', tabindex: 0, onKeydown: pressByKey }
+          : { type: 'button' }),
       class: ['text-button', danger && 'text-button-danger'],
       onClick: sortOutClick,
     },
@@ -20,6 +30,12 @@ const TextButton: FunctionalComponent<Props> = ({ danger, href }, { slots }) =>
 TextButton.props = { danger: Boolean, href: String }
 
 export default TextButton
+
+function pressByKey(event: KeyboardEvent): void {
+  if (event.key !== 'Enter' && event.key !== ' ') return
+  event.preventDefault()
+  ;(event.currentTarget as HTMLElement).click()
+}
 
 /** Keeps from the page's own listener what only selects the text or is meant for another tab. */
 function sortOutClick(event: MouseEvent): void {

@@ -1,4 +1,4 @@
-import { flushPromises, mount, type DOMWrapper } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { Select } from 'antdv-next'
 import { expect, test } from 'vitest'
 import { h, ref, type Component } from 'vue'
@@ -13,7 +13,7 @@ async function open(select: unknown, props: object, first: unknown) {
     () => h(select as Component, { ...props, value: value.value, 'onUpdate:value': choose }),
     { attachTo: document.body },
   )
-  const input: DOMWrapper<HTMLInputElement> = page.get('input')
+  const input = page.get<HTMLInputElement>('input')
   input.element.focus()
   return {
     value,

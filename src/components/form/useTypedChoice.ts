@@ -174,7 +174,10 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
 
   /** What is typed now replaces a text that was refused. */
   function arrive({ target }: Event): void {
-    if (doubt.value) (target as HTMLInputElement).select()
+    const select = () => doubt.value && (target as HTMLInputElement).select()
+    select()
+    // A click sets the cursor after this.
+    requestAnimationFrame(select)
   }
 
   watch(

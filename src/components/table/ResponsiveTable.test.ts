@@ -145,7 +145,7 @@ test('Shift and a click beside a box tick all rows since the last one', async ()
 })
 
 test('a total that changes alone shows', async () => {
-  const total = shallowRef(() => '3')
+  const total = shallowRef((): string => '3')
   const table = mount(
     defineComponent(
       () => () =>
@@ -233,8 +233,8 @@ test('what a column renders stands above its second line, in place of a colleagu
     ],
   })
   expect(texts(table)).toEqual([['【甲】A1', '【张伟】', '']])
-  expect(table.findAll('button').map((button) => button.text())).toEqual(['【甲】'])
-  await table.get('button').trigger('click')
+  expect(table.findAll('[role=button]').map((button) => button.text())).toEqual(['【甲】'])
+  await table.get('[role=button]').trigger('keydown', { key: 'Enter' })
   expect(open.mock.calls).toEqual([[expect.objectContaining({ id: 1 })]])
 })
 

@@ -206,7 +206,7 @@ const ResponsiveTable = defineComponent({
       class: 'clickable-row',
       tabindex: 0,
       onClick({ target }: MouseEvent) {
-        const isOwnClick = (target as Element).closest('a, button, input, label, .ant-select')
+        const isOwnClick = (target as Element).closest('a, button, [role=button], input, label, .ant-select')
         if (!isOwnClick && !getSelection()?.toString()) props.onRowClick?.(row)
       },
       onKeydown({ key, target, currentTarget }: KeyboardEvent) {

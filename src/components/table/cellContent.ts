@@ -62,7 +62,7 @@ function dictTag({ dict }: TableColumn, value: unknown): VNode | undefined {
 function opener(column: TableColumn, { record, text }: TableCell): VNode {
   const shown = column.render ? text : (dictTag(column, text) ?? text)
   const { addressOf } = column.open as { addressOf?: (row: object) => string }
-  const settings = { href: addressOf?.(record), onClick: () => column.open!(record) }
+  const settings = { href: addressOf?.(record) ?? '', onClick: () => column.open!(record) }
   return h(TextButton, settings, () => keepWhole(printable(shown)))
 }
 

@@ -13,7 +13,10 @@ const widths = (columns: TableColumn[], space = {}) =>
 test('columns keep up to their declared width, and inputs, which have none of their own, are as wide', () => {
   expect(widths([name, amount, action])).toEqual(['300px', '100px', '1px'])
   const holdsInput = () => true
-  expect(widths([name, { ...amount, ellipsis: true }], { holdsInput })).toEqual(['261px 300px', '87px 100px'])
+  expect(widths([name, { ...amount, ellipsis: true }], { holdsInput })).toEqual([
+    '261px 300px 0px',
+    '118px 118px 118px',
+  ])
   // One without a width takes what the others leave.
   expect(widths([{ ...name, width: undefined }, amount], { whole: 500 })).toEqual(['400px', '100px'])
 })

@@ -18,6 +18,8 @@ interface Space {
 
 /** What a text ends in "…" for, and an input, may be so much narrower before the table scrolls. */
 const LEAST_SHARE = 0.87
+/** Six characters and the "…". */
+const BEGINNING = 118
 const UNSIZED = 120
 /** What is longer than this without a blank, such as an address, ends in "…". */
 const LONGEST_WORD = 240
@@ -45,7 +47,12 @@ export function shownColumns(given: readonly TableColumn[], space: Space): Shown
     }
     const hasContentWidth = !column.ellipsis && !space.holdsInput?.(slotNameOf(column))
     if (hasContentWidth) return { '--least': `${width}px` }
-    return { '--least': `${Math.round(LEAST_SHARE * width)}px`, '--width': `${width}px` }
+    const floor = column.ellipsis ? BEGINNING : 0
+    return {
+      '--least': `${Math.max(floor, Math.round(LEAST_SHARE * width))}px`,
+      '--width': `${Math.max(floor, width)}px`,
+      '--floor': `${floor}px`,
+    }
   }
 
   const taken = new Set<string>()
@@ -54,6 +61,12 @@ export function shownColumns(given: readonly TableColumn[], space: Space): Shown
     const key = taken.has(slotName) ? `${slotName} ${at}` : slotName
     taken.add(slotName)
     return key
+  }
+
+  /** However wide a field inside a cell would like to be, the column keeps to what is declared. */
+  function widestFor({ width }: TableColumn, slotName: string): CSSProperties {
+    const isLimited = width && (width > LONGEST_WORD || space.holdsInput?.(slotName))
+    return isLimited ? { maxWidth: `${width}px` } : {}
   }
 
   const pinnedAfter = (at: number) => columns.filter((_, place) => place > at && pins[place] === 'end')
@@ -96,7 +109,7 @@ export function shownColumns(given: readonly TableColumn[], space: Space): Shown
         scope: column.rowScope,
         'data-title': foldedTitle,
         'data-wide': isWide || undefined,
-        style: { ...style, ...(Number(column.width) > LONGEST_WORD && { maxWidth: `${column.width}px` }) },
+        style: { ...style, ...widestFor(column, slotName) },
       },
     } satisfies ShownColumn
   })

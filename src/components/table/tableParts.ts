@@ -1,9 +1,8 @@
-import type { ComputedRef, CSSProperties, InjectionKey, Ref, VNodeChild } from 'vue'
+import type { ComputedRef, CSSProperties, InjectionKey, Ref, ShallowRef, VNodeChild } from 'vue'
 import type { InputScope } from '@/composables/inputScope'
 import type { TableColumn } from '@/composables/useTable'
 import type { Ticks } from './useTicks'
 import type { RowKey, ShownRow } from './useShownRows'
-import type { HeldWidths } from './useWidths'
 
 /** One column of cells, with what they have in common. */
 export interface ShownColumn {
@@ -58,7 +57,8 @@ export interface TableParts {
   buttonsInRow: Readonly<Ref<number>>
   /** By column, the longest figure that a table of many rows has drawn: it keeps its width when the row goes. */
   longest: Map<string, Ref<string>>
-  held: HeldWidths
+  /** By column, the widths that such a table keeps while one scrolls. */
+  held: Readonly<ShallowRef<ReadonlyMap<string, number> | undefined>>
 }
 
 export const TABLE_PARTS: InjectionKey<TableParts> = Symbol('table parts')

@@ -1,6 +1,6 @@
 import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { shallowRef, watch, type ShallowRef } from 'vue'
-import type { ShownColumn } from './tableParts'
+import type { ShownColumn, TableParts } from './tableParts'
 
 interface Table {
   /** The frame in which the table scrolls. */
@@ -12,14 +12,11 @@ interface Table {
   isLong: () => boolean
 }
 
-/** By column, the widths that a long table keeps while one scrolls. */
-export type HeldWidths = Readonly<ShallowRef<ReadonlyMap<string, number> | undefined>>
-
 /** For less than a column, the others rather give way than that one scrolls. */
-const LITTLE = 40
+const LITTLE = 60
 
 /** Has the browser share a table's width by what its columns hold. */
-export function useWidths({ scroller, body, columns, rows, isLong }: Table): HeldWidths {
+export function useWidths({ scroller, body, columns, rows, isLong }: Table): TableParts['held'] {
   const held = shallowRef<ReadonlyMap<string, number>>()
   let frameWidth = 0
 
@@ -37,10 +34,10 @@ export function useWidths({ scroller, body, columns, rows, isLong }: Table): Hel
     if (held.value) return
     const fits = (state: string) => {
       frame.dataset.columns = state
-      return frame.scrollWidth <= frameWidth + 1
+      return frame.scrollWidth <= frame.clientWidth + 1
     }
     if (fits('at-ease')) return
-    const isLittle = frame.scrollWidth - frameWidth < LITTLE
+    const isLittle = frame.scrollWidth - frame.clientWidth < LITTLE
     const headings = [...frame.querySelectorAll<HTMLElement>(':scope > table > thead > tr > *')]
     const widths = headings.map(({ offsetWidth }) => offsetWidth)
     headings.forEach(({ style }, at) => style.setProperty('--content', `${widths[at]}px`))

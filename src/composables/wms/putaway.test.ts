@@ -13,7 +13,7 @@ test('fills only the lines that have a material and no location', async () => {
     { materialId: 3, toId: null, batchNo: '' },
     { materialId: 4, toId: null },
   ]
-  expect(await fillPutawayLocations(8, lines, 'toId')).toBe(1)
+  expect(await fillPutawayLocations(() => 8, lines, 'toId')).toBe(1)
   expect(lines.map(({ toId }) => toId)).toEqual([5, 12, null, null, null])
   expect(request).toHaveBeenCalledWith({
     warehouseId: 8,
@@ -25,7 +25,27 @@ test('fills only the lines that have a material and no location', async () => {
   })
 
   request.mockClear()
-  expect(await fillPutawayLocations(null, lines, 'toId')).toBe(0)
-  expect(await fillPutawayLocations(8, [{ materialId: 1, locationId: 5 }])).toBe(0)
+  expect(await fillPutawayLocations(() => null, lines, 'toId')).toBe(0)
+  expect(await fillPutawayLocations(() => 8, [{ materialId: 1, locationId: 5 }])).toBe(0)
   expect(request).not.toHaveBeenCalled()
+})
+
+test('leaves alone what is chosen before the suggestions come', async () => {
+  const choosing = (choose: () => void) =>
+    vi.mocked(suggestPutawayLocations).mockImplementationOnce(async () => {
+      choose()
+      return [{ locationId: 12 }, { locationId: 13 }, { locationId: 14 }]
+    })
+  const lines = [1, 2, 3].map((materialId) => ({ materialId, locationId: null as number | null }))
+  choosing(() => {
+    lines[0]!.locationId = 5
+    lines[1]!.materialId = 9
+  })
+  expect(await fillPutawayLocations(() => 8, lines)).toBe(1)
+  expect(lines.map(({ locationId }) => locationId)).toEqual([5, null, 14])
+
+  let warehouseId = 8
+  choosing(() => (warehouseId = 7))
+  expect(await fillPutawayLocations(() => warehouseId, lines)).toBeUndefined()
+  expect(lines[1]!.locationId).toBeNull()
 })

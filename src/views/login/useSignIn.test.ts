@@ -179,6 +179,16 @@ describe('the office platforms', () => {
     vi.useRealTimers()
   })
 
+  it('can be chosen again by somebody who has come back from one', async () => {
+    const { page } = await openPage({})
+    vi.spyOn(location, 'assign').mockReturnValue()
+    vi.mocked(getImAuthorizeUrl).mockResolvedValue('https://platform.test/authorize')
+    await page.platforms.start('WECOM')
+    expect(page.platforms.pending.value).toBe('WECOM')
+    dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+    expect(page.platforms.pending.value).toBeUndefined()
+  })
+
   it('get the wanted page, and are free again when their address cannot be had', async () => {
     const { page } = await openPage({}, '/login?redirect=/messages')
     vi.mocked(getImAuthorizeUrl).mockRejectedValue(new Error('off'))

@@ -1,22 +1,23 @@
 import { watch } from 'vue'
 import { getDefaultPrices } from '@/api/scm/pricing'
-import { useInputScope } from '@/composables/inputScope'
+import { asAsked, useInputScope } from '@/composables/inputScope'
 import type { OrderKind } from '@/utils/scm/kinds'
 import type { TradeForm, TradeFormLine } from './tradeForm'
 
 /** Keeps the prices that nobody has typed at what the partner pays or asks; the result looks given lines up again. */
 export function useDefaultPrices(kind: OrderKind, form: () => TradeForm, isDirect: () => boolean) {
   const inputs = useInputScope()
-  const newest = new WeakMap<TradeFormLine, object>()
 
   const fillPrices = (lines: readonly TradeFormLine[]) => inputs.fills(findPrices(lines))
 
   async function findPrices(given: readonly TradeFormLine[]): Promise<void> {
-    const { partnerId, bizDate } = form()
+    const doc = form()
+    const { partnerId, bizDate } = doc
     const lines = given.filter(({ materialId, priceAuto }) => materialId && priceAuto)
-    const request = {}
     const taxRates = lines.map(({ taxRate }) => taxRate)
-    for (const line of lines) newest.set(line, request)
+    const isAsAsked = lines.map((line) =>
+      asAsked(() => [doc.partnerId, doc.bizDate, line.materialId, line.qty]),
+    )
     if (!lines.length || !partnerId) return
 
     const prices = await getDefaultPrices({
@@ -29,7 +30,7 @@ export function useDefaultPrices(kind: OrderKind, form: () => TradeForm, isDirec
 
     lines.forEach((line, index) => {
       const found = prices?.[index]
-      if (newest.get(line) !== request || !line.priceAuto) return
+      if (!isAsAsked[index]!() || !line.priceAuto) return
       if (found?.price == null || found.materialId !== line.materialId) return
       line.price = Number(found.price)
       if (line.taxRate === taxRates[index]) line.taxRate = found.taxRate ?? line.taxRate

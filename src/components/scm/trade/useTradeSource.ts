@@ -5,6 +5,7 @@ import { moneyWithSymbol } from '@/composables/fin/useCurrencies'
 import { OrderSource } from '@/enums'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
+import { newest } from '@/utils/newest'
 import { formatYuan } from '@/utils/number'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import { showOpenQty } from '@/utils/scm/lines'
@@ -27,19 +28,19 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   /** A chosen source is on its way; the lines are still those of before. */
   const isLoading = ref(false)
   const byDocument = () => returns && !isFixed.value
-  let newest: object | undefined
+  const begin = newest()
 
   /** What a new form begins with, unless the order has no lines for it. */
   async function start(
     orderId: number | undefined,
     rulesKnown: Promise<void>,
   ): Promise<Partial<TradeForm> | undefined> {
-    const request = (newest = {})
+    const isNewest = begin()
     isLoading.value = false
     isFixed.value = Boolean(orderId)
     order.value = label.value = undefined
     const [loaded] = await Promise.all([orderId ? getOrder(orderKind, orderId) : undefined, rulesKnown])
-    if (request !== newest) return undefined
+    if (!isNewest()) return undefined
     if (!loaded) return { items: blankLines() }
     const values = valuesOf(loaded)
     if (!values.items.length) return undefined
@@ -61,15 +62,15 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   }
 
   async function choose(id: number | null): Promise<void> {
-    const request = (newest = {})
+    const isNewest = begin()
     isLoading.value = Boolean(id)
     if (!id) return clear()
     try {
       const doc = byDocument() ? await getTradeDoc(sourceKind, id) : undefined
       const loaded = await getOrder(orderKind, doc?.orderId ?? id)
-      if (request === newest) apply(loaded, doc)
+      if (isNewest()) apply(loaded, doc)
     } finally {
-      if (request === newest) isLoading.value = false
+      if (isNewest()) isLoading.value = false
     }
   }
 

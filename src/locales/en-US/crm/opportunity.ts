@@ -6,6 +6,7 @@ export default {
   closedStageHint: '{label} (advance the stage in the opportunity details)',
   summaryOpen: 'Open: {n}, amount {amount}',
   columnSummary: '{n} · ¥{amount}',
+  currentStage: 'Current stage:',
   expected: 'Expected {date}',
   closeText: 'Won / Lost {date}',
   confirmDelete: 'Delete opportunity "{name}"?',

@@ -16,6 +16,7 @@ export default {
   monthsTotal: 'Monthly budgets (total ¥{amount})',
   annualAmount: 'Annual Amount',
   spread: 'Spread Evenly over 12 Months',
+  spreadFirst: 'Spread it over the months first, or clear it',
   control: 'Budget Control',
   controlExtra: 'The budget is checked when an expense claim is submitted',
   accountDept: 'Account / Department',

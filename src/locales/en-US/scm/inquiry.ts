@@ -64,4 +64,5 @@ export default {
   warehouse: 'Receiving Warehouse',
   warehousePh: 'Optional',
   winner: 'Winner',
+  winnerLines: '{name}: {n} materials, {amount}',
 }

@@ -68,6 +68,7 @@ export default {
   remainMinutes: '{n} minutes left',
   remark: 'Description',
   remarkPh: 'Further notes (optional)',
+  replacesBid: '{name} has already bid; saving replaces its prices',
   requiredDate: 'Required Date',
   requirement: 'Requirements',
   requirementPh: 'Qualification, quality, delivery and payment requirements',

@@ -6,6 +6,7 @@ export default {
   closedStageHint: '{label}（请在商机详情中推进阶段）',
   summaryOpen: '进行中 {n} 个，金额 {amount}',
   columnSummary: '{n} 个 · ¥{amount}',
+  currentStage: '当前阶段：',
   expected: '预计 {date}',
   closeText: '成交 / 输单 {date}',
   confirmDelete: '确定删除商机「{name}」？',

@@ -16,6 +16,7 @@ export default {
   monthsTotal: '各月预算（合计 ¥{amount}）',
   annualAmount: '全年金额',
   spread: '平均分摊到 12 个月',
+  spreadFirst: '请先平均分摊到各月，或清空',
   control: '预算控制',
   controlExtra: '费用报销提交时检查预算执行情况',
   accountDept: '科目 / 部门',

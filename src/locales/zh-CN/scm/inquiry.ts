@@ -64,4 +64,5 @@ export default {
   warehouse: '收货仓库',
   warehousePh: '选填',
   winner: '中标',
+  winnerLines: '{name}：{n} 个物料，{amount}',
 }

@@ -68,6 +68,7 @@ export default {
   remainMinutes: '剩余 {n} 分钟',
   remark: '招标说明',
   remarkPh: '补充说明（选填）',
+  replacesBid: '{name}已投标，保存后将替换原来的报价',
   requiredDate: '需求日期',
   requirement: '招标要求',
   requirementPh: '资质、质量、交付和付款等要求',

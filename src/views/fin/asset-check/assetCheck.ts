@@ -23,11 +23,16 @@ export function findingDefaults(item: AssetCheckItem, result: 'MOVED' | 'LOSS'):
   }
 }
 
-export function toFinding({ userName: _userName, ...finding }: FindingFields): AssetCheckFinding {
-  const nowhere = finding.result === 'LOSS' && {
-    actualDeptId: null,
-    actualUserId: null,
-    actualLocation: null,
-  }
-  return { ...finding, ...nowhere, remark: finding.remark || null }
+export function toFinding({
+  result,
+  actualDeptId,
+  actualUserId,
+  actualLocation,
+  remark,
+}: FindingFields): AssetCheckFinding {
+  const place =
+    result === 'LOSS'
+      ? { actualDeptId: null, actualUserId: null, actualLocation: null }
+      : { actualDeptId, actualUserId, actualLocation }
+  return { result, ...place, remark: remark || null }
 }

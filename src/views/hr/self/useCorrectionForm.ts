@@ -20,6 +20,7 @@ export function useCorrectionForm(onSubmitted: (id: number) => void) {
   const failure = ref('')
 
   const drawer = useFormDrawer<Explanation, object, Explanation>({
+    about: null,
     emptyForm: () => ({ reason: '', files: [], hasOwnTimes: false }),
     canSave: (): boolean => Boolean(context.data.value?.eligible && !context.data.value.pendingId),
     check,

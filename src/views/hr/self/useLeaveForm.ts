@@ -20,6 +20,7 @@ interface LeaveForm {
 /** An application for leave or overtime, whose hours always belong to the range on screen. */
 export function useLeaveForm(onSuccess: () => void) {
   const drawer = useFormDrawer<LeaveForm, object, LeavePayload>({
+    about: null,
     emptyForm: () => ({ kind: LeaveKind.LEAVE, type: 'PERSONAL', reason: '' }),
     canSave: (): boolean => hours.value !== null || !workdays.loading.value,
     toPayload: ({ kind, type, range, reason }): LeavePayload => ({

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed } from 'vue'
 import {
   listTrainingRecords,
   saveTrainingRecords,
@@ -6,6 +6,7 @@ import {
   type TrainingRecord,
   type TrainingResult,
 } from '@/api/hr/training'
+import { useDraft } from '@/composables/useDraft'
 import { useLoader } from '@/composables/useLoader'
 import { TrainingStatus } from '@/enums'
 
@@ -15,31 +16,29 @@ export type TraineeLine = TrainingRecord & { key: string; isPresent: boolean }
 export const isRunning = ({ status }: Training) =>
   status === TrainingStatus.PLANNED || status === TrainingStatus.ONGOING
 
-/** A training's trainees with their results. A reload brings and takes lines; what was typed into the others stays. */
-export function useTrainees(trainingId: number) {
-  const lines = ref<TraineeLine[]>([])
-  const saved = reactive(new Map<number, string>())
-  const loader = useLoader(listTrainingRecords, trainingId, { onLoaded: merge })
-  const isChanged = (line: TraineeLine) => saved.get(line.id) !== JSON.stringify(resultOf(line))
+const NOBODY: TrainingRecord[] = []
 
-  function merge(records: TrainingRecord[]) {
-    const edited = new Map(lines.value.filter(isChanged).map((line) => [line.id, line]))
-    lines.value = records.map((record) => {
-      const isPresent = record.attended === 1
-      // An absentee's failure was nobody's choice, and must not stand there once they turn out to have come.
-      const line = { ...record, passed: isPresent ? record.passed : null, key: String(record.id), isPresent }
-      saved.set(line.id, JSON.stringify(resultOf(line)))
-      return edited.get(line.id) ?? line
-    })
+/** A training's trainees with their results. */
+export function useTrainees(trainingId: number, onSaved: () => void) {
+  const loader = useLoader(listTrainingRecords, trainingId)
+  const { draft, dirty, saving, save } = useDraft(() => loader.data.value ?? NOBODY, {
+    toDraft: (records) => ({ lines: records.map(toLine) }),
+    send: ({ lines }) => saveTrainingRecords(trainingId, lines.map(resultOf)),
+    reload: onSaved,
+  })
+
+  /** What was typed for somebody who no longer takes part isn't asked about. */
+  function drop(recordId: number): void {
+    draft.value.lines = draft.value.lines.filter(({ id }) => id !== recordId)
   }
 
-  async function save() {
-    const results = lines.value.map(resultOf)
-    await saveTrainingRecords(trainingId, results)
-    for (const result of results) saved.set(result.id, JSON.stringify(result))
-  }
+  return { loader, lines: computed(() => draft.value.lines), dirty, saving, save, drop }
+}
 
-  return { loader, lines, dirty: computed(() => lines.value.some(isChanged)), save }
+function toLine(record: TrainingRecord): TraineeLine {
+  const isPresent = record.attended === 1
+  // An absentee's failure was nobody's choice, and must not stand there once they turn out to have come.
+  return { ...record, passed: isPresent ? record.passed : null, key: String(record.id), isPresent }
 }
 
 /** Whoever was absent has failed, whatever the disabled cells still show. */

@@ -35,9 +35,10 @@ export const toMoveLines = (rows: StockRow[]): MoveLine[] =>
 export const isMove = ({ qty, toLocationId }: MoveLine): boolean => Boolean(qty && toLocationId)
 
 /** Answers how many lines have got a target. */
-export async function suggestTargets({ warehouseId, source, lines }: Moving): Promise<number> {
+export async function suggestTargets(moving: Moving): Promise<number> {
+  const { source, lines } = moving
   const open = lines.filter(({ qty, toLocationId }) => qty && !toLocationId)
-  await fillPutawayLocations(warehouseId, open, 'toLocationId')
+  await fillPutawayLocations(() => moving.warehouseId, open, 'toLocationId')
   for (const line of open) if (line.toLocationId === source?.id) line.toLocationId = null
   return open.filter(isMove).length
 }

@@ -1,4 +1,6 @@
 import type { Inquiry, InquiryLine, InquiryQuote, InquiryQuoteLine } from '@/api/scm/inquiry'
+import { sumBy } from '@/utils/number'
+import { calcLineAmount } from '@/utils/scm/lines'
 
 type Quoted = Pick<Inquiry, 'items' | 'quotes'>
 
@@ -20,6 +22,9 @@ export interface Comparison {
 /** The chosen quote's id by the line's. */
 export type Selections = Record<number, number>
 
+/** The supplier that the user has chosen, by the line's id: a quote that is entered anew has another id. */
+export type Choices = Record<number, number>
+
 export function compareQuotes({ items, quotes }: Quoted): Comparison {
   const lines = new Map(
     items.map((item): [number, ComparedLine] => [item.id, { ...item, quotes: new Map() }]),
@@ -38,13 +43,31 @@ export function compareQuotes({ items, quotes }: Quoted): Comparison {
 export const isLowest = ({ lowest }: ComparedLine, { price }: InquiryQuote) =>
   Number(price) === Number(lowest?.price)
 
-export const defaultSelections = (lines: ComparedLine[]): Selections =>
+/** Where the user hasn't chosen, the awarded quote or else the lowest. */
+export const selectedQuotes = (lines: ComparedLine[], choices: Choices = {}): Selections =>
   Object.fromEntries(
-    lines.flatMap(({ id, selectedQuoteId, lowest }) => {
-      const quoteId = selectedQuoteId ?? lowest?.id
+    lines.flatMap(({ id, selectedQuoteId, lowest, quotes }) => {
+      const quoteId = quotes.get(choices[id]!)?.id ?? selectedQuoteId ?? lowest?.id
       return quoteId ? [[id, quoteId]] : []
     }),
   )
+
+export interface Winner {
+  name: string
+  /** How many lines it gets. */
+  n: number
+  amount: number
+}
+
+export function winnersOf({ lines, suppliers }: Comparison, selections: Selections): Winner[] {
+  return suppliers.flatMap(({ supplierId, supplierName: name }) => {
+    const won = lines.flatMap((line) => {
+      const quote = line.quotes.get(supplierId)
+      return quote && quote.id === selections[line.id] ? calcLineAmount(line.qty, quote.price) : []
+    })
+    return won.length ? { name, n: won.length, amount: sumBy(won, (amount) => amount) } : []
+  })
+}
 
 /** A line of the quote dialog; without a price the supplier doesn't quote it. */
 export interface QuoteFormLine extends Pick<InquiryLine, 'materialCode' | 'materialName' | 'qty' | 'unit'> {
@@ -56,9 +79,9 @@ export interface QuoteFormLine extends Pick<InquiryLine, 'materialCode' | 'mater
   remark: string
 }
 
-export const quoteFormLines = (lines: ComparedLine[], supplierId: number | null): QuoteFormLine[] =>
-  lines.map(({ id, materialCode, materialName, qty, unit, quotes }) => {
-    const quote = supplierId ? quotes.get(supplierId) : undefined
+export const quoteFormLines = ({ items, quotes }: Quoted, supplierId: number | null): QuoteFormLine[] =>
+  items.map(({ id, materialCode, materialName, qty, unit }) => {
+    const quote = quotes.find((each) => each.itemId === id && each.supplierId === supplierId)
     return {
       key: String(id),
       itemId: id,

@@ -41,6 +41,7 @@ it('drops an older answer that comes later', async () => {
     .mockResolvedValueOnce([listed(7)])
   const { line, refreshLinePrices } = withLine({})
   const first = refreshLinePrices()
+  line.qty = 100
   await refreshLinePrices()
   slow.resolve([listed(9)])
   await first

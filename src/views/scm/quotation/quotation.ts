@@ -18,8 +18,6 @@ export interface LineFields {
   /** The price follows the look-up until the user types or picks one. */
   priceAuto: boolean
   priceSource?: PriceSource | null
-  /** Counts the look-ups that were started, of which only the last one counts. */
-  priceSeq: number
   remark?: string | null
 }
 
@@ -39,11 +37,7 @@ const USUAL_TAX_RATE = 13
 
 export const emptyQuotation = (): QuotationFields => ({ quoteDate: getTodayDate(), remark: '', items: [] })
 
-export const emptyLine = (): Omit<LineFields, 'key'> => ({
-  taxRate: USUAL_TAX_RATE,
-  priceAuto: true,
-  priceSeq: 0,
-})
+export const emptyLine = (): Omit<LineFields, 'key'> => ({ taxRate: USUAL_TAX_RATE, priceAuto: true })
 
 export const lineAmount = ({ qty, price }: LineFields): number => calcLineAmount(qty, price)
 
@@ -60,7 +54,6 @@ export const quotationFields = (quotation: Quotation): QuotationFields => ({
     listPrice: numberOrNull(line.listPrice),
     taxRate: numberOrNull(line.taxRate) ?? USUAL_TAX_RATE,
     priceAuto: false,
-    priceSeq: 0,
   })),
 })
 

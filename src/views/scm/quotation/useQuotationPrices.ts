@@ -1,6 +1,6 @@
 import type { Ref } from 'vue'
 import { getDefaultPrices } from '@/api/scm/pricing'
-import type { InputScope } from '@/composables/inputScope'
+import { asAsked, type InputScope } from '@/composables/inputScope'
 import { PriceSource, TradeSide } from '@/enums'
 import type { LineFields, QuotationFields } from './quotation'
 
@@ -12,11 +12,14 @@ export function useQuotationPrices({ form, inputs }: { form: Ref<QuotationFields
   return (lines?: readonly LineFields[]): Promise<void> => inputs.fills(fillPrices(lines))
 
   async function fillPrices(given: readonly LineFields[] = form.value.items): Promise<void> {
-    const { customerId, quoteDate } = form.value
+    const quotation = form.value
+    const { customerId, quoteDate } = quotation
     const lines = given.filter(({ materialId }) => materialId)
     if (!lines.length || !customerId) return
     const taxRates = lines.map(({ taxRate }) => taxRate)
-    const tickets = lines.map((line) => ++line.priceSeq)
+    const isAsAsked = lines.map((line) =>
+      asAsked(() => [quotation.customerId, quotation.quoteDate, line.materialId, line.qty]),
+    )
     const answers = await getDefaultPrices({
       kind: TradeSide.SALES,
       partnerId: customerId,
@@ -26,7 +29,7 @@ export function useQuotationPrices({ form, inputs }: { form: Ref<QuotationFields
     }).catch(() => null)
 
     for (const [index, line] of lines.entries()) {
-      if (line.priceSeq !== tickets[index]) continue
+      if (!isAsAsked[index]!()) continue
       const found = answers?.[index]
       line.listPrice = null
       if (found?.price == null || found.materialId !== line.materialId) continue

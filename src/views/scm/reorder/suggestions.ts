@@ -4,19 +4,17 @@ import { translate } from '@/utils/i18n'
 import { toNumber } from '@/utils/number'
 import { formatQty } from '@/utils/wms/helpers'
 
-/** A suggestion with what the buyer makes of it. */
-export interface ReorderRow extends ReorderSuggestion {
-  orderQty: number | null
-  orderSupplierId: number | null
-  /** Of the supplier that the buyer has picked. */
-  orderSupplierName: string | null
+/** What the buyer makes of a suggestion. */
+export interface Wish {
+  qty: number | null
+  supplierId: number | null
+  supplierName: string | null
 }
 
-export const toReorderRow = (suggestion: ReorderSuggestion): ReorderRow => ({
-  ...suggestion,
-  orderQty: Number(suggestion.suggestQty) || null,
-  orderSupplierId: suggestion.supplierId ?? null,
-  orderSupplierName: suggestion.supplierName,
+export const proposedWish = ({ suggestQty, supplierId, supplierName }: ReorderSuggestion): Wish => ({
+  qty: Number(suggestQty) || null,
+  supplierId: supplierId ?? null,
+  supplierName,
 })
 
 export function isShort(row: Pick<ReorderSuggestion, 'projected' | 'reorderPoint' | 'safetyStock'>): boolean {
@@ -29,7 +27,7 @@ export const isOrderable = ({ suggestQty, supplyType }: ReorderSuggestion) =>
 
 export const nameOf = ({ code, name }: ReorderSuggestion) => `${code} ${name}`
 
-const figure = (field: keyof ReorderSuggestion, width = 100): TableColumn<ReorderRow> => ({
+const figure = (field: keyof ReorderSuggestion, width = 100): TableColumn<ReorderSuggestion> => ({
   title: translate(`scm.reorder.${field}`),
   key: field,
   dataIndex: field,
@@ -39,7 +37,10 @@ const figure = (field: keyof ReorderSuggestion, width = 100): TableColumn<Reorde
 })
 
 /** Where there is room, the material, what is suggested and the buyer's inputs stay in sight while the figures scroll. */
-export const reorderColumns = (isWide: boolean): TableColumn<ReorderRow>[] => [
+export const reorderColumns = (
+  isWide: boolean,
+  wishFor: (row: ReorderSuggestion) => Wish,
+): TableColumn<ReorderSuggestion>[] => [
   {
     title: translate('scm.reorder.material'),
     key: 'material',
@@ -73,7 +74,7 @@ export const reorderColumns = (isWide: boolean): TableColumn<ReorderRow>[] => [
     key: 'orderQty',
     fixed: isWide && 'right',
     width: 120,
-    exportValue: (row) => (isOrderable(row) ? row.orderQty : null),
+    exportValue: (row) => (isOrderable(row) ? wishFor(row).qty : null),
   },
   {
     title: translate('scm.reorder.supplier'),

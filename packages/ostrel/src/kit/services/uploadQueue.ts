@@ -71,6 +71,7 @@ export class AttachmentUploadQueue {
     })
     client.on('connectionState', ({ state }) => {
       if (state === 'disconnected' || state === 'authenticationRequired') this.suspend()
+      else if (state === 'connected') this.run()
     })
   }
 

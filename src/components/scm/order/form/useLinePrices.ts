@@ -2,7 +2,7 @@ import type { Ref } from 'vue'
 import { listPriceHistory } from '@/api/scm/priceList'
 import { getDefaultPrices } from '@/api/scm/pricing'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
-import { whenTypingRests, type InputScope } from '@/composables/inputScope'
+import { asAsked, whenTypingRests, type InputScope } from '@/composables/inputScope'
 import { PriceSource, TradeSide } from '@/enums'
 import { round4 } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
@@ -15,8 +15,6 @@ export function useLinePrices(
   { form, inputs }: { form: Ref<OrderFields>; inputs: InputScope },
   supplier: SupplierTerms,
 ) {
-  const newestDefault = new WeakMap<LineFields, object>()
-  const newestLast = new WeakMap<LineFields, object>()
   const lookupTypedPrice = whenTypingRests(inputs, (line: LineFields) => findSalesPrices([line]))
 
   return {
@@ -38,9 +36,10 @@ export function useLinePrices(
     const { partnerId } = order
     const lines = given.filter(({ materialId }) => materialId)
     if (kind !== 'sales' || order.salesContractId || !lines.length || !partnerId) return
-    const ticket = {}
     const taxRates = lines.map(({ taxRate }) => taxRate)
-    for (const line of lines) newestDefault.set(line, ticket)
+    const isAsAsked = lines.map((line) =>
+      asAsked(() => [order.partnerId, order.orderDate, line.materialId, baseQty(line)]),
+    )
     const found = await getDefaultPrices({
       kind: TradeSide.SALES,
       partnerId,
@@ -51,7 +50,7 @@ export function useLinePrices(
     if (!found || order.salesContractId) return
 
     for (const [index, line] of lines.entries()) {
-      if (newestDefault.get(line) !== ticket) continue
+      if (!isAsAsked[index]!()) continue
       const { price, taxRate, source } = (found[index]?.materialId === line.materialId && found[index]) || {}
       line.listPrice = source === PriceSource.PRICE_LIST ? price : null
       if (price == null || !(line.priceAuto || line.unitPrice == null)) continue
@@ -79,9 +78,9 @@ export function useLinePrices(
 
   /** Asks at once, but fills the price only when the `current` one has turned out not to exist. */
   async function lookupLastPrice(line: LineFields, current?: Promise<unknown>): Promise<void> {
-    const [order, ticket] = [form.value, {}]
+    const order = form.value
     const [{ partnerId }, { materialId }] = [order, line]
-    newestLast.set(line, ticket)
+    const isAsAsked = asAsked(() => [order.partnerId, line.materialId])
     line.lastPrice = undefined
     if (!materialId || !partnerId) return
     const [past] = await Promise.all([
@@ -89,8 +88,7 @@ export function useLinePrices(
       current,
     ])
     const last = past?.[0]
-    const isOutdated = newestLast.get(line) !== ticket || line.materialId !== materialId
-    if (!last || isOutdated || order.partnerId !== partnerId) return
+    if (!last || !isAsAsked()) return
     line.lastPrice = last
     if (line.unitPrice != null || !isLastPriceUsable(line)) return
     line.unitPrice = round4(last.price * line.unitRatio)

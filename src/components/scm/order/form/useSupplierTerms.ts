@@ -4,6 +4,7 @@ import { listSupplierPricesBySupplier, type SupplierPrice } from '@/api/scm/part
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { modal } from '@/ui'
 import { translate } from '@/utils/i18n'
+import { newest } from '@/utils/newest'
 import { round4, toNumber } from '@/utils/number'
 import { tierPrice } from '@/utils/scm/lines'
 import { baseQty, toLinePrice, toOrderLine, type LineFields, type OrderFields } from './orderFields'
@@ -24,14 +25,14 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
   })
   const contracts = shallowRef<ActivePurchaseContract[]>([])
   const chosen = computed(() => contracts.value.find(({ id }) => id === form.value.contractId))
-  let newestLoad = 0
-  let newestChoice = 0
+  const beginLoad = newest()
+  const beginChoice = newest()
 
   return { contracts, clear, ask, load, agreementOf, contractItemOf, agreedPrice, selectContract }
 
   function clear(): void {
-    newestLoad += 1
-    newestChoice += 1
+    beginLoad()
+    beginChoice()
     prices.value = []
     contracts.value = []
   }
@@ -57,10 +58,10 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     asked?: ReturnType<typeof ask>,
   ): Promise<boolean> {
     clear()
-    const ticket = newestLoad
+    const isNewest = beginLoad()
     const subject = [order.id, order.partnerId, order.orderDate].join()
     const [agreed, inForce] = await (asked?.subject === subject ? asked : ask(order)!).answers
-    if (ticket !== newestLoad) return false
+    if (!isNewest()) return false
     prices.value = agreed ?? []
     contracts.value = inForce ?? []
     const { contractId: id, contractNo } = order
@@ -98,12 +99,12 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
   }
 
   function selectContract(id: number | null): void {
-    const ticket = ++newestChoice
+    const isNewest = beginChoice()
     if (!id || !form.value.items.length) return applyContract(id)
     modal.confirm({
       title: translate('scm.signing.replaceTitle'),
       content: translate('scm.signing.replaceContent'),
-      onOk: () => void (ticket === newestChoice && applyContract(id)),
+      onOk: () => void (isNewest() && applyContract(id)),
     })
   }
 
