@@ -4,6 +4,7 @@ import { message } from '@/ui'
 import { halfWidth } from '@/utils/halfWidth'
 import { currentLocale, translate } from '@/utils/i18n'
 import { ongoingUntilDone, wouldCutShort } from '@/utils/ongoing'
+import { isPlain } from '@/utils/sameContent'
 import { readText, removeStorage, writeText } from '@/utils/storage'
 import { answerTo } from './ahead'
 
@@ -268,7 +269,15 @@ http.interceptors.request.use(
   { synchronous: true },
 )
 
+/** A field that couldn't take a number gives NaN, which would arrive as null. */
+const holdsNaN = (value: unknown): boolean =>
+  isPlain(value) ? Object.values(value).some(holdsNaN) : Number.isNaN(value)
+
 async function request<T>(config: AxiosRequestConfig): Promise<T> {
+  if (holdsNaN(config.data)) {
+    showRequestError(translate('common.rule.notNumber'))
+    return markHandled(new Error('A request holds NaN'))
+  }
   const isShared = config.token === undefined
   if (isShared && sessionOwner() instanceof Promise) await tokenToSend(config.silent)
   const token = isShared ? getToken() : config.token

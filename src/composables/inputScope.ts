@@ -34,8 +34,10 @@ export interface InputScope {
   cover: (cover: InputScope) => () => void
   /** Where somebody can type now: here, or in what lies above. */
   top: () => InputScope
-  /** What is still due belongs to nobody from now on. */
+  /** What is still due, and what its fields still say, belongs to nobody from now on. */
   end: () => void
+  /** Remembers for whom a field is there; the result tells whether that hasn't ended. */
+  join: () => () => boolean
 }
 
 interface Due {
@@ -65,15 +67,21 @@ export function inputScope(whole?: InputScope): InputScope {
     return entry.end
   }
 
-  async function filled(): Promise<boolean> {
+  function join(): () => boolean {
     const own = life
-    if (whole) return (await whole.filled()) && own === life
-    while (due.size && own === life) {
+    const isInWhole = whole?.join()
+    return () => own === life && (isInWhole?.() ?? true)
+  }
+
+  async function filled(): Promise<boolean> {
+    const isWanted = join()
+    if (whole) return (await whole.filled()) && isWanted()
+    while (due.size > 0 && isWanted()) {
       await Promise.all([...due].map(({ over }) => over))
       // The page passes what came on to its fields, which may look up something more.
       await nextTick()
     }
-    return own === life
+    return isWanted()
   }
 
   function refuse(field: Element): () => void {
@@ -110,6 +118,7 @@ export function inputScope(whole?: InputScope): InputScope {
       life = {}
       for (const entry of due) entry.end()
     },
+    join,
   }
   return scope
 }

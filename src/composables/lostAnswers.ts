@@ -52,4 +52,5 @@ const maySendAgain = (): Promise<boolean> =>
     title: translate('common.msg.sendAgain'),
     content: translate('common.msg.sendAgainContent'),
     okText: translate('common.action.sendAgain'),
+    okType: 'danger',
   })

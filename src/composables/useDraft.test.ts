@@ -14,8 +14,9 @@ interface Role {
 }
 
 let stored: Role
-const send = vi.fn(async ({ secret: _, ...draft }: ReturnType<typeof toDraft>) => {
-  stored = { ...stored, ...draft }
+const send = vi.fn(async (draft: ReturnType<typeof toDraft>) => {
+  const { name, enabled, menuIds } = draft
+  stored = { ...stored, name, enabled, menuIds }
 })
 const toDraft = ({ name, enabled, menuIds }: Role) => ({ name, enabled, menuIds, secret: '' })
 

@@ -168,6 +168,7 @@ export function useFormDrawer<
     const { row } = (life.value = own)
     show(initial, row && idOf(row))
     forget()
+    inputs.end()
     opening.value++
     open.value = true
     saving.value = false

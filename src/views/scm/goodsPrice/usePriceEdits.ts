@@ -53,6 +53,7 @@ export function usePriceEdits(
       const base = mode === 'retail' ? priceOf(row, 'retailPrice') : numberOrNull(row.refCost)
       const percent = mode === 'retail' ? value : 100 + value
       if (mode === 'fixed') setPrice(row, field, value)
+      // A refused price is no base for others.
       else if (base !== null && !Number.isNaN(base)) setPrice(row, field, round4((base * percent) / 100))
     }
   }
