@@ -2,11 +2,11 @@ import type { Page } from '@playwright/test'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { showVoucher, vouchers } from '../demo-server/books/vouchers.ts'
 import { day, monthDay } from '../demo-server/clock.ts'
-import { payrolls, showPayroll } from '../demo-server/modules/hr/payrollBook.ts'
+import { itemsOf, payrollItems, payrolls, showPayroll } from '../demo-server/modules/hr/payrollBook.ts'
 import { trainees } from '../demo-server/modules/hr/training.ts'
 import type { PrintJobDoc } from '../src/api/system/print.ts'
 import { expect, test } from './fixtures.ts'
-import { number, press, told } from './steps.ts'
+import { number, press, sees, told } from './steps.ts'
 
 /** The kit puts a blank into names of two characters. */
 const named = (name: string) => ({ name: new RegExp(`(^|\\s)${[...name].join('\\s?')}$`) })
@@ -165,6 +165,47 @@ test('a candidate is hired, appraised and paid', async ({ page, demo }) => {
     showPayroll(db, run).netTotal,
   )
   expect(auditBooks(db)).toEqual([])
+})
+
+test('wages are adjusted and paid by who has seen the present figures', async ({ page, demo }) => {
+  const { db } = demo.server
+  const thisMonth = day().slice(0, 7)
+  await demo.signIn(page, 'admin')
+  await page.goto('/hr/payroll')
+  await click(page, '生成')
+  await enterDate(page, '工资月份', thisMonth)
+  await finish(page, '生成', '工资表已生成')
+  const run = db(payrolls).rows.at(-1)!
+  const [item] = itemsOf(db, run)
+  const bonus = (otherBonus: number) => db(payrollItems).update(item!.id, { otherBonus })
+
+  await act(page, item!.employeeName, '调整')
+  bonus(500)
+  await number(page, '其他扣款').fill('100')
+  await click(page, '保存')
+  await sees(page, '其他奖金 刚刚被他人修改')
+  await expect(number(page, '其他奖金')).toHaveValue('500')
+  await finish(page, '保存', '已调整')
+  expect(db(payrollItems).get(item!.id)).toMatchObject({ otherBonus: 500, otherDeduct: 100 })
+
+  await click(page, '生成')
+  await enterDate(page, '工资月份', thisMonth)
+  await click(page, '生成')
+  await sees(page, '手工调整会丢失')
+  await click(page, '取消')
+  expect(db(payrollItems).get(item!.id)).toMatchObject({ otherBonus: 500 })
+  await page.getByRole('dialog').last().getByRole('button', named('取消')).click()
+
+  await click(page, '确认')
+  await finish(page, '确定', '计提凭证已生成')
+  await click(page, '发放')
+  await pick(page, '付款账户', '100201')
+  db(payrollItems).update(item!.id, { netPay: 99 })
+  await click(page, '发放')
+  await sees(page, '刚刚被他人修改')
+  const { netTotal } = showPayroll(db, run)
+  await sees(page, `实发 ${netTotal.toLocaleString('en', { minimumFractionDigits: 2 })} 元`)
+  expect(run.status).toBe('CONFIRMED')
 })
 
 test('scores typed for a training outlast a change of its trainees', async ({ page, demo }) => {

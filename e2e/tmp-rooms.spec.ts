@@ -9,7 +9,7 @@ test('lead', async ({ page, demo }) => {
   const lead = demo.server.db(leads).rows.find(({ status }) => status === 'NEW')!
   await demo.signIn(page, 'admin')
   await page.goto('/crm/lead')
-  await press(row(page, lead.company), '转换')
+  await press(row(page, lead.company), '转化')
   await shot(page, 'lead')
   lead.requirement = '已经有别家报价'
   await field(dialog(page), '客户编码').fill('C7001')

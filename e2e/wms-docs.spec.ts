@@ -93,9 +93,9 @@ test('a receipt is drafted, corrected, confirmed, found in the history and rever
     await choose(page, '仓库', warehouse)
     await button(page, '搜索').click()
     await expect(row(page, '期初余额')).toBeVisible()
-    await expect(page.getByRole('link', { name: docNo })).toHaveCount(receipts)
+    await expect(page.getByRole('button', { name: docNo })).toHaveCount(receipts)
   }
-  await page.getByRole('link', { name: docNo }).click()
+  await button(page, docNo).click()
   await button(page, '冲销').click()
   await agree(page, '冲销成功')
   expect(quantityOf(db, id)).toBe(before)

@@ -1,6 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { shallowRef } from 'vue'
 import { message, modal } from '@/ui'
+import { copyOf } from '@/utils/sameContent'
 import { deferred, mountComposable } from './testing'
 import { useDraft } from './useDraft'
 import { useLoader } from './useLoader'
@@ -77,4 +79,18 @@ test('where both have changed the same, the user decides', async () => {
   confirm.mockImplementation((settings) => (settings.onOk?.(), () => {}))
   await save()
   expect(stored.name).toBe('仓库主管')
+})
+
+test('what is typed into a line that came with a later reading counts as a change', async () => {
+  const order = shallowRef({ lines: [] as { id: number; qty: number }[] })
+  const store = vi.fn(async (_draft: typeof order.value) => undefined)
+  const { result } = mountComposable(() =>
+    useDraft(() => order.value, { toDraft: copyOf<typeof order.value>, send: store }),
+  )
+  order.value = { lines: [{ id: 1, qty: 5 }] }
+  await flushPromises()
+  result.draft.value.lines[0]!.qty = 7
+  expect(result.dirty.value).toBe(true)
+  await result.save()
+  expect(store.mock.lastCall![0]).toEqual({ lines: [{ id: 1, qty: 7 }] })
 })

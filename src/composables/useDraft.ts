@@ -50,7 +50,8 @@ export function useDraft<Draft extends object, Stored extends object>(
 
   function show(value: Draft, now: Draft): void {
     draft.value = value
-    before.value = now
+    // Lines that only somebody else has changed are the same objects in both.
+    before.value = copyOf(now)
   }
 
   function reset(): void {

@@ -38,9 +38,15 @@ export function latest<Row extends object>(record: Row): Row | undefined {
   if (!whole) return source.now(record) as Row | undefined
   const now = latest(whole)
   if (!Array.isArray(now)) return (now as Record<string, Row> | undefined)?.[name!]
-  const { id } = record as { id?: unknown }
-  return id == null ? now[Number(name)] : now.find((each: { id?: unknown }) => each.id === id)
+  const key = KEYS.find((field) => fieldOf(record, field) != null)
+  return key
+    ? now.find((each: Row) => fieldOf(each, key) === fieldOf(record, key))
+    : (now[Number(name)] as Row | undefined)
 }
+
+/** What tells the records of a list apart; others go by their place. */
+const KEYS = ['id', 'code']
+const fieldOf = (record: object, field: string) => (record as Record<string, unknown>)[field]
 
 /** Asks the server what is stored; the pages then show it, and `latest` gives it. */
 export async function readAgain(records: readonly object[]): Promise<void> {

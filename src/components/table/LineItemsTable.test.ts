@@ -71,7 +71,7 @@ test('what was typed into a line goes only after a question, and the focus then 
   const confirm = vi.spyOn(modal, 'confirm').mockReturnValue(undefined as never)
   const { items, table, buttons } = mountLines(3)
   document.body.append(table.element)
-  items[1]!.name = '改过'
+  await table.findAll('input')[1]!.trigger('input')
   await buttons()[0]!.trigger('click')
   expect(items.map(({ key }) => key)).toEqual(['k1', 'k2'])
   await buttons()[0]!.trigger('click')

@@ -21,7 +21,7 @@ it.each<[WoPostKind, number, string]>([
   ['scrap', 0.1, '9: 0.2 of 0.2'],
   ['scrap', 0.3, ''],
 ])('proposes for %s, with %d scrap received: %s', (kind, scrapIn, expected) => {
-  const lines = proposedLines({ kind, wo, scrapIn })
+  const lines = proposedLines({ kind, progress: { order: wo, scrapIn } })
   expect(lines.map(({ materialId, qty, limit }) => `${materialId}: ${qty} of ${limit}`).join(', ')).toBe(
     expected,
   )
@@ -38,7 +38,7 @@ it('proposes only what is left of a supplement', () => {
 
 it('splits a line without its place and quantity, and sends cost prices only where they are shown', () => {
   const entered = { locationId: 4, batchNo: 'B1', serialNos: 'S1', expiryDate: '2030-01-01', costPrice: 0 }
-  const line = { ...proposedLines({ kind: 'scrap', wo, scrapIn: 0 })[0]!, ...entered }
+  const line = { ...proposedLines({ kind: 'scrap', progress: { order: wo, scrapIn: 0 } })[0]!, ...entered }
   const form = { warehouseId: 1, bizDate: '2026-01-05', remark: '', items: [line, splitOff(line)] }
   expect(toDocPayload(form, true).items).toMatchObject([
     entered,

@@ -4,9 +4,15 @@ import { translate } from '@/utils/i18n'
 import { round4, sumBy, toNumber } from '@/utils/number'
 import { formatQty } from '@/utils/wms/helpers'
 
-/** What a document is entered for; `scrapIn` is the scrap that has been received already. */
+interface WoProgress {
+  order: WorkOrder
+  /** The scrap that has been received already. */
+  scrapIn: number
+}
+
+/** What a document is entered for. */
 export type WoDocSource =
-  { kind: WoPostKind; wo: WorkOrder; scrapIn: number } | { kind: 'supplement'; supplement: Supplement }
+  { kind: WoPostKind; progress: WoProgress } | { kind: 'supplement'; supplement: Supplement }
 
 export interface WoDocLine extends WoItem {
   key: string
@@ -59,6 +65,12 @@ export const proposedLines = (source: WoDocSource): WoDocLine[] =>
       }),
     )
 
+/** What others have posted meanwhile counts as well. */
+export function followLimits(lines: WoDocLine[], source: WoDocSource): void {
+  const limits = new Map(limitsOf(source).map(({ item, ...rest }) => [item.materialId, rest]))
+  for (const line of lines) Object.assign(line, limits.get(line.materialId))
+}
+
 /** What a line forgets when the warehouse changes. */
 export const NO_PLACE = {
   slot: undefined,
@@ -99,7 +111,10 @@ function limitsOf(source: WoDocSource): { item: WoItem; limit: number; hint?: st
   if (source.kind === 'supplement') {
     return source.supplement.items.map((item) => ({ item, limit: rest(item.qty, item.issuedQty) }))
   }
-  const { kind, wo, scrapIn } = source
+  const {
+    kind,
+    progress: { order: wo, scrapIn },
+  } = source
   if (kind === 'finish') return [{ item: wo, limit: rest(wo.qty, wo.finishedQty) }]
   if (kind === 'return') return wo.materials.map((item) => ({ item, limit: toNumber(item.issuedQty) }))
   if (kind === 'scrap') {

@@ -13,6 +13,11 @@ export const choiceOf = ({ accountId, items }: AccountRulePayload): AccountRuleP
   items: Object.fromEntries(Object.entries(items ?? {}).filter(([, id]) => id != null)),
 })
 
+export const withEdits = (
+  rules: readonly AccountRule[],
+  choices: Record<string, AccountRulePayload>,
+): EditedRule[] => rules.map((rule) => ({ ...rule, edit: choices[rule.role] ?? choiceOf(rule) }))
+
 export function isChanged(rule: EditedRule): boolean {
   const [saved, edited] = [choiceOf(rule), choiceOf(rule.edit)]
   const values = Object.keys({ ...saved.items, ...edited.items })

@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { describe, expect, it, test, vi } from 'vitest'
 import type { MaterialPlan, MaterialPlanDetail } from '@/api/mes/material'
 import { listMaterialUnits, saveMaterialUnits, type Material } from '@/api/wms/material'
+import { modal } from '@/ui'
 import {
   emptyMaterial,
   materialFields,
@@ -134,6 +135,10 @@ test('alternate units: what contradicts itself is named, the rest replaces the l
   )
   expect(saveMaterialUnits).not.toHaveBeenCalled()
 
+  vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => {
+    void onOk?.()
+    return () => undefined
+  })
   await click('[aria-label=删除行]', 1)
   await vi.waitFor(() => expect(errors()).toEqual(['不能与基本单位相同', '请填写换算率']))
   await write('辅助单位', '盒 ', '箱')

@@ -1,0 +1,123 @@
+// What is typed or decided about in the plant and in projects while others change the same records.
+// Covers: mobile, mes, qms, pm
+import { billingItems } from '../demo-server/modules/pm/accounting.ts'
+import { projects } from '../demo-server/modules/pm/projectBook.ts'
+import { holds } from '../demo-server/books/stockTables.ts'
+import { forecasts } from '../demo-server/modules/mes/forecasts.ts'
+import { capas } from '../demo-server/modules/qms/tables.ts'
+import { materials } from '../demo-server/modules/wms/catalogue.ts'
+import { expect, test } from './fixtures.ts'
+import { button, dialog, field, number, press, row, sees, told, top } from './steps.ts'
+
+test('an invoice is raised for the amount that its dialog shows', async ({ page, demo }) => {
+  const { db } = demo.server
+  const item = db(billingItems).rows.find(({ billId }) => !billId)!
+  const { name } = db(projects).get(item.projectId)
+  await demo.signIn(page, 'admin')
+  await page.goto('/pm/accounting')
+  await button(page, name).click()
+  await press(row(top(page) as never, item.name), '开票')
+  item.amount = 99_999
+  await button(dialog(page), '确定').click()
+  await told(page, '刚刚被他人修改')
+  await expect(dialog(page)).toContainText('99,999.00')
+  expect(item.billId).toBeFalsy()
+  await button(dialog(page), '确定').click()
+  await told(page, '已开票')
+})
+
+test('goods that have just failed their inspection are not released unseen', async ({ page, demo }) => {
+  const hold = demo.server.db(holds).rows.find(({ status }) => status === 'PENDING')!
+  const { code } = demo.server.db(materials).get(hold.materialId)
+  await demo.signIn(page, 'admin')
+  await page.goto('/wms/hold')
+  await press(row(page, code), '放行')
+  await expect(dialog(page)).toContainText('待检')
+  hold.status = 'REJECTED'
+  await button(dialog(page), '放行').click()
+  await told(page, '刚刚被他人修改')
+  await expect(dialog(page)).not.toContainText('待检')
+  expect(hold.status).toBe('REJECTED')
+  await button(dialog(page), '放行').click()
+  await told(page, '已放行')
+})
+
+test('an 8D step keeps what is typed after Save, and what a colleague has filled in', async ({
+  page,
+  demo,
+}) => {
+  const capa = demo.server.db(capas).rows.find(({ status }) => status === 'OPEN')!
+  await demo.signIn(page, 'admin')
+  await page.goto('/qms/capa')
+  await press(row(page, capa.capaNo), '处理')
+  const step = top(page).getByRole('group', { name: /^D8/ })
+  await button(step, '填写').click()
+  const text = field(step, 'D8')
+  await text.fill('总结')
+  capa.steps[7]!.ownerId = 2
+  await page.route('**/qms/capa/*/steps/*', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500))
+    await route.continue()
+  })
+  await button(step, '保存').click()
+  await told(page, '刚刚被他人修改')
+  await button(step, '保存').click()
+  await page.waitForRequest(/qms\/capa\/\d+\/steps/)
+  await text.press('End')
+  await page.keyboard.type('与表彰')
+  await told(page, '已保存')
+  expect(capa.steps[7]).toMatchObject({ content: '总结', ownerId: 2 })
+  await expect(text).toHaveValue('总结与表彰')
+  await button(step, '保存').click()
+  await expect(text).toHaveCount(0)
+  expect(capa.steps[7]!.content).toBe('总结与表彰')
+})
+
+test('a quantity that the phone refuses is led to, and leaving shows the orders again', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'admin')
+  await page.setViewportSize({ width: 390, height: 780 })
+  await page.goto('/m/receive')
+  const orders = page.locator('.scan-document')
+  await orders.first().click()
+  const quantity = number(page.locator('.scan-line').first(), '数量')
+  await quantity.fill('999999')
+  await page.locator('.scan-box').getByRole('textbox').focus()
+  await button(page, '确认入库').click()
+  await expect(quantity).toBeFocused()
+  await button(page, '换订单').click()
+  await button(dialog(page), '放弃修改').click()
+  await expect(orders.first()).toBeVisible()
+})
+
+test('units and forecasts keep what two people add to them', async ({ page, demo }) => {
+  const { db } = demo.server
+  const material = db(materials).rows.find(({ units, isTemplate }) => units.length === 1 && !isTemplate)!
+  const forecast = db(forecasts).rows[0]!
+  await demo.signIn(page, 'admin')
+  await page.goto('/wms/material')
+  await page.getByPlaceholder('编码').first().fill(material.code)
+  await page.keyboard.press('Enter')
+  await press(row(page, material.code), '单位')
+  await button(dialog(page), '添加辅助单位').click()
+  await field(dialog(page), '辅助单位').fill('托')
+  await number(dialog(page), '换算率').fill('500')
+  material.units = [...material.units, { unit: '袋', ratio: 7, barcode: null }]
+  await button(dialog(page), '保存').click()
+  await told(page, '刚刚被他人修改')
+  await button(dialog(page), '保存').click()
+  await told(page, '保存成功')
+  expect(material.units.map(({ unit }) => unit)).toEqual(expect.arrayContaining(['托', '袋']))
+
+  await page.goto('/mes/mrp')
+  await press(row(page, db(materials).get(forecast.materialId).code), '修改')
+  await field(dialog(page), '备注').fill('展会')
+  forecast.qty = 4321
+  await button(dialog(page), '保存').click()
+  await told(page, '刚刚被他人修改')
+  await button(dialog(page), '保存').click()
+  await sees(page, '展会')
+  expect(forecast.qty).toBe(4321)
+})

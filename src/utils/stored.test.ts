@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { latest, noteSource } from './stored'
+
+test.each([
+  ['id', [{ id: 1 }, { id: 2, name: '新' }]],
+  ['code', [{ code: 'CNY' }, { code: 'USD', name: '新' }]],
+])('a record of a list is known by its %s, wherever it stands now', (_, now) => {
+  const [first, second] = now
+  const given = [{ ...second, name: '旧' }, first!]
+  noteSource(given, { renew: async () => true, now: () => now })
+  expect(latest(given[0]!)).toBe(second)
+  expect(latest(given[1]!)).toBe(first)
+})
