@@ -9,12 +9,14 @@ import { useInputScope } from './inputScope'
 import { useAction } from './useAction'
 import { useDirtyGuard } from './useDirtyGuard'
 
-interface DraftOptions<Draft extends object, Stored extends object> {
+interface DraftOptions<Draft extends object, Stored extends object, Body> {
   /** What its fields show of the record. */
   toDraft: (stored: Stored) => Draft
   /** Checks what the fields can't, and tells the user itself; false stops the save. */
   check?: (draft: Draft) => boolean | Promise<boolean>
-  send: (draft: Draft, stored: Stored) => Promise<unknown>
+  /** What of a draft counts and is sent; without it, all. */
+  toBody?: (draft: Draft) => Body
+  send: (body: Body, stored: Stored) => Promise<unknown>
   /** The message key of the toast. */
   successKey?: string | null
   /** Reads the record again; what was typed after the press stays. */
@@ -33,14 +35,23 @@ interface EditedDraft<Draft> {
  * The working copy of settings, rights and the like, which stand on the page itself. `stored` is the record as the page has
  * read it: when that is read again, what the user has changed stays and the rest follows.
  */
-export function useDraft<Draft extends object, Stored extends object>(
+export function useDraft<Draft extends object, Stored extends object, Body = Draft>(
   stored: () => Stored,
-  { toDraft, check, send, successKey = 'common.msg.saved', reload }: DraftOptions<Draft, Stored>,
+  {
+    toDraft,
+    check,
+    toBody,
+    send,
+    successKey = 'common.msg.saved',
+    reload,
+  }: DraftOptions<Draft, Stored, Body>,
 ): EditedDraft<Draft> {
   const draft = ref(toDraft(stored())) as Ref<Draft>
   /** What the user's changes are measured by. */
   const before = ref(copyOf(draft.value)) as Ref<Draft>
-  const dirty = computed(() => !isSameStored(draft.value, before.value))
+  const bodyOf = (values: Draft) => (toBody ? toBody(values) : values) as Body
+  const isSame = (one: Draft, other: Draft) => isSameStored(bodyOf(one), bodyOf(other))
+  const dirty = computed(() => !isSame(draft.value, before.value))
   const saving = ref(false)
   const inputs = useInputScope()
   const store = useAction(sendDraft, { successKey, reload: () => reload?.() })
@@ -81,7 +92,7 @@ export function useDraft<Draft extends object, Stored extends object>(
   }
 
   async function sendDraft(own: Draft, record: Stored): Promise<void> {
-    await send(own, record)
+    await send(bodyOf(own), record)
     before.value = own
   }
 
@@ -95,7 +106,7 @@ export function useDraft<Draft extends object, Stored extends object>(
       return undefined
     }
     const now = toDraft(record)
-    const carried = await carryOver({ before: first, own, now })
+    const carried = await carryOver({ before: first, own, now }, { isSame })
     if (!carried) return undefined
     if (!carried.isNews) return record
     show(carried.value, now)

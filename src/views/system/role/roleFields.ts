@@ -34,8 +34,3 @@ export function pickFields<T extends object, Name extends keyof T>(
 ): Pick<T, Name> {
   return Object.fromEntries(names.map((name) => [name, record?.[name]])) as Pick<T, Name>
 }
-
-export function sameIdSet(one?: readonly number[] | null, other?: readonly number[] | null): boolean {
-  const ids = new Set(one)
-  return (one?.length ?? 0) === (other?.length ?? 0) && (other ?? []).every((id) => ids.has(id))
-}

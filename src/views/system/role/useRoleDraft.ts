@@ -1,8 +1,6 @@
-import { computed, ref, shallowReactive, watch } from 'vue'
+import { watch } from 'vue'
 import type { RoleRecord } from '@/api/system/role'
-import { useAction } from '@/composables/useAction'
-import { useDirtyGuard } from '@/composables/useDirtyGuard'
-import { sameIdSet } from './roleFields'
+import { useDraft } from '@/composables/useDraft'
 
 export interface PanelProps {
   /** A panel serves one role: another role gets new panels. */
@@ -17,52 +15,19 @@ export interface PanelEmit {
   (event: 'saved'): void
 }
 
-interface DraftOptions<Draft> {
-  read: (detail: RoleRecord) => Draft
-  /** What of a draft counts and is sent; by default all. Lists are sets of ids. */
-  toBody?: (draft: Draft) => Draft
-  send: (detail: RoleRecord, body: Draft) => Promise<unknown>
-  successKey: string
-  emit: PanelEmit
+type Options<Draft extends object> = Omit<Parameters<typeof useDraft<Draft, RoleRecord>>[1], 'reload'>
+
+/** A panel's working copy of its role. */
+export function useRoleDraft<Draft extends object>(
+  detail: () => RoleRecord,
+  emit: PanelEmit,
+  options: Options<Draft>,
+): ReturnType<typeof useDraft<Draft, RoleRecord>> {
+  const edited = useDraft(detail, { ...options, reload: () => emit('saved') })
+  watch(edited.dirty, (isDirty) => emit('update:dirty', isDirty), { immediate: true })
+  return edited
 }
 
-/** A panel's working copy. When the role is read again, the fields that the user has changed stay and the others follow. */
-export function useRoleDraft<Draft extends object>(detail: () => RoleRecord, options: DraftOptions<Draft>) {
-  const { read, toBody = (values) => values, send, successKey, emit } = options
-  let unchanged = read(detail())
-  const draft = shallowReactive({ ...unchanged })
-  const dirty = computed(() => differences(toBody(draft), toBody(read(detail()))).length > 0)
-  const saving = ref(false)
-  const store = useAction((values: Draft) => send(detail(), toBody(values)), {
-    successKey,
-    loading: saving,
-    reload(_, values) {
-      unchanged = values
-      emit('saved')
-    },
-  })
-
-  watch(detail, follow)
-  watch(dirty, (isDirty) => emit('update:dirty', isDirty), { immediate: true })
-  useDirtyGuard(dirty, saving, reset)
-
-  return { draft: draft as Draft, dirty, saving, reset, save: () => store({ ...draft }) }
-
-  function follow(): void {
-    const edits = differences(draft, unchanged)
-    reset()
-    Object.assign(draft, Object.fromEntries(edits))
-  }
-
-  function reset(): void {
-    unchanged = read(detail())
-    Object.assign(draft, unchanged)
-  }
-}
-
-function differences(values: object, others: object): [string, unknown][] {
-  return Object.entries(values).filter(([name, value]) => {
-    const other = (others as Record<string, unknown>)[name]
-    return Array.isArray(value) ? !sameIdSet(value, other as number[]) : (value ?? '') !== (other ?? '')
-  })
-}
+/** A set of ids, whose order says nothing. */
+export const inOrder = (ids: readonly number[] | null | undefined): number[] =>
+  (ids ?? []).toSorted((one, other) => one - other)
