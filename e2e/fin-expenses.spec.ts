@@ -49,6 +49,8 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await page.getByRole('treeitem', { name: '质量部' }).click()
   await choose(page, '科目', '660203')
   await number(page, '全年金额').fill('12000')
+  await page.keyboard.press('Control+Enter')
+  await sees(page, '请先平均分摊到各月，或清空')
   await button(page, '平均分摊到 12 个月').click()
   await sees(page, '合计 ¥12,000.00')
   await page.getByRole('combobox', { name: '预算控制' }).click()

@@ -235,7 +235,7 @@ test('a revised document supersedes the released one, and a forecast replaces th
   await button(page, '删除').click()
   await answer(page)
   await expect(row(page, '上盖图纸')).toBeHidden()
-  await button(page, '外壳图纸').click()
+  await page.getByRole('link', { name: '外壳图纸' }).click()
   await button(page, '升版').click()
   await answer(page)
   await expect(page.getByRole('heading', { name: '外壳图纸 B' })).toBeVisible()

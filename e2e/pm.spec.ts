@@ -56,7 +56,7 @@ test('a project from its sales order to its bill and month close', async ({ page
   await expect(gm.getByText('已同意')).toBeVisible()
   await gm.close()
 
-  await button(page, '展厅改造').click()
+  await page.getByRole('link', { name: '展厅改造' }).click()
   await button(page, '添加成员').click()
   await choose(page, '成员', '龙飞')
   await page.getByRole('spinbutton', { name: '小时成本' }).fill('100')

@@ -16,7 +16,7 @@ test('an invoice is raised for the amount that its dialog shows', async ({ page,
   await demo.signIn(page, 'admin')
   await page.goto('/pm/accounting')
   await button(page, name).click()
-  await press(row(top(page) as never, item.name), '开票')
+  await press(top(page).getByRole('row', { name: item.name }), '开票')
   item.amount = 99_999
   await button(dialog(page), '确定').click()
   await told(page, '刚刚被他人修改')
@@ -95,7 +95,7 @@ test('a quantity that the phone refuses is led to, and leaving shows the orders 
 test('units and forecasts keep what two people add to them', async ({ page, demo }) => {
   const { db } = demo.server
   const material = db(materials).rows.find(({ units, isTemplate }) => units.length === 1 && !isTemplate)!
-  const forecast = db(forecasts).rows[0]!
+  const forecast = db(forecasts).rows.at(-1)!
   await demo.signIn(page, 'admin')
   await page.goto('/wms/material')
   await page.getByPlaceholder('编码').first().fill(material.code)
@@ -112,7 +112,8 @@ test('units and forecasts keep what two people add to them', async ({ page, demo
   expect(material.units.map(({ unit }) => unit)).toEqual(expect.arrayContaining(['托', '袋']))
 
   await page.goto('/mes/mrp')
-  await press(row(page, db(materials).get(forecast.materialId).code), '修改')
+  const { code } = db(materials).get(forecast.materialId)
+  await press(row(page, new RegExp(`^${forecast.period} .*${code}`)), '修改')
   await field(dialog(page), '备注').fill('展会')
   forecast.qty = 4321
   await button(dialog(page), '保存').click()

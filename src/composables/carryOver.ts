@@ -14,6 +14,8 @@ interface Settings<Form> {
 
 interface Carried<Form> {
   value: Form
+  /** What the user has made of the form, but for the fields that were left to the others. */
+  own: Form
   /** Others have changed what the form shows: its user has to look at it, and saves again. */
   isNews: boolean
 }
@@ -23,17 +25,21 @@ export async function carryOver<Form extends object>(
   versions: Versions<Form>,
   { isSame = isSameStored, decides, element }: Settings<Form> = {},
 ): Promise<Carried<Form> | undefined> {
-  const { own, now } = versions
+  const { before, now } = versions
   const { value: merged, theirs, both } = mergeEdits(versions)
-  let value = merged
+  let [value, own] = [merged, versions.own]
   if (both.length && !isSame(merged, now)) {
     const whose = await askWhose(both, now, element)
     if (!whose) return undefined
-    if (whose === 'theirs') value = { ...value, ...Object.fromEntries(both.map((name) => [name, now[name]])) }
+    if (whose === 'theirs') {
+      const taken = (from: Form) => Object.fromEntries(both.map((name) => [name, from[name]]))
+      value = { ...value, ...taken(now) }
+      own = { ...own, ...taken(before) }
+    }
   }
-  const isNews = Boolean(decides) || !isSame(value, own)
+  const isNews = Boolean(decides) || !isSame(value, versions.own)
   if (isNews) tellChanges(theirs, now, element)
-  return { value, isNews }
+  return { value, own, isNews }
 }
 
 /** Asks what is to stand in the fields that somebody else has changed, too; nothing leaves them as they are. */

@@ -304,7 +304,7 @@ describe.each(['request', 'list'])('a record that a colleague has saved meanwhil
   })
 
   test('shows what is new in the fields that the user left alone, and is saved by the next press', async () => {
-    const drawer = await editWhile({ lines: [{ qty: 5 }] }, { name: '乙' })
+    const drawer = await editWhile({ lines: [{ qty: 5 }, { qty: 9 }] }, { name: '乙' })
     await drawer.submit()
     await flushPromises()
     expect([warning.mock.lastCall, update.mock.calls, drawer.open.value]).toMatchObject([
@@ -313,11 +313,11 @@ describe.each(['request', 'list'])('a record that a colleague has saved meanwhil
       true,
     ])
     expect([drawer.form.value, drawer.dirty.value]).toEqual([
-      { id: 4, name: '乙', lines: [{ qty: 5 }] },
+      { id: 4, name: '乙', lines: [{ qty: 5 }, { qty: 9 }] },
       true,
     ])
     await drawer.submit()
-    expect(update).toHaveBeenCalledWith(4, { name: '乙', lines: [{ qty: 5 }] })
+    expect(update).toHaveBeenCalledWith(4, { name: '乙', lines: [{ qty: 5 }, { qty: 9 }] })
     expect(confirm).not.toHaveBeenCalled()
   })
 

@@ -269,8 +269,8 @@ export function useFormDrawer<
       { isSame: isSent, decides: options.decides && before !== sent, element: formRef.value?.nativeElement },
     )
     if (!carried?.isNews) return carried?.value
-    const { value: own } = carried
-    void openStored(row, own, (latestValues) => mergeEdits({ before, own, now: latestValues }).value)
+    const { value, own } = carried
+    void openStored(row, value, (latestValues) => mergeEdits({ before, own, now: latestValues }).value)
     return undefined
   }
 
