@@ -15,10 +15,10 @@ message.config({ getContainer: () => document.documentElement })
 // What a file leaves under way must not keep the window of the next one.
 const { addEventListener } = globalThis
 const holders: EventListener[] = []
-globalThis.addEventListener = (type: string, listener: EventListener, options?: AddEventListenerOptions) => {
+globalThis.addEventListener = ((type: string, listener: EventListener, options?: AddEventListenerOptions) => {
   if (type === 'beforeunload') holders.push(listener)
   addEventListener(type, listener, options)
-}
+}) as typeof addEventListener
 afterAll(() => {
   globalThis.addEventListener = addEventListener
   for (const listener of holders) removeEventListener('beforeunload', listener)
