@@ -28,7 +28,9 @@ export interface CustomFields {
   /** Lets a form load, check and save the custom values with its record. */
   wrap: <Form extends object, Row extends object, Payload, Id extends RecordId>(
     options: FormDrawerOptions<Form, Row, Payload, Id>,
-  ) => FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id>
+  ) => FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id> & {
+    update: object
+  }
 }
 
 /** The fields that an administrator has added to a kind of record. */
@@ -60,7 +62,9 @@ export function useCustomFields(bizType: string): CustomFields {
 
   function wrap<Form extends object, Row extends object, Payload, Id extends RecordId>(
     options: FormDrawerOptions<Form, Row, Payload, Id>,
-  ): FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id> {
+  ): FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id> & {
+    update: object
+  } {
     const idOfRow = (row: Row | null) =>
       (row as Record<string, RecordId | undefined> | null)?.[options.key ?? 'id']
     let opened: { id?: RecordId; isRead?: boolean } = {}

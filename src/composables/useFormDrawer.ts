@@ -49,6 +49,9 @@ export interface FormDrawerOptions<Form extends object, Row extends object, Payl
   successMessage?: string | ((answer: unknown) => string)
 }
 
+/** A form edits what exists, or says whether what it makes has to do with that. */
+type Subject = { update: object } | { about: object | null }
+
 /** What a form component of the kit offers here. */
 interface Validating {
   validate: () => Promise<unknown>
@@ -132,7 +135,7 @@ export function useFormDrawer<
   Row extends object = { id: number },
   Payload = Partial<Form>,
   Id extends RecordId = number,
->(options: FormDrawerOptions<Form, Row, Payload, Id>): FormDrawer<Form, Row> {
+>(options: FormDrawerOptions<Form, Row, Payload, Id> & Subject): FormDrawer<Form, Row> {
   const { key = 'id', canSave, emptyForm } = options
   const open = ref(false)
   const loading = ref(false)

@@ -214,6 +214,21 @@ test('ticks last from page to page, but not those of rows that are gone or settl
   expect(table.selectedKeys.value).toEqual([4])
 })
 
+test('what was ticked while another query was on its way is not selected in its answer', async () => {
+  const late = deferred<PageResult<Row>>()
+  const fetchPage = vi.fn<FetchPage>(async () => page([1, 2]))
+  const query = reactive<{ name?: string }>({})
+  const { result: table } = mountComposable(() => useTable(fetchPage, query))
+  await table.load()
+  fetchPage.mockReturnValueOnce(late.promise)
+  query.name = '乙'
+  table.search()
+  table.rowSelection.onChange([1, 2])
+  late.resolve(page([2, 7]))
+  await flushPromises()
+  expect(table.selectedKeys.value).toEqual([2])
+})
+
 test('a null that means "none" is an answer', async () => {
   const query = reactive({ period: 202601 })
   const { result: table } = mountComposable(() =>

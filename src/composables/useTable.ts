@@ -244,6 +244,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   const props = reactive({ dataSource: list, loading, retry, pagination, onChange: onTableChange })
   const inputs = useInputScope()
   let newestLoad = 0
+  let selectedAmong: string | undefined
   let ended = false
   let completing: Promise<unknown> | undefined
   /** Takes the filters that no longer hold out of the address. */
@@ -313,7 +314,11 @@ function useRows<Row extends object, Query extends object, Answer>(
       const answer = await source.fetch(fields, { current, size: pageSize })
       if (ticket !== newestLoad) return
       if (answer == null && !('ifNull' in options)) await refuseNothing()
+      const isOtherQuery = selectedAmong !== undefined && selectedAmong !== asked.fields
+      selectedAmong = asked.fields
       shown.value = { ...asked, answer: answer ?? options.ifNull }
+      // A tick belongs to the list in which it was set, or to what still stands there.
+      if (isOtherQuery) selectedKeys.value = selectedKeys.value.filter((key) => listByKey.has(key))
       tidySelection()
       if (list.value.length) {
         completing = options.complete?.(list.value)
@@ -434,7 +439,7 @@ function useRows<Row extends object, Query extends object, Answer>(
 
   async function exportAll(columns: TableColumn<Row>[], title?: string): Promise<void> {
     const name = title || route?.meta.title || translate('common.action.export')
-    const rows = source.paged?.allRows(requestFields()) ?? loadedRows()
+    const rows = source.paged?.allRows(requestFields(shown.value?.query)) ?? loadedRows()
     await ongoingUntilDone(rows.then((all) => exportRows(name, columns, all)))
   }
 

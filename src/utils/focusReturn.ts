@@ -29,11 +29,13 @@ export function installFocusReturn(): void {
     if (target instanceof HTMLElement && !target.hasAttribute(HOLDS)) follow(placeOf(target))
   })
   // Who clicks on nothing wants the focus nowhere.
-  document.addEventListener('focusout', ({ target }) =>
+  document.addEventListener('focusout', ({ target, relatedTarget }) => {
+    // On its way to another element it is nowhere for a moment.
+    if (relatedTarget) return
     queueMicrotask(() => {
       if (isLost(document) && place?.element === target && isUsable(place.element)) forget()
-    }),
-  )
+    })
+  })
   document.addEventListener('keydown', () => waiting && settle(), true)
 }
 

@@ -77,3 +77,14 @@ test('everything can be checked and cleared at once', async () => {
   await all.setValue(false)
   expect(checked()).toEqual([])
 })
+
+test('a searched right is withdrawn without its neighbours, and a page with all that hangs on it', async () => {
+  const everything = { modelValue: [1, 2, 3, 4, 5], checkAncestors: true }
+  const { wrapper, check, checked } = mountTree(everything)
+  await wrapper.get('input').setValue('角色')
+  await wrapper.findAll('input[type=checkbox]')[0]!.setValue(false)
+  expect(checked()).toEqual([1, 2, 3, 5])
+  await wrapper.get('input').setValue('User')
+  await check('User')
+  expect(checked()).toEqual([1, 5])
+})

@@ -94,7 +94,8 @@ function dayOf(year: string, month = '1', day = '1'): Reading {
 
 /** Gives a day its year. */
 function likeliest({ from, isOpen }: Usual, month: string, day?: string): Reading {
-  const begin = from ?? zonedDate().startOf('day').subtract(6, 'month')
+  const first = from ?? zonedDate().startOf('day').subtract(6, 'month')
+  const begin = day ? first : first.startOf('month')
   const [before, same, after] = [-1, 0, 1].map((years) => dayOf(String(begin.year() + years), month, day))
   const [date, earlier] = same && !same.isBefore(begin) ? [same, before] : [after, same]
   return date && earlier && isOpen && !isOpen(date) && isOpen(earlier) ? earlier : date

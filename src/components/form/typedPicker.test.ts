@@ -45,7 +45,7 @@ async function openForm(name: Name, value: unknown) {
   const page = mount(
     defineComponent({
       setup() {
-        drawer = useFormDrawer({ emptyForm: () => ({ value }), create })
+        drawer = useFormDrawer({ about: null, emptyForm: () => ({ value }), create })
         return () =>
           h(CheckedForm, { ref: drawer.formRef as never, model: drawer.form.value }, () =>
             h(FormItem, { name: 'value' }, () =>

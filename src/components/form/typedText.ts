@@ -31,9 +31,12 @@ const isWord = (text: string, option: Choice) =>
 /** The code that a label begins with, such as 100201, A-1 or USD. */
 const LEADING_CODE = /^((?=\S*\d|[A-Z]+\s)\S+)\s+/
 
+/** What a label adds to a name: a specification, a title, a department. */
+const DETAIL = /\s*(?:（[^（）]*）|\([^()]*\)|·.*)$/
+
 /** Whether a text is all that a record is called, and no part of it. */
 function isWholeName(text: string, { label }: Choice): boolean {
-  const names = [label, ...label.split(/[()（）·]/)].map((name) => name.trim())
+  const names = [label, label.replace(DETAIL, '')].map((name) => name.trim())
   return names.some((name) =>
     [name, name.replace(LEADING_CODE, ''), LEADING_CODE.exec(name)?.[1]].some(
       (each) => each && searchWord(each) === text,

@@ -11,6 +11,7 @@ import ListSelect from './ListSelect'
 import RecordSelect from './RecordSelect.vue'
 import SearchSelect from './SearchSelect.vue'
 import TreeListSelect from './TreeListSelect'
+import { calledBy } from './typedText'
 
 vi.mock('@/api/wms/material', () => ({ getMaterialByBarcode: vi.fn(), listMaterialOptions: vi.fn() }))
 
@@ -157,6 +158,23 @@ test.each([
       outcomes[`${select}, ${list}`] = await use(select, text, keys, list)
     }
   expect(outcomes).toEqual(Object.fromEntries(Object.keys(outcomes).map((each) => [each, expected])))
+})
+
+test.each([
+  ['中国', undefined],
+  ['销售部', undefined],
+  ['张三', 2],
+  ['上海三木（中国）有限公司', 1],
+  ['M8', undefined],
+  ['螺丝', 3],
+])('by "%s" alone, whoever goes on means record %s', (text, expected) => {
+  const options = [
+    { value: 1, label: '上海三木（中国）有限公司' },
+    { value: 2, label: '张三（销售部）' },
+    { value: 3, label: 'S-1 螺丝（M8）' },
+  ]
+  const called = calledBy(text, options)
+  expect(typeof called === 'object' ? called.value : undefined).toBe(expected)
 })
 
 test.each([

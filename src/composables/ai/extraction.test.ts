@@ -60,7 +60,7 @@ test('a handed-over result opens a new, unsaved form once, and is forgotten with
   await router.push('/wms/material?ai=material&page=2')
   stashAiPrefill(result)
   const { ai, drawer } = mountComposable(() => {
-    const form = useFormDrawer({ emptyForm: () => ({ name: '' }) })
+    const form = useFormDrawer({ about: null, emptyForm: () => ({ name: '' }) })
     return {
       drawer: form,
       ai: useAiPrefill(
