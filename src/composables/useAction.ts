@@ -103,8 +103,7 @@ export function useAction<Args extends unknown[], Result>(
       let sent: Promise<Result> | undefined
       const settings = shallowRef(settingsOf(question))
       const hasChanged = shallowRef(false)
-      let reading = decides ? readAgain() : undefined
-      reading?.catch(() => undefined)
+      if (decides) readAgain().catch(() => undefined)
 
       async function readAgain(): Promise<State> {
         const state = await look.again()
@@ -122,10 +121,7 @@ export function useAction<Args extends unknown[], Result>(
 
       /** Nobody can agree to what has only just come onto the screen. */
       async function seeFirst(): Promise<void> {
-        const knew = hasChanged.value
-        const state = await reading?.catch(() => (reading = readAgain()))
-        if (state === 'gone' || (hasChanged.value && !knew))
-          await markHandled(new Error('Not as it was shown'))
+        if ((await readAgain()) !== 'same') await markHandled(new Error('Not as it was shown'))
       }
 
       /** The dialog stays open, and busy, until the server has answered; a failure lets the user try again. */

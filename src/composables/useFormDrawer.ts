@@ -207,15 +207,20 @@ export function useFormDrawer<
     })
   }
 
-  const openEdit = (row: Row) => openStored(row, emptyForm(), (stored) => stored)
-
   /** Opens the record as it is stored now. */
-  function openStored(row: Row, initial: Form, edit: (stored: Form) => Form): Promise<void> {
+  function openEdit(row: Row): Promise<void> {
     const own: Life<Form, Row> = { row }
-    return begin(own, initial, async () => {
+    return begin(own, emptyForm(), async () => {
       own.stored = (await readStored(row, latest(row) ?? row)) ?? (await failToLoad())
-      return edit(copyOf(own.stored.values))
+      return copyOf(own.stored.values)
     })
+  }
+
+  /** The open form goes on with what is stored now. */
+  function follow(own: Life<Form, Row>, stored: Stored<Form>, values: Form): void {
+    Object.assign(own, { stored, sent: undefined })
+    show(copyOf(values), recordId.value)
+    snapshot.value = textOf({ ...form.value, ...stored.values })
   }
 
   async function readStored(row: Row, now = latest(row)): Promise<Stored<Form> | undefined> {
@@ -230,10 +235,17 @@ export function useFormDrawer<
   }
 
   async function renew(): Promise<void> {
-    const { row, stored } = life.value
-    const own = copyOf(form.value)
-    if (row && stored)
-      await openStored(row, own, (now) => mergeEdits({ before: stored.values, own, now }).value)
+    const own = life.value
+    const { row, stored } = own
+    if (!row || !stored) return
+    loading.value = true
+    try {
+      const now = await readStored(row)
+      if (!now || isOver(own)) return
+      follow(own, now, mergeEdits({ before: stored.values, own: form.value, now: now.values }).value)
+    } finally {
+      if (own === life.value) loading.value = false
+    }
   }
 
   const payloadOf = (values: Form): Payload =>
@@ -253,14 +265,14 @@ export function useFormDrawer<
    * The form with all that others have stored since it was filled. Nothing, when it shows something else by that, which the
    * user has to see first.
    */
-  async function broughtUpToDate(
-    { row, stored, sent }: Life<Form, Row>,
-    edited: Form,
-  ): Promise<Form | undefined> {
+  async function broughtUpToDate(own: Life<Form, Row>, edited: Form): Promise<Form | undefined> {
+    const { row, stored, sent } = own
     if (!row || !stored) return edited
     if (!options.fetch) await readAgain([row])
     const now = await readStored(row)
     if (!now) {
+      // The server knows best about what a list has no more.
+      if (!options.fetch && !options.decides) return edited
       message.warning(translate('common.msg.recordGone'))
       return undefined
     }
@@ -269,11 +281,10 @@ export function useFormDrawer<
     const before = sent && isSent(now.values, sent) ? sent : stored.values
     const carried = await carryOver(
       { before, own: edited, now: now.values },
-      { isSame: isSent, decides: options.decides && before !== sent, element: formRef.value?.nativeElement },
+      { isSame: isSent, decides: options.decides, element: formRef.value?.nativeElement },
     )
     if (!carried?.isNews) return carried?.value
-    const { value, own } = carried
-    void openStored(row, value, (latestValues) => mergeEdits({ before, own, now: latestValues }).value)
+    if (!isOver(own)) follow(own, now, carried.value)
     return undefined
   }
 
@@ -291,7 +302,7 @@ export function useFormDrawer<
       await options.saveRest?.(id, payload)
     } catch (error) {
       // The record exists by now: the next try must not create it again.
-      show(form.value, id)
+      if (!isOver(own)) show(form.value, id)
       if (known == null) void renewShown()
       throw error
     }

@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import {
   cloneVNode,
   computed,
@@ -339,20 +340,28 @@ function useRows<Row extends object, Query extends object, Answer>(
 
   /** Also finds the given rows where they stand now, and ticked ones of other pages. */
   async function renew(given: readonly object[] = []): Promise<boolean> {
+    // What is on its way may have been asked for too early.
+    await until(loading).toBe(false)
     const ticket = newestLoad
-    if (!shown.value?.answer || loading.value || options.holdsInput?.()) return false
+    if (!shown.value?.answer || options.holdsInput?.()) return false
     const fields = requestFields(shown.value.query)
-    const read = async (current: number, size: number) => {
-      const answer = await source.fetch(fields, { current, size })
+    const read = async (current: number, size: number, asked = fields) => {
+      const answer = await source.fetch(asked, { current, size })
       return { answer, rows: byKey((answer && source.rows(answer)) ?? []) }
     }
     const wanted = [...byKey(given as Row[]).keys(), ...selectedKeys.value]
     const { answer, rows } = await read(pagination.current, pagination.pageSize)
     // A row that isn't on this page may stand on another one.
     const isElsewhere = source.paged && wanted.some((key) => seenRows.value.has(key) && !rows.has(key))
-    const others = isElsewhere ? (await read(1, EXPORT_PAGE_SIZE)).rows : rows
+    const listed = isElsewhere ? (await read(1, EXPORT_PAGE_SIZE)).rows : rows
+    // What somebody has changed may have left the filter.
+    const hasLeft = [...byKey(given as Row[]).keys()].some((key) => !listed.has(key))
+    const others = hasLeft
+      ? new Map([...(await read(1, EXPORT_PAGE_SIZE, requestFields(defaults))).rows, ...listed])
+      : listed
     await options.complete?.([...rows.values()])
-    if (ticket !== newestLoad || ended || !answer) return false
+    if (ended || !answer) return false
+    if (ticket !== newestLoad) return renew(given)
     const hasChanged = !isSameContent(answer, shown.value.answer)
     if (hasChanged) {
       // A dialog about one of the old rows goes on with it.

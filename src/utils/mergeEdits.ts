@@ -47,13 +47,15 @@ function merge(versions: Versions<unknown>): Outcome<unknown> {
     return mergeLines({ before: before as Line[], own: own as Line[], now: now as Line[] })
   if (isSameStored(now, before) || isSameStored(own, now)) return { value: own }
   if (isSameStored(own, before)) return { value: now }
-  if (all.every(isList)) return { value: mergeTicks({ before, own, now } as Versions<unknown[]>) }
+  if (all.every(isTicks)) return { value: mergeTicks({ before, own, now } as Versions<unknown[]>) }
   if (!all.every(isLine)) return { value: own, isContested: true }
   const { value, both } = mergeEdits({ before, own, now } as Versions<Line>)
   return { value, isContested: both.length > 0 }
 }
 
 const isList = (value: unknown): value is unknown[] => Array.isArray(value)
+/** Where something stands twice, such as the amounts of twelve months, the places count. */
+const isTicks = (value: unknown) => isList(value) && new Set(value).size === value.length
 const isLine = (value: unknown): value is Line => isPlain(value) && !isList(value)
 
 /** Each was set or taken away by one of the two, or left alone. */
@@ -64,13 +66,20 @@ function mergeTicks({ before, own, now }: Versions<unknown[]>): unknown[] {
 
 function mergeLines({ before, own, now }: Versions<Line[]>): Outcome<Line[]> {
   const storedAs = counterparts(before, now)
-  const ownNames = new Set(own.map(nameOf))
-  const firsts = new Map(before.map((line, index) => [nameOf(line, index), line]))
-  const removed = before.filter((line, index) => !ownNames.has(nameOf(line, index)))
-  let isContested = removed.some((line) => storedAs.has(line) && !isSameStored(storedAs.get(line), line))
+  const keptAs = counterparts(before, own)
+  const firsts = new Map([...keptAs].map(([first, line]) => [line, first]))
+  const known = new Set(storedAs.values())
+  const added = now.filter((line) => !known.has(line))
+  const ownAdded = own.filter((line) => !firsts.has(line))
+  /** A line that is in neither list may have been changed in both, where no name tells. */
+  const mayBeChanged =
+    (added.length > 0 && !shareNames(before, now)) || (ownAdded.length > 0 && !shareNames(before, own))
+  const isRemovalContested = (line: Line) =>
+    storedAs.has(line) ? !isSameStored(storedAs.get(line), line) : mayBeChanged
+  let isContested = before.some((line) => !keptAs.has(line) && isRemovalContested(line))
 
-  function mergeLine(line: Line, index: number): Line[] {
-    const first = firsts.get(nameOf(line, index))
+  function mergeLine(line: Line): Line[] {
+    const first = firsts.get(line)
     if (!first) return [line]
     const stored = storedAs.get(first)
     const isChanged = !isSameStored(line, first)
@@ -80,18 +89,18 @@ function mergeLines({ before, own, now }: Versions<Line[]>): Outcome<Line[]> {
     }
     const isStoredAnew = !isSameStored(stored, first)
     isContested ||= isChanged && isStoredAnew && !isSameStored(line, stored)
-    // The server may give all lines new ids; the page knows a line by a key of its own.
-    return [{ ...(isStoredAnew && !isChanged ? stored : line), ...pick(stored, 'id'), ...pick(line, 'key') }]
+    // By the names that it has now, it is found again at the next merge.
+    return [
+      { ...(isStoredAnew && !isChanged ? stored : line), ...pick(stored, 'id'), ...pick(stored, 'key') },
+    ]
   }
 
-  const known = new Set(storedAs.values())
-  const added = now.filter((line) => !known.has(line))
   return { value: [...own.flatMap(mergeLine), ...added], isContested }
 }
 
-/** What the lines of one list are called in the other one. */
-function counterparts(before: Line[], now: Line[]): Map<Line, Line> {
-  const free = new Set(now)
+/** Which lines of two lists are the same: by their names, else by what they say, else by their places. */
+function counterparts(before: Line[], others: Line[]): Map<Line, Line> {
+  const free = new Set(others)
   const found = new Map<Line, Line>()
   const match = (isSame: (one: Line, other: Line) => boolean) => {
     for (const line of before) {
@@ -101,14 +110,22 @@ function counterparts(before: Line[], now: Line[]): Map<Line, Line> {
       free.delete(other)
     }
   }
-  match((one, other) => one.id != null && one.id === other.id)
-  if (found.size) return found
+  const isInPlace = (one: Line, other: Line) => before.indexOf(one) === others.indexOf(other)
+  match(haveSameName)
+  match((one, other) => isInPlace(one, other) && isSameStored(one, other))
   match(isSameStored)
-  match((one, other) => before.indexOf(one) === now.indexOf(other))
+  // Where lines have come or gone, a place says nothing.
+  if (before.length === others.length && !shareNames(before, others)) match(isInPlace)
   return found
 }
 
-const nameOf = ({ key, id }: Line, index: number) => key ?? id ?? index
+const haveSameName = (one: Line, other: Line) =>
+  NAMES.some((name) => one[name] != null && one[name] === other[name])
+/** The server may give all lines new names. */
+const shareNames = (before: Line[], others: Line[]) =>
+  before.some((line) => others.some((other) => haveSameName(line, other)))
+
+const NAMES = ['id', 'key']
 const pick = (line: Line, name: string) => (name in line ? { [name]: line[name] } : {})
 
 /** Whether two versions say the same: the keys of lines, and the ids behind them, may be new at each reading. */

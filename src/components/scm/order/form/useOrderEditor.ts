@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { createOrder, getOrder, updateOrder, type OrderPayload, type OrderRow } from '@/api/scm/order'
 import { listPartnerOptions, type PartnerOption } from '@/api/scm/partner'
 import { getRebateBalance } from '@/api/scm/rebate'
@@ -62,6 +62,16 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     ifNull: 0,
     when: () => drawer.open.value,
   })
+
+  // A colleague may have chosen another supplier meanwhile.
+  watch(
+    form,
+    (order, before) => {
+      if (kind !== 'purchase' || drawer.loading.value || order.partnerId === before.partnerId) return
+      if (order.partnerId) void inputs.fills(supplier.load(order))
+    },
+    { flush: 'sync' },
+  )
 
   return {
     kind,

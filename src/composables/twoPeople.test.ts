@@ -1,0 +1,133 @@
+import { flushPromises } from '@vue/test-utils'
+import { AxiosError } from 'axios'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { message, modal } from '@/ui'
+import { noteSource } from '@/utils/stored'
+import { deferred, mountComposable } from './testing'
+import { useAction } from './useAction'
+import { useFormDrawer } from './useFormDrawer'
+import { useTable } from './useTable'
+
+interface Row {
+  id: number
+  name: string
+  price: number
+}
+type Form = Omit<Row, 'id'> & { id?: number }
+
+const emptyForm = (): Form => ({ name: '', price: 0 })
+const update = vi.fn<(id: number, payload: object) => Promise<unknown>>(async () => undefined)
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  vi.spyOn(message, 'success').mockReturnValue(undefined as never)
+})
+
+/** What a page has read, and others may change. */
+function shownRecord(first: Row) {
+  const record = { given: first, now: first }
+  noteSource(first, { renew: async () => true, now: () => record.now })
+  return record
+}
+
+test('what was typed stays when the server is away right after it had news', async () => {
+  const fetch = vi.fn(async () => ({ id: 4, name: '甲', price: 1 }))
+  const { result: drawer } = mountComposable(() =>
+    useFormDrawer<Form, Row, object>({ emptyForm, fetch, update }),
+  )
+  await drawer.openEdit({ id: 4 } as Row)
+  drawer.form.value.price = 9
+  fetch.mockResolvedValueOnce({ id: 4, name: '乙', price: 1 })
+  fetch.mockRejectedValueOnce(new AxiosError('down', 'ERR_NETWORK', { method: 'get' } as never))
+  await drawer.submit()
+  await drawer.renew().catch(() => undefined)
+  expect([drawer.open.value, drawer.form.value]).toEqual([true, { id: 4, name: '乙', price: 9 }])
+})
+
+test('after a refused payment, another amount is seen before it is paid', async () => {
+  const record = shownRecord({ id: 7, name: '12 月', price: 182331 })
+  const { result: drawer } = mountComposable(() =>
+    useFormDrawer<{ accountId: number }, Row, object>({
+      decides: true,
+      emptyForm: () => ({ accountId: 3 }),
+      toForm: () => ({}),
+      update,
+    }),
+  )
+  await drawer.openEdit(record.given)
+  update.mockRejectedValueOnce(Object.assign(new Error('余额不足'), { code: 400, handled: true }))
+  await expect(drawer.submit()).rejects.toThrow('余额不足')
+  record.now = { ...record.given, price: 201831 }
+  await drawer.submit()
+  expect(update).toHaveBeenCalledTimes(1)
+  await drawer.submit()
+  expect(update).toHaveBeenCalledTimes(2)
+})
+
+test('what changes while a question stands open is seen before the yes counts', async () => {
+  const record = shownRecord({ id: 7, name: '订单', price: 100 })
+  const call = vi.fn(async (id: number) => id)
+  const dialog = vi.spyOn(modal, 'confirm').mockReturnValue(() => undefined)
+  void useAction(call, { confirm: '审核？', decides: () => record.given })(7)
+  await flushPromises()
+  record.now = { ...record.given, price: 9500 }
+  const { onOk } = dialog.mock.lastCall![0]
+  await expect(onOk!()).rejects.toMatchObject({ handled: true })
+  expect(call).not.toHaveBeenCalled()
+  await onOk!()
+  expect(call).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['while its list is loading', false],
+  ['when the change has taken it out of the list’s filter', true],
+])('a row is saved onto what is stored, also %s', async (_case, isFiltered) => {
+  let stored: Row = { id: 1, name: '甲', price: 204 }
+  let answer = Promise.resolve()
+  const query: { price?: number } = {}
+  const fetchPage = async ({ price }: { price?: number }) => {
+    const records = price && price !== stored.price ? [] : [{ ...stored }]
+    await answer
+    return { records, total: records.length }
+  }
+  const { result } = mountComposable(() => ({
+    table: useTable(fetchPage, query),
+    drawer: useFormDrawer<Form, Row, object>({ emptyForm, update }),
+  }))
+  if (isFiltered) query.price = 204
+  await result.table.load()
+  const [row] = result.table.list.value
+  stored = { ...stored, price: 99 }
+  const slow = deferred<void>()
+  if (!isFiltered) {
+    answer = slow.promise
+    void result.table.load()
+  }
+  await result.drawer.openEdit(row!)
+  result.drawer.form.value.name = '乙'
+  const saved = result.drawer.submit()
+  await flushPromises()
+  slow.resolve()
+  await saved
+  expect([update.mock.calls, result.drawer.form.value]).toEqual([[], { id: 1, name: '乙', price: 99 }])
+})
+
+test('a late failure leaves the next form alone', async () => {
+  const rest = deferred<void>()
+  const { result: drawer } = mountComposable(() =>
+    useFormDrawer<Form, Row, object>({
+      emptyForm,
+      create: async () => 1,
+      update,
+      saveRest: () => rest.promise,
+    }),
+  )
+  await drawer.openCreate({ name: 'A' })
+  const saved = drawer.submit().catch(() => undefined)
+  await flushPromises()
+  await drawer.openCreate({ name: 'B' })
+  rest.reject(Object.assign(new Error('no'), { handled: true }))
+  await saved
+  expect([drawer.form.value, drawer.isEdit.value]).toEqual([{ name: 'B', price: 0 }, false])
+})
