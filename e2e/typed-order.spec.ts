@@ -5,7 +5,7 @@ import { customers } from '../demo-server/modules/scm/partners.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures.ts'
-import { button, field, number, sees } from './steps.ts'
+import { button, field, number, sees, top } from './steps.ts'
 
 /** 2027-1-5 for 2027-01-05. */
 const byHand = (date: string) => date.replaceAll('-0', '-')
@@ -80,4 +80,28 @@ test('an order typed with hands on the keys is stored as it was typed', async ({
       },
     ],
   })
+})
+
+test('a count that its field could not take leads the save back to it, from another page of lines', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/wms/check')
+  await button(page, /新增盘点单/).click()
+  await page.getByLabel('盘点仓库').click()
+  await page.getByText('苏州原料仓（WH01）').last().click()
+  await button(page, '按库存生成').click()
+  const pageNumber = top(page).locator('.ant-pagination-item-active')
+  await top(page).locator('.ant-pagination-item-2').click()
+  const counted = top(page).getByRole('spinbutton', { name: '实盘数量' }).first()
+  await counted.fill('1O')
+  await counted.press('Tab')
+  await top(page).locator('.ant-pagination-item-1').click()
+  await expect(pageNumber).toHaveText('1')
+  await button(page, /^保\s?存/).click()
+  const inUse = page.locator(':focus')
+  await expect(inUse).toHaveValue('1O')
+  await expect(inUse).toHaveAccessibleDescription('不是有效的数字')
+  await expect(pageNumber).toHaveText('2')
 })
