@@ -48,10 +48,11 @@ function askWhose<Form extends object>(
   form: Form,
   element?: Element,
 ): Promise<'mine' | 'theirs' | undefined> {
+  const fields = labelsOf(names, form, element)
   return new Promise((resolve) => {
     modal.confirm({
       title: translate('common.msg.bothChanged'),
-      content: translate('common.msg.bothChangedFields', { fields: labelsOf(names, form, element) }),
+      content: fields && translate('common.msg.bothChangedFields', { fields }),
       okText: translate('common.action.keepMine'),
       okType: 'danger',
       cancelText: translate('system.role.keepEditing'),
