@@ -29,7 +29,7 @@ test('parameters of two tabs are saved together and work at once; a refusal keep
   await page.route('**/api/system/config', (route) => route.fulfill({ status: 500 }), { times: 1 })
   await button(page, '保存（2）').click()
   await expect(page.getByText(/500/)).toBeVisible()
-  await expect(page.getByText('未保存')).toBeVisible()
+  await expect(page.getByText('未保存').filter({ visible: true })).toBeVisible()
 
   const sent = await sentBy(page, '/system/config', () => button(page, '保存（2）').click())
   expect(sent).toEqual({ systemName: '恒信云', passwordMinLength: '10' })

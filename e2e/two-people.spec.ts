@@ -84,6 +84,8 @@ test('after a refusal the question goes, and the order shows what a colleague ha
   }
   await confirm(theirs)
   await expect(button(theirs, '审核订单')).toHaveCount(0)
+  await mine.locator('.ant-modal-confirm-btns button').last().click()
+  await sees(mine, '刚刚被他人修改')
   await confirm(mine)
   await expect(button(mine, '审核订单')).toHaveCount(0)
 })

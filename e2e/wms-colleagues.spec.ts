@@ -61,8 +61,9 @@ test('an 8D step keeps what is typed after Save, and what a colleague has filled
   })
   await button(step, '保存').click()
   await told(page, '刚刚被他人修改')
+  const sent = page.waitForRequest(/qms\/capa\/\d+\/steps/)
   await button(step, '保存').click()
-  await page.waitForRequest(/qms\/capa\/\d+\/steps/)
+  await sent
   await text.press('End')
   await page.keyboard.type('与表彰')
   await told(page, '已保存')

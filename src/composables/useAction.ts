@@ -129,7 +129,8 @@ export function useAction<Args extends unknown[], Result>(
         sent = run(args, close)
         sent.then(resolve, (error: unknown) => {
           // What was asked about may be no longer so.
-          if (!hasScreenChanged || look.state() === 'same') return stayOpen(error)
+          const hasMovedOn = hasChanged.value || (hasScreenChanged && look.state() !== 'same')
+          if (!isRefusal(error) || !hasMovedOn) return stayOpen(error)
           close()
           resolve(undefined)
         })

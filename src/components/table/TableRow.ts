@@ -102,7 +102,11 @@ export const TableRow = defineComponent({
       const count = table.columns.value.length + 1 + Number(Boolean(ticks.selection.value))
       return h(
         'tr',
-        { key: 'details', class: 'ant-table-expanded-row', style: { display: isOpen.value && !props.isAside ? '' : 'none' } },
+        {
+          key: 'details',
+          class: 'ant-table-expanded-row',
+          style: { display: isOpen.value && !props.isAside ? '' : 'none' },
+        },
         [
           h('td', { class: 'ant-table-cell', colspan: count }, [
             h('div', { class: 'in-sight' }, [table.details(row.value)]),
