@@ -51,6 +51,8 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
 
       const given = () => ({
         ...attrs,
+        // Beside the input, which is disabled, stands the text of the choice.
+        'aria-disabled': (attrs.disabled ?? false) !== false || undefined,
         ...Object.fromEntries(Object.entries(props).filter(([, value]) => value !== undefined)),
         ref: select,
       })
