@@ -23,8 +23,11 @@ test('a pane is mounted when it is first shown, and then kept', async () => {
   await choose(0)
   await choose(2)
   expect(mounted).toEqual(['a', 'c'])
-  expect(wrapper.findAll('p').map((pane) => [pane.text(), pane.isVisible()])).toEqual([
-    ['a', false],
-    ['c', true],
-  ])
+  // A pane fades in.
+  await expect
+    .poll(() => wrapper.findAll('p').map((pane) => [pane.text(), pane.isVisible()]))
+    .toEqual([
+      ['a', false],
+      ['c', true],
+    ])
 })
