@@ -7,6 +7,7 @@ import './builtIns'
 // The environment is that of the test file before.
 localStorage.clear()
 document.body.innerHTML = ''
+getSelection()?.removeAllRanges()
 disableAutoUnmount()
 enableAutoUnmount(afterEach)
 // The kit keeps one place for its messages, which must outlast a test that empties the page.
