@@ -1,7 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { join, relative, resolve } from 'node:path'
-import { createServer, type Plugin } from 'vite'
+import { createLogger, createServer, type Plugin } from 'vite'
 import { welcome } from '../demo-server/welcome.ts'
 import { freePort, PORT, refuseTakenPort } from './port.ts'
 
@@ -51,9 +51,19 @@ const demoReload: Plugin = {
   },
 }
 
+/** A window that closes cuts its connection to the chat, which is no fault to report. */
+const customLogger = createLogger()
+const { error: reportError } = customLogger
+customLogger.error = (text, options) => {
+  const { code } = (options?.error ?? {}) as NodeJS.ErrnoException
+  const isCut = text.includes('ws proxy') && ['ECONNRESET', 'ECONNABORTED', 'EPIPE'].includes(code!)
+  if (!isCut) reportError(text, options)
+}
+
 const target = `http://localhost:${demoPort}`
 const vite = await createServer({
   clearScreen: false,
+  customLogger,
   plugins: [demoReload],
   server: {
     port: PORT,

@@ -44,17 +44,20 @@ export function formatInteger(value: unknown, max = 0) {
   return isEmpty(value) ? '-' : formatNumber(value, { max })
 }
 
-/** Money: two decimals, halves up. */
+/**
+ * Money, such as sums and quantities times prices: two decimals, halves up. It goes by the binary value, which for 1.005 lies
+ * just below the half; where somebody sees the decimals that are rounded, take `roundTo`.
+ */
 export function round2(value: number) {
   return Math.round(value * 100) / 100
 }
 
-/** Quantities and rates: four decimals, halves up. */
+/** Quantities and rates: four decimals, rounded like money. */
 export function round4(value: number) {
   return Math.round(value * 10000) / 10000
 }
 
-/** Rounds as on paper, halves up: 1.005 is 1.01 although its binary form lies below. */
+/** What somebody types or reads, such as hours and percentages: rounded as on paper, so that 1.005 is 1.01. */
 export function roundTo(value: number, decimals: number) {
   return shiftPoint(Math.round(shiftPoint(value, decimals)), -decimals)
 }

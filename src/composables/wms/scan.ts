@@ -29,7 +29,7 @@ export const accepted = (key: string, values = {}): ScanTip => ({ text: translat
 export const refused = (key: string, values = {}): ScanTip => ({ text: translate(key, values), ok: false })
 
 /** A line of the document that is worked on. */
-type ScanLine = LineMaterial & LineTracking
+export type ScanLine = LineMaterial & LineTracking
 
 export async function resolveScan(
   code: string,

@@ -50,6 +50,7 @@ export function useDrive() {
   const spaces = computed(() => navigation.data.value?.spaces ?? [])
   const companySpaces = computed(() => spaces.value.filter(({ kind }) => kind === 'COMPANY'))
   const rows = computed(() => list.data.value?.rows ?? [])
+  /** Rows are to come; before any can be asked for, the spaces must be there. */
   const loading = computed(() => list.loading.value || (navigation.loading.value && !navigation.data.value))
   const viewsColleague = computed(
     () => position.category === 'personal' && String(position.ownerId) !== String(ownId),

@@ -1,18 +1,19 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { getImAuthorizeUrl, listImProviders, type ImAuthorizeQuery, type ImProvider } from '@/api/system/im'
+import { newest } from '@/utils/newest'
 import { whenBack } from '@/utils/whenBack'
 
 /** The office platforms that a tenant's users can sign in with. */
 export function usePlatformSignIn(query: () => ImAuthorizeQuery) {
   const providers = shallowRef<ImProvider[]>([])
   const pending = ref<string>()
-  let newestLoad = 0
+  const begin = newest()
 
   async function load(): Promise<void> {
-    const ticket = ++newestLoad
+    const isCurrent = begin()
     const { tenantName } = query()
     const found = tenantName === '' ? [] : await listImProviders(tenantName).catch(() => [])
-    if (ticket === newestLoad) providers.value = found
+    if (isCurrent()) providers.value = found
   }
 
   async function start(platform: string): Promise<void> {

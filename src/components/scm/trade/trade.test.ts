@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
-import { reactive, ref } from 'vue'
+import { nextTick, reactive, ref } from 'vue'
 import { getOrder, type Order } from '@/api/scm/order'
 import { getDefaultPrices, type DefaultPrice } from '@/api/scm/pricing'
 import { previewPromotions, type PromotionGift } from '@/api/scm/promotion'
@@ -212,6 +212,12 @@ test('gifts are taken from what expires first, keep their split while the total 
   form.items.push({ ...splitOf(form.items[1]!), qty: 1 })
   expect(await reprice(2, 10)).toEqual(['soon 5', 'late 3', '- 1', '- 1'])
   expect(await reprice(3, 2)).toEqual(['soon 2'])
+  form.warehouseId = 4
+  await nextTick()
+  expect(form.items).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(600)
+  expect(form.items).toHaveLength(2)
+  expect(vi.mocked(listStock).mock.lastCall).toMatchObject([{ warehouseId: 4 }])
   applies.value = false
   expect(await reprice(4, 2)).toEqual([])
 })

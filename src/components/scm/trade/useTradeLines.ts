@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import type { SerialSource } from '@/api/wms/stock'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { useInputScope, whenTypingRests } from '@/composables/inputScope'
+import { lookUpDefaultPrices } from '@/composables/scm/defaultPrices'
 import { useLineItems } from '@/composables/useLineItems'
 import { round4 } from '@/utils/number'
 import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
@@ -16,7 +17,6 @@ import {
   type TradeForm,
   type TradeFormLine as Line,
 } from './tradeForm'
-import { useDefaultPrices } from './useDefaultPrices'
 
 interface Editor {
   kind: TradeDocKind
@@ -29,12 +29,8 @@ interface Editor {
 export function useTradeLines(editor: Editor) {
   const { orderKind, fromStock } = TRADE_DOC_KINDS[editor.kind]
   const { addRow, total } = useLineItems(() => editor.form.items, { newRow: () => newTradeLine() })
-  const fillPrices = useDefaultPrices(
-    orderKind,
-    () => editor.form,
-    () => editor.direct,
-  )
-  const fillTypedPrice = whenTypingRests(useInputScope(), (line: Line) => fillPrices([line]))
+  const inputs = useInputScope()
+  const fillTypedPrice = whenTypingRests(inputs, (line: Line) => fillPrices([line]))
   const ownWarehouse = (line: Line) => (editor.lineWarehouse && line.warehouseId) || null
   const warehouseOf = (line: Line) => ownWarehouse(line) ?? editor.form.warehouseId
 
@@ -46,6 +42,27 @@ export function useTradeLines(editor: Editor) {
       for (const line of editor.form.items) if (!ownWarehouse(line)) Object.assign(line, ofWarehouse)
     },
   )
+
+  watch([() => editor.form.partnerId, () => editor.form.bizDate], () => {
+    if (editor.direct) void fillPrices(editor.form.items)
+  })
+
+  /** Keeps the prices that nobody has typed at what the partner pays or asks. */
+  function fillPrices(lines: readonly Line[]): Promise<void> {
+    const { form } = editor
+    const question = {
+      kind: orderKind,
+      partnerId: () => form.partnerId,
+      date: () => form.bizDate,
+      qty: (line: Line) => line.qty,
+    }
+    const automatic = lines.filter(({ priceAuto }) => priceAuto)
+    return inputs.fills(
+      lookUpDefaultPrices(automatic, question, (line, found) => {
+        if (found && line.priceAuto) Object.assign(line, found)
+      }),
+    )
+  }
 
   return {
     addRow,

@@ -14,7 +14,7 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
   const preview = shallowRef<PromotionPreview & { byLine: Map<string, PromotionPreview['lines'][number]> }>()
   const gifts = computed(() => mergeGifts(preview.value?.gifts ?? []))
   const soldLines = () => form().items.filter(({ gift }) => !gift)
-  const beginAllocation = newest()
+  const begin = newest()
 
   const question = () => ({
     customerId: form().partnerId,
@@ -22,7 +22,7 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
     items: soldLines().map(({ materialId, qty, price }) => ({ materialId, qty, price })),
   })
 
-  async function ask(isOutdated: () => boolean) {
+  async function ask(isCurrent: () => boolean) {
     const asked = question()
     const keys = soldLines().map(({ key }) => key)
     const isWhole =
@@ -31,15 +31,14 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
       asked.items.length &&
       asked.items.every(({ materialId, qty, price }) => materialId && toNumber(qty) > 0 && price != null)
     const answer = isWhole && (await previewPromotions(asked as PromotionPreviewRequest).catch(() => null))
-    if (isOutdated()) return
+    if (!isCurrent()) return
     preview.value = answer
       ? { ...answer, byLine: new Map(answer.lines.map((line, index) => [keys[index]!, line])) }
       : undefined
-    if (answer) await placeGifts()
+    if (answer) await placeGifts(isCurrent)
   }
 
-  async function placeGifts() {
-    const isNewest = beginAllocation()
+  async function placeGifts(isCurrent: () => boolean) {
     const { items, warehouseId } = form()
     const kept = gifts.value.filter((gift) => isCovered(items, gift))
     for (const gift of kept) {
@@ -48,39 +47,30 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
     const added = await Promise.all(
       gifts.value.filter((gift) => !kept.includes(gift)).map((gift) => allocateGift(gift, warehouseId)),
     )
-    if (!isNewest()) return
+    if (!isCurrent()) return
     const stays = (line: TradeFormLine) =>
       !line.gift || kept.some((gift) => gift.materialId === line.materialId)
     form().items = [...form().items.filter(stays), ...added.flat()]
   }
 
   watch(
-    () => (applies() ? JSON.stringify(question()) : ''),
-    (key, _, onCleanup) => {
-      if (!key) {
+    [() => (applies() ? JSON.stringify(question()) : ''), () => form().warehouseId],
+    ([asked, warehouseId], [askedBefore, warehouseBefore], onCleanup) => {
+      // Gifts are taken from the stock of their warehouse.
+      if (askedBefore && (!asked || warehouseId !== warehouseBefore)) form().items = soldLines()
+      if (!asked) {
         preview.value = undefined
-        form().items = soldLines()
         return
       }
-      let outdated = false
+      const isCurrent = begin()
       // A delivery without its gifts would be refused.
       const end = inputs.holdUp()
-      const timer = setTimeout(() => ask(() => outdated).finally(end), TYPING_PAUSE)
+      const timer = setTimeout(() => ask(isCurrent).finally(end), TYPING_PAUSE)
       onCleanup(() => {
-        outdated = true
-        beginAllocation()
+        begin()
         clearTimeout(timer)
         end()
       })
-    },
-  )
-
-  watch(
-    () => form().warehouseId,
-    async () => {
-      if (!gifts.value.length) return
-      form().items = soldLines()
-      await inputs.fills(placeGifts())
     },
   )
 

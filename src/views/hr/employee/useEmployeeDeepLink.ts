@@ -2,6 +2,7 @@ import { onMounted, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { getEmployeeByUser, getUserAccount } from '@/api/hr/employee'
 import { useUserStore } from '@/stores/user'
+import { newest } from '@/utils/newest'
 import { MANAGE_ACCOUNTS } from './accounts'
 import { employeeFromAccount, type EmployeeModel } from './employeeModel'
 
@@ -18,16 +19,16 @@ export function useEmployeeDeepLink(open: Openers): void {
   const router = useRouter()
   const { hasPerm } = useUserStore()
   const { path } = route
-  let newestLink = 0
+  const begin = newest()
 
   async function openEmployeeDeepLink() {
     const { userId, create, deptId } = route.query
     if (route.path !== path || (!userId && !create)) return
-    const ticket = ++newestLink
+    const isCurrent = begin()
     // Reloading the page must not open the form again.
     await router.replace({ path })
     const show = userId ? await chooseForUser(Number(userId)) : chooseForOnboarding(Number(deptId) || null)
-    if (show && ticket === newestLink && route.path === path) await show()
+    if (show && isCurrent() && route.path === path) await show()
   }
 
   const chooseForOnboarding = (deptId: number | null) =>

@@ -1,4 +1,5 @@
 import { onDeactivated, onScopeDispose, ref, watch } from 'vue'
+import { newest } from '../../engine/newest'
 import { releaseVoiceSlot, takeVoiceSlot } from './activeVoice'
 
 interface VoiceSource {
@@ -14,7 +15,7 @@ export function useVoicePlayer(source: VoiceSource) {
   const remaining = ref(source.length())
   let player: HTMLAudioElement | undefined
   let ticker: ReturnType<typeof setInterval> | undefined
-  let latest = 0
+  const begin = newest()
 
   watch(source.url, reset)
   onScopeDispose(reset)
@@ -41,9 +42,9 @@ export function useVoicePlayer(source: VoiceSource) {
   }
 
   function play(audio: HTMLAudioElement) {
-    const mine = ++latest
+    const isCurrent = begin()
     countDown()
-    audio.play().catch(() => mine === latest && fail())
+    audio.play().catch(() => isCurrent() && fail())
   }
 
   function fail() {
@@ -74,7 +75,7 @@ export function useVoicePlayer(source: VoiceSource) {
   }
 
   function stop() {
-    latest++
+    begin()
     releaseVoiceSlot(pause)
     clearInterval(ticker)
     document.removeEventListener('visibilitychange', pauseWhenHidden)

@@ -1,9 +1,9 @@
 import type { Ref } from 'vue'
 import { listPriceHistory } from '@/api/scm/priceList'
-import { getDefaultPrices } from '@/api/scm/pricing'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { asAsked, whenTypingRests, type InputScope } from '@/composables/inputScope'
-import { PriceSource, TradeSide } from '@/enums'
+import { lookUpDefaultPrices } from '@/composables/scm/defaultPrices'
+import { PriceSource } from '@/enums'
 import { round4 } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { baseQty, toLinePrice, type LineFields, type OrderFields } from './orderFields'
@@ -26,39 +26,26 @@ export function useLinePrices(
     isLastPriceUsable,
   }
 
-  /** One request for all the lines. A failure leaves their prices as they are. */
   function lookupSalesPrices(lines: readonly LineFields[]): Promise<void> {
     return inputs.fills(findSalesPrices(lines))
   }
 
-  async function findSalesPrices(given: readonly LineFields[]): Promise<void> {
+  async function findSalesPrices(lines: readonly LineFields[]): Promise<void> {
     const order = form.value
-    const { partnerId } = order
-    const lines = given.filter(({ materialId }) => materialId)
-    if (kind !== 'sales' || order.salesContractId || !lines.length || !partnerId) return
-    const taxRates = lines.map(({ taxRate }) => taxRate)
-    const isAsAsked = lines.map((line) =>
-      asAsked(() => [order.partnerId, order.orderDate, line.materialId, baseQty(line)]),
-    )
-    const found = await getDefaultPrices({
-      kind: TradeSide.SALES,
-      partnerId,
-      materialIds: lines.map(({ materialId }) => materialId!),
-      qtys: lines.map((line) => baseQty(line) || 1),
-      date: order.orderDate || undefined,
-    }).catch(() => null)
-    if (!found || order.salesContractId) return
-
-    for (const [index, line] of lines.entries()) {
-      if (!isAsAsked[index]!()) continue
-      const { price, taxRate, source } = (found[index]?.materialId === line.materialId && found[index]) || {}
-      line.listPrice = source === PriceSource.PRICE_LIST ? price : null
-      if (price == null || !(line.priceAuto || line.unitPrice == null)) continue
-      line.unitPrice = toLinePrice(order, line, price)
-      if (line.taxRate === taxRates[index]) line.taxRate = taxRate ?? line.taxRate
-      line.priceAuto = true
-      line.priceSource = source
+    if (kind !== 'sales' || order.salesContractId) return
+    const question = {
+      kind,
+      partnerId: () => order.partnerId,
+      date: () => order.orderDate,
+      qty: baseQty,
     }
+    await lookUpDefaultPrices(lines, question, (line, found) => {
+      if (order.salesContractId) return
+      line.listPrice = found?.priceSource === PriceSource.PRICE_LIST ? found.price : null
+      if (!found || !(line.priceAuto || line.unitPrice == null)) return
+      const { price, ...terms } = found
+      Object.assign(line, terms, { unitPrice: toLinePrice(order, line, price), priceAuto: true })
+    })
   }
 
   /** The contract's price, else the agreed one; without `force` the agreed one only fills what is empty. */

@@ -12,6 +12,7 @@ import {
 } from 'vue'
 import { getClockContext, type ClockContext } from '@/api/hr/clock'
 import { zonedDate, type ZonedDate } from '@/utils/date'
+import { newest } from '@/utils/newest'
 import { nextActionOf, type NextAction } from './clockDay'
 
 export interface Clock {
@@ -41,7 +42,7 @@ export function useClockContext(): Clock {
   const deviceTime = ref(Date.now())
   const loading = ref(false)
   const failed = ref(false)
-  let newestLoad = 0
+  const begin = newest()
 
   const context = computed(() => known.value.context)
   const now = computed(() => zonedDate(deviceTime.value + known.value.offset))
@@ -61,10 +62,10 @@ export function useClockContext(): Clock {
 
   async function load(): Promise<boolean> {
     if (loading.value || !isSeen.value) return false
-    const ticket = ++newestLoad
+    const isCurrent = begin()
     loading.value = true
     const answer = await getClockContext().catch(() => null)
-    if (ticket !== newestLoad) return false
+    if (!isCurrent()) return false
     adopt(answer)
     failed.value = !answer
     loading.value = false
@@ -72,7 +73,7 @@ export function useClockContext(): Clock {
   }
 
   function dropLoad(): void {
-    newestLoad += 1
+    begin()
     loading.value = false
   }
 

@@ -1,0 +1,63 @@
+import { computed, ref, useTemplateRef } from 'vue'
+import { useAction } from '@/composables/useAction'
+import { useDirtyGuard } from '@/composables/useDirtyGuard'
+import { message } from '@/ui'
+import { useScanQueue, type ScanLine, type ScanResult, type ScanTip } from './scan'
+
+interface ScanSheetOptions {
+  warehouseId: () => number | null
+  apply: (result: ScanResult) => ScanTip | Promise<ScanTip>
+  isChanged: () => boolean
+  save: () => Promise<unknown>
+  close: () => void
+}
+
+/**
+ * A document that is worked off by scanning, on a phone. Its template has a `<scan-box ref="box">` and `<scan-cards
+ * ref="cards">`.
+ */
+export function useScanSheet<Line extends ScanLine>(
+  sheet: { lines: Line[]; current?: Line },
+  { warehouseId, apply, isChanged, save, close }: ScanSheetOptions,
+) {
+  const box = useTemplateRef<{ focus: () => void; show: (text: string, ok?: boolean) => void }>('box')
+  const cards = useTemplateRef<{ hasRefusal: () => boolean }>('cards')
+  const saving = ref(false)
+  const tried = ref(false)
+
+  const { scan, inTurn, waiting } = useScanQueue({
+    warehouseId,
+    lines: () => sheet.lines,
+    apply,
+    show: ({ text, ok }) => box.value?.show(text, ok),
+  })
+
+  const dirty = computed(() => waiting.value || Boolean(cards.value?.hasRefusal()) || isChanged())
+  const mayLeave = useDirtyGuard(dirty, saving, close)
+
+  async function saveWhole(): Promise<void> {
+    void box.value?.focus()
+    tried.value = true
+    // The cards lead to what they refuse.
+    if (!cards.value?.hasRefusal()) await save()
+  }
+
+  return {
+    saving,
+    /** The user has tried to save: what is missing is marked. */
+    tried,
+    scan,
+    waiting,
+    focusScanner: () => void box.value?.focus(),
+    /** Saves after the scans made so far. */
+    submit: useAction(() => inTurn(saveWhole), { successKey: null, loading: saving }),
+    /** Leads to the line that stops the save. */
+    stopAt(line: Line, reason?: string): void {
+      sheet.current = line
+      if (reason) message.warning(reason)
+    },
+    async leave(): Promise<void> {
+      if (await mayLeave()) close()
+    },
+  }
+}
