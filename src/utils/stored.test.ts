@@ -4,6 +4,13 @@ import { latest, noteSource } from './stored'
 test.each([
   ['id', [{ id: 1 }, { id: 2, name: '新' }]],
   ['code', [{ code: 'CNY' }, { code: 'USD', name: '新' }]],
+  [
+    'own number',
+    [
+      { materialCode: 'M1', woId: 1 },
+      { materialCode: 'M1', woId: 2, name: '新' },
+    ],
+  ],
 ])('a record of a list is known by its %s, wherever it stands now', (_, now) => {
   const [first, second] = now
   const given = [{ ...second, name: '旧' }, first!]

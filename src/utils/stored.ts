@@ -38,14 +38,28 @@ export function latest<Row extends object>(record: Row): Row | undefined {
   if (!whole) return source.now(record) as Row | undefined
   const now = latest(whole)
   if (!Array.isArray(now)) return (now as Record<string, Row> | undefined)?.[name!]
-  const key = KEYS.find((field) => fieldOf(record, field) != null)
+  const key = keyOf(record, [whole as Row[], now])
   return key
     ? now.find((each: Row) => fieldOf(each, key) === fieldOf(record, key))
     : (now[Number(name)] as Row | undefined)
 }
 
-/** What tells the records of a list apart; others go by their place. */
-const KEYS = ['id', 'code']
+/**
+ * What tells the records of a list apart: their `id`, else a number that each has for itself, such as `code` or `entryId`.
+ * Others go by their place.
+ */
+function keyOf(record: object, lists: readonly (readonly object[])[]): string | undefined {
+  if (fieldOf(record, 'id') != null) return 'id'
+  return Object.keys(record).find(
+    (field) => /^code$|(Id|No|Code)$/.test(field) && lists.every((list) => isOwn(field, list)),
+  )
+}
+
+function isOwn(field: string, list: readonly object[]): boolean {
+  const values = new Set(list.map((each) => fieldOf(each, field) ?? undefined))
+  return values.size === list.length && !values.has(undefined)
+}
+
 const fieldOf = (record: object, field: string) => (record as Record<string, unknown>)[field]
 
 /** Asks the server what is stored; the pages then show it, and `latest` gives it. */

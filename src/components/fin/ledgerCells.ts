@@ -1,4 +1,4 @@
-import { h, type VNodeChild } from 'vue'
+import { h } from 'vue'
 import type { LedgerRow } from '@/api/fin/report'
 import TextButton from '@/components/common/TextButton'
 
@@ -6,9 +6,6 @@ import TextButton from '@/components/common/TextButton'
 export const numbered = <Row extends object>(rows: readonly Row[]) => rows.map((row, id) => ({ ...row, id }))
 
 export const ledgerRowClass = ({ type }: LedgerRow) => type !== 'ENTRY' && 'total-row'
-
-export const voucherLink = ({ voucherId, voucherNo }: LedgerRow, show: (id: number) => void): VNodeChild =>
-  voucherId ? h(TextButton, { onClick: () => show(voucherId) }, () => voucherNo) : ''
 
 export const accountLink = ({ code, name }: { code: string; name: string }, onClick: () => void) => [
   h(TextButton, { onClick }, () => code),

@@ -1,9 +1,10 @@
 import { h } from 'vue'
 import type { Bill, BillKind } from '@/api/fin/bill'
 import DictTag from '@/components/common/DictTag.vue'
-import TextButton from '@/components/common/TextButton'
+import { voucherLink } from '@/components/fin/VoucherLink'
 import { markNegative } from '@/components/table/moneyColumns'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
+import type { ShowVoucher } from '@/composables/fin/useVoucherDialog'
 import type { TableColumn } from '@/composables/useTable'
 import { getTodayDate } from '@/utils/date'
 import { openAmount, openInCurrency } from '@/utils/fin/bill'
@@ -32,7 +33,7 @@ export const partnerColumn = (kind: BillKind) => ({
   below: ({ partnerCode }: { partnerCode: string }) => partnerCode,
 })
 
-export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => void): TableColumn<Bill>[] => [
+export const registerColumns = (kind: BillKind, showVoucher?: ShowVoucher): TableColumn<Bill>[] => [
   {
     title: text('billNo'),
     dataIndex: 'billNo',
@@ -102,9 +103,9 @@ export const registerColumns = (kind: BillKind, showVoucher: (bill: Bill) => voi
   },
 ]
 
-const voucherCell = (bill: Bill, show: (bill: Bill) => void) =>
+const voucherCell = (bill: Bill, show?: ShowVoucher) =>
   bill.voucherId
-    ? h(TextButton, { onClick: () => show(bill) }, () => bill.voucherNo)
+    ? voucherLink(bill, show)
     : text(bill.sourceType === 'MANUAL' ? 'noVoucherOpening' : 'notGenerated')
 
 const settledCell = (bill: Bill) => [

@@ -1,6 +1,8 @@
 import { h } from 'vue'
 import type { AuxLedgerRow, LedgerRow, TrialBalance, TrialBalanceRow } from '@/api/fin/report'
-import { accountLink, voucherLink } from '@/components/fin/ledgerCells'
+import { accountLink } from '@/components/fin/ledgerCells'
+import { voucherLink } from '@/components/fin/VoucherLink'
+import type { ShowVoucher } from '@/composables/fin/useVoucherDialog'
 import type { TableColumn } from '@/composables/useTable'
 import type { AuxItemType } from '@/enums'
 import { AUX_ITEMS } from '@/utils/fin/auxItems'
@@ -57,7 +59,7 @@ export const trialColumns = (
   },
 ]
 
-export const ledgerColumns = (showVoucher: (id: number) => void): TableColumn<LedgerRow>[] => [
+export const ledgerColumns = (showVoucher?: ShowVoucher): TableColumn<LedgerRow>[] => [
   { title: translate('common.field.date'), dataIndex: 'entryDate', width: 110 },
   { title: text('voucherNo'), key: 'voucher', width: 130, render: (_, row) => voucherLink(row, showVoucher) },
   { title: text('summary'), dataIndex: 'summary', width: 200, ellipsis: true },
