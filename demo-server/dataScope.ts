@@ -1,6 +1,6 @@
 // Whose records somebody sees in lists and reports. The widest data scope among their roles counts.
 import { rolesOf, users, type Actor, type RoleRecord } from './access.ts'
-import { isWithinDept } from './modules/hr/staff.ts'
+import { employees, isWithinDept } from './modules/hr/staff.ts'
 
 export const seesAllData = ({ db, user }: Actor): boolean =>
   rolesOf(db, user).some(({ dataScope }) => dataScope === 1)
@@ -13,8 +13,11 @@ export const isInScope = (by: Actor, ...ownerIds: (number | null | undefined)[])
     ownerIds.some((id) => covers(by, role, by.db(users).find(id)?.deptId)),
   )
 
-export const isDeptInScope = (by: Actor, deptId: number): boolean =>
-  rolesOf(by.db, by.user).some((role) => covers(by, role, deptId))
+/** For what is kept about employees, who always see what is theirs. */
+export function isEmployeeInScope(by: Actor, employeeId: number): boolean {
+  const { userId, deptId } = by.db(employees).get(employeeId)
+  return userId === by.user.id || rolesOf(by.db, by.user).some((role) => covers(by, role, deptId))
+}
 
 function covers({ db, user }: Actor, { dataScope, deptIds }: RoleRecord, deptId?: number | null): boolean {
   if (dataScope === 1) return true

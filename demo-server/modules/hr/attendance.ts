@@ -6,6 +6,7 @@ import type {
 import type { PunchLog } from '../../../src/api/hr/clock.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { addDays, day, isDate } from '../../clock.ts'
+import { isEmployeeInScope } from '../../dataScope.ts'
 import { booksBegin } from '../../history.ts'
 import { defineModule, type BizRule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
@@ -34,12 +35,14 @@ const overtimeRate = (key: string, label: BizRule['label'], defaultValue: string
   scale: 2,
 })
 
-function employeesAsked({ db, query }: Call) {
+function employeesAsked(call: Call) {
+  const { db, query } = call
   const keyword = query.keyword?.trim().toLowerCase() ?? ''
   return db(employees).rows.filter(
-    ({ empNo, name, deptId }) =>
+    ({ id, empNo, name, deptId }) =>
       `${empNo} ${name}`.toLowerCase().includes(keyword) &&
-      (!query.deptId || isWithinDept(db, deptId, Number(query.deptId))),
+      (!query.deptId || isWithinDept(db, deptId, Number(query.deptId))) &&
+      isEmployeeInScope(call, id),
   )
 }
 

@@ -9,7 +9,7 @@ import { users } from '../../access.ts'
 import { Refusal, type Text } from '../../answers.ts'
 import { logChanges } from '../../changeLog.ts'
 import { day } from '../../clock.ts'
-import { isDeptInScope } from '../../dataScope.ts'
+import { isEmployeeInScope } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { announce } from '../../signals.ts'
 import { atomically } from '../../state.ts'
@@ -115,9 +115,6 @@ function prepareRemoval(employee: StoredEmployee, call: Call): void {
   closeAccount(db, account)
 }
 
-const isVisible = ({ userId, deptId }: StoredEmployee, call: Call): boolean =>
-  userId === call.user.id || isDeptInScope(call, deptId)
-
 export default defineModule({
   name: 'hr',
   // It begins with the employees as they are now.
@@ -154,7 +151,7 @@ export default defineModule({
         status: ({ status }, wanted) => (wanted === 'CURRENT' ? status !== 'LEFT' : status === wanted),
         deptId: ({ deptId }, wanted) => isWithinDept(db, deptId, Number(wanted)),
       },
-      visible: isVisible,
+      visible: ({ id }, call) => isEmployeeInScope(call, id),
       show: (row: StoredEmployee): Employee => showEmployee(db, row),
       detail: ({ shiftId }) => ({ shiftName: db(shifts).find(shiftId)?.name ?? null }),
       removing: prepareRemoval,
@@ -169,7 +166,7 @@ export default defineModule({
       '/hr/employee/stats',
       (call) => {
         const month = day().slice(0, 7)
-        const shown = db(employees).rows.filter((employee) => isVisible(employee, call))
+        const shown = db(employees).rows.filter(({ id }) => isEmployeeInScope(call, id))
         const count = (test: (employee: StoredEmployee) => unknown) => shown.filter(test).length
         return {
           active: count(({ status }) => status !== 'LEFT'),
@@ -181,14 +178,17 @@ export default defineModule({
       { perm: 'hr:employee:list' },
     )
 
-    get<EmployeeOption[]>('/hr/employee/options', ({ query }) => {
+    get<EmployeeOption[]>('/hr/employee/options', (call) => {
+      const { query } = call
       const keyword = query.keyword?.trim().toLowerCase() ?? ''
       const ids = query.ids?.split(',').map(Number)
       return activeEmployees(db)
         .filter(({ empNo, name }) => `${empNo} ${name}`.toLowerCase().includes(keyword))
         .filter(
           ({ id, deptId }) =>
-            (!ids || ids.includes(id)) && (!query.deptId || deptId === Number(query.deptId)),
+            (!ids || ids.includes(id)) &&
+            (!query.deptId || deptId === Number(query.deptId)) &&
+            isEmployeeInScope(call, id),
         )
         .slice(0, 50)
         .map((employee) => ({

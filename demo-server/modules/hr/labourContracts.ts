@@ -2,6 +2,7 @@ import type { LabourContract, LabourContractPayload } from '../../../src/api/hr/
 import { rolesOf, users } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { addDays, addMonths, day, isDate } from '../../clock.ts'
+import { isEmployeeInScope } from '../../dataScope.ts'
 import { notify } from '../../messages.ts'
 import { defineModule } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
@@ -139,10 +140,13 @@ export default defineModule({
     }),
   ],
 
-  dashboard({ db, can, say }) {
+  dashboard(call) {
+    const { db, can, say } = call
     const count =
       can('hr:contract:list') &&
-      db(labourContracts).rows.filter((row) => endsWithin(row, EXPIRING_DAYS)).length
+      db(labourContracts).rows.filter(
+        (row) => endsWithin(row, EXPIRING_DAYS) && isEmployeeInScope(call, row.employeeId),
+      ).length
     const title = say('劳动合同即将到期', 'Labor contracts about to expire')
     return {
       todos: count
@@ -159,6 +163,7 @@ export default defineModule({
       only: ['list', 'get', 'remove'],
       perms: { read: ['hr:contract:list', 'hr:employee:list'], write: writing.perm },
       search: ['contractNo', 'empNo', 'employeeName'],
+      visible: ({ employeeId }, call) => isEmployeeInScope(call, employeeId),
       filters: { expireDays: (row, days) => endsWithin(row, Number(days)) },
       show: (row: Stored): LabourContract => ({
         ...row,

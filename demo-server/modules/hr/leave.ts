@@ -2,6 +2,7 @@ import type { LeaveApplication, LeaveDecision, LeavePayload, LeaveRules } from '
 import type { Actor } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
 import { addDays, day, isDate, now } from '../../clock.ts'
+import { isEmployeeInScope } from '../../dataScope.ts'
 import { notify } from '../../messages.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
@@ -199,8 +200,12 @@ export default defineModule({
     })
   },
 
-  dashboard({ db, can, say }) {
-    const count = db(leaves).rows.filter((each) => each.status === 'APPROVING' && !each.flowInstanceId).length
+  dashboard(call) {
+    const { db, can, say } = call
+    const count = db(leaves).rows.filter(
+      (each) =>
+        each.status === 'APPROVING' && !each.flowInstanceId && isEmployeeInScope(call, each.employeeId),
+    ).length
     if (!count || !can('hr:leave:approve')) return {}
     const title = say('请假加班待审批', 'Leave and overtime to decide')
     return {
@@ -214,6 +219,7 @@ export default defineModule({
     resource<StoredLeave, LeaveApplication>('/hr/leave', leaves, {
       only: ['list'],
       perms: 'hr:leave',
+      visible: ({ employeeId }, call) => isEmployeeInScope(call, employeeId),
       show: (leave) => showLeave(db, leave),
       search: ['leaveNo', 'empNo', 'employeeName'],
       date: 'startTime',

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import type { PageResult } from '../../../src/api/client.ts'
-import type { Employee, EmployeeChange, EmployeeStats } from '../../../src/api/hr/employee.ts'
+import type { Employee, EmployeeChange, EmployeeOption, EmployeeStats } from '../../../src/api/hr/employee.ts'
 import type { ImportResult } from '../../../src/utils/importRows.ts'
-import { roles } from '../../access.ts'
+import { roles, users } from '../../access.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 import { isMember, projects, projectTasks } from '../pm/projectBook.ts'
@@ -39,13 +39,29 @@ it('hires somebody who can sign in, and keeps administrators out of reach of HR'
   expect((await signIn(newcomer.phone, 'Welcome123')).data).toMatchObject({ passwordExpired: true })
 })
 
-it('lists and counts only the people whom a role may see', async () => {
+it.each([
+  [2, [14]],
+  [3, [13]],
+  [5, []],
+])('lists, counts and offers only the people whom data scope %s covers', async (dataScope, deptIds) => {
   const { call, db } = await startAsHr()
-  db(roles).rows.find(({ code }) => code === 'hr')!.dataScope = 3
-  const own = db(employees).rows.filter(({ deptId, status }) => deptId === 13 && status !== 'LEFT')
-  const { data } = await call<PageResult<Employee>>('GET /hr/employee')
-  expect(data.records.map(({ name }) => name).toSorted()).toEqual(own.map(({ name }) => name).toSorted())
-  expect((await call<EmployeeStats>('GET /hr/employee/stats')).data.active).toBe(own.length)
+  for (const role of db(roles).rows) Object.assign(role, { dataScope, deptIds: [14] })
+  const own = db(users).rows.find(({ username }) => username === 'hr')!.id
+  const covered = db(employees).rows.filter(
+    ({ userId, deptId }) => userId === own || deptIds.includes(deptId),
+  )
+  const ids = covered.map(({ id }) => id).toSorted((a, b) => a - b)
+  const listed = async (path: string, key: string) => {
+    const { data } = await call<PageResult<Record<string, number>>>(`GET ${path}?size=100`)
+    return [...new Set(data.records.map((row) => row[key]!))].toSorted((a, b) => a - b)
+  }
+
+  expect(await listed('/hr/employee', 'id')).toEqual(ids)
+  expect((await call<EmployeeStats>('GET /hr/employee/stats')).data.active).toBe(ids.length)
+  const { data: options } = await call<EmployeeOption[]>('GET /hr/employee/options')
+  expect(options.map(({ id }) => id)).toEqual(ids)
+  for (const path of ['/hr/contract', '/hr/salary', '/hr/attendance'])
+    expect(await listed(path, 'employeeId'), path).toEqual(ids)
 })
 
 it('imports all rows or none', async () => {

@@ -6,6 +6,7 @@ import type {
 } from '../../../src/api/hr/salary.ts'
 import type { TaxDeduction } from '../../../src/api/hr/taxDeduction.ts'
 import { Refusal } from '../../answers.ts'
+import { isEmployeeInScope } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { toPage } from '../../resource.ts'
 import type { Database } from '../../state.ts'
@@ -89,13 +90,15 @@ export default defineModule({
   routes({ db, get, put, resource }) {
     get(
       '/hr/salary',
-      ({ query }) => {
+      (call) => {
+        const { query } = call
         const { keyword = '', deptId, missing } = query
         const rows = activeEmployees(db)
           .filter(({ empNo, name }) =>
             `${empNo} ${name}`.toLowerCase().includes(keyword.trim().toLowerCase()),
           )
           .filter((employee) => !deptId || isWithinDept(db, employee.deptId, Number(deptId)))
+          .filter(({ id }) => isEmployeeInScope(call, id))
           .map(({ id }) => showProfile(db, id))
         return toPage(missing === 'true' ? rows.filter(({ id }) => !id) : rows, query)
       },
@@ -159,6 +162,7 @@ export default defineModule({
         startPeriod: ['开始月份', 'The first month'],
       },
       required: ['employeeId', 'type', 'monthlyAmount', 'startPeriod'],
+      visible: ({ employeeId }, call) => isEmployeeInScope(call, employeeId),
       search: ['empNo', 'employeeName'],
       show: (row) => ({ ...row, ...employeeNames(db, row.employeeId) }),
       check(values, old) {
