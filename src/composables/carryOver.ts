@@ -10,12 +10,16 @@ interface Settings<Form> {
   decides?: boolean
   /** The form, for the names of its fields. */
   element?: Element
+  /** The names themselves, where no form has them. */
+  nameOf?: (field: string) => string | undefined
 }
+
+type Labels = Pick<Settings<never>, 'element' | 'nameOf'>
 
 interface Carried<Form> {
   value: Form
-  /** What the user has made of the form, but for the fields that were left to the others. */
-  own: Form
+  /** The fields that both have changed, where the user takes the others' changes. */
+  taken: Partial<Form>
   /** Others have changed what the form shows: its user has to look at it, and saves again. */
   isNews: boolean
 }
@@ -23,32 +27,33 @@ interface Carried<Form> {
 /** Carries a user's changes onto what others have stored meanwhile; nothing when the user wants to go on editing. */
 export async function carryOver<Form extends object>(
   versions: Versions<Form>,
-  { isSame = isSameStored, decides, element }: Settings<Form> = {},
+  { isSame = isSameStored, decides, ...labels }: Settings<Form> = {},
 ): Promise<Carried<Form> | undefined> {
-  const { before, now } = versions
-  const { value: merged, theirs, both } = mergeEdits(versions)
-  let [value, own] = [merged, versions.own]
-  if (both.length && !isSame(merged, now)) {
-    const whose = await askWhose(both, now, element)
+  const { own, now } = versions
+  let merged = mergeEdits(versions)
+  const { both } = merged
+  let taken: Partial<Form> = {}
+  if (both.length && !isSame(merged.value, now)) {
+    const whose = await askWhose(both, now, labels)
     if (!whose) return undefined
     if (whose === 'theirs') {
-      const taken = (from: Form) => Object.fromEntries(both.map((name) => [name, from[name]]))
-      value = { ...value, ...taken(now) }
-      own = { ...own, ...taken(before) }
+      merged = mergeEdits(versions, true)
+      taken = Object.fromEntries(both.map((name) => [name, merged.value[name]])) as typeof taken
     }
   }
-  const isNews = Boolean(decides) || !isSame(value, versions.own)
-  if (isNews) tellChanges(theirs, now, element)
-  return { value, own, isNews }
+  const { value, theirs } = merged
+  const isNews = Boolean(decides) || !isSame(value, own)
+  if (isNews) tellChanges(theirs, now, labels)
+  return { value, taken, isNews }
 }
 
 /** Asks what is to stand in the fields that somebody else has changed, too; nothing leaves them as they are. */
 function askWhose<Form extends object>(
   names: (keyof Form & string)[],
   form: Form,
-  element?: Element,
+  labels: Labels,
 ): Promise<'mine' | 'theirs' | undefined> {
-  const fields = labelsOf(names, form, element)
+  const fields = labelsOf(names, form, labels)
   return new Promise((resolve) => {
     modal.confirm({
       title: translate('common.msg.bothChanged'),
@@ -64,12 +69,8 @@ function askWhose<Form extends object>(
 }
 
 /** The form shows what others have stored; its user saves again after looking at it. */
-function tellChanges<Form extends object>(
-  names: (keyof Form & string)[],
-  form: Form,
-  element?: Element,
-): void {
-  const fields = labelsOf(names, form, element)
+function tellChanges<Form extends object>(names: (keyof Form & string)[], form: Form, labels: Labels): void {
+  const fields = labelsOf(names, form, labels)
   const content = fields
     ? translate('common.msg.fieldsChanged', { fields })
     : translate('common.msg.changedMeanwhile')
@@ -79,10 +80,10 @@ function tellChanges<Form extends object>(
 const labelsOf = <Form extends object>(
   names: (keyof Form & string)[],
   form: Form,
-  element?: Element,
+  { element, nameOf }: Labels,
 ): string => {
-  const labels = names.flatMap((name) => labelOf(name, form[name], element) ?? [])
-  return [...new Set(labels)].join(translate('components.excel.listSep'))
+  const shown = names.flatMap((name) => nameOf?.(name) ?? labelOf(name, form[name], element) ?? [])
+  return [...new Set(shown)].join(translate('components.excel.listSep'))
 }
 
 /** What the form calls a field; what it doesn't show has no name. */

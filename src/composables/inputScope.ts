@@ -9,6 +9,8 @@ import {
   type Ref,
 } from 'vue'
 import { leadTo } from '@/utils/leadTo'
+import { isRefused } from '@/utils/number'
+import { copyOf, isSameContent } from '@/utils/sameContent'
 
 /**
  * What is saved, searched or answered as one: a form, a filter, a dialog, or the page itself. Its fields, and whatever looks
@@ -167,10 +169,13 @@ export function provideCover(isOpen: () => boolean | undefined, scope = inputSco
   return scope
 }
 
-/** Remembers what an answer is asked for; the result tells whether that is still the same when it comes. */
-export function asAsked(read: () => unknown): () => boolean {
-  const asked = JSON.stringify(read())
-  return () => JSON.stringify(read()) === asked
+/**
+ * Remembers what an answer is asked for; the result tells whether that is still the same when it comes. A field that can't take
+ * what was typed may by then hold another such text, so it never is.
+ */
+export function asAsked(read: () => readonly unknown[]): () => boolean {
+  const asked = copyOf(read())
+  return () => !isRefused(asked) && isSameContent(read(), asked)
 }
 
 const TYPING_PAUSE = 300

@@ -6,6 +6,7 @@ import { noteSource } from '@/utils/stored'
 import { deferred, mountComposable } from './testing'
 import { useAction } from './useAction'
 import { useFormDrawer } from './useFormDrawer'
+import { useLoader } from './useLoader'
 import { useTable } from './useTable'
 
 interface Row {
@@ -110,6 +111,23 @@ test.each([
   await flushPromises()
   slow.resolve()
   await saved
+  expect([update.mock.calls, result.drawer.form.value]).toEqual([[], { id: 1, name: '乙', price: 99 }])
+})
+
+test('a record whose page could not read it again is read before it is saved', async () => {
+  let stored: Row = { id: 1, name: '甲', price: 204 }
+  const fetch = vi.fn(async () => ({ ...stored }))
+  const { result } = mountComposable(() => ({
+    page: useLoader(fetch),
+    drawer: useFormDrawer<Form, Row, object>({ emptyForm, update }),
+  }))
+  await flushPromises()
+  await result.drawer.openEdit(result.page.data.value!)
+  result.drawer.form.value.name = '乙'
+  fetch.mockRejectedValueOnce(Object.assign(new Error('down'), { handled: true }))
+  await result.page.reload()
+  stored = { ...stored, price: 99 }
+  await result.drawer.submit()
   expect([update.mock.calls, result.drawer.form.value]).toEqual([[], { id: 1, name: '乙', price: 99 }])
 })
 

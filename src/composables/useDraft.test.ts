@@ -16,6 +16,7 @@ interface Role {
 }
 
 let stored: Role
+let reading: Promise<void> | undefined
 const send = vi.fn(async (draft: ReturnType<typeof toDraft>) => {
   const { name, enabled, menuIds } = draft
   stored = { ...stored, name, enabled, menuIds }
@@ -23,13 +24,16 @@ const send = vi.fn(async (draft: ReturnType<typeof toDraft>) => {
 const toDraft = ({ name, enabled, menuIds }: Role) => ({ name, enabled, menuIds, secret: '' })
 
 beforeEach(() => {
+  reading = undefined
   send.mockClear()
   stored = { id: 1, name: '仓管', enabled: true, menuIds: [1, 2], secretSet: false }
   vi.spyOn(message, 'success').mockReturnValue(undefined as never)
 })
 
 async function edit() {
-  const { result: loader } = mountComposable(() => useLoader(async () => structuredClone(stored)))
+  const { result: loader } = mountComposable(() =>
+    useLoader(() => Promise.resolve(reading).then(() => ({ ...stored }))),
+  )
   await flushPromises()
   return mountComposable(() => useDraft(() => loader.data.value!, { toDraft, send, reload: loader.reload }))
     .result
@@ -67,6 +71,21 @@ test('what is typed while it is saved stays, and what was sent goes', async () =
   ])
 })
 
+test('what is typed while the record is compared stays beside what a colleague has changed', async () => {
+  vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const { draft, save } = await edit()
+  draft.value.name = '仓库主管'
+  stored = { ...stored, enabled: false }
+  const slow = deferred<void>()
+  reading = slow.promise
+  const saved = save()
+  await flushPromises()
+  draft.value.secret = 'sk'
+  slow.resolve()
+  await saved
+  expect(draft.value).toEqual({ name: '仓库主管', enabled: false, menuIds: [1, 2], secret: 'sk' })
+})
+
 test('where both have changed the same, the user decides', async () => {
   const confirm = vi
     .spyOn(modal, 'confirm')
@@ -94,3 +113,56 @@ test('what is typed into a line that came with a later reading counts as a chang
   await result.save()
   expect(store.mock.lastCall![0]).toEqual({ lines: [{ id: 1, qty: 7 }] })
 })
+
+test('a reload that fails changes nothing of what is edited', async () => {
+  const order = shallowRef<{ lines: { id: number; qty: number }[] }>()
+  const { result } = mountComposable(() =>
+    useDraft(() => order.value, { toDraft: (stored = { lines: [] }) => copyOf(stored), send }),
+  )
+  const lines = [
+    { id: 1, qty: 5 },
+    { id: 2, qty: 6 },
+  ]
+  order.value = { lines }
+  await flushPromises()
+  result.draft.value.lines[0]!.qty = 7
+  order.value = undefined
+  await flushPromises()
+  order.value = { lines: copyOf(lines) }
+  await flushPromises()
+  expect(result.draft.value.lines.map(({ qty }) => qty)).toEqual([7, 6])
+  result.reset()
+  expect(result.draft.value).toEqual({ lines })
+})
+
+test.each([
+  ['the own one', 'onOk', 5],
+  ['the colleague’s', 'other', 7],
+] as const)(
+  'of a line that both have changed, %s is saved, and an added one once',
+  async (_, answer, qty) => {
+    vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+    vi.spyOn(modal, 'confirm').mockImplementation((settings) => {
+      if (answer === 'other') settings.other?.onClick()
+      else settings.onOk?.()
+      return () => {}
+    })
+    let order = { lines: [{ id: 1, qty: 1 }] }
+    const { result } = mountComposable(() => {
+      const loader = useLoader(async () => copyOf(order))
+      const edited = useDraft(() => loader.data.value, {
+        toDraft: (saved = { lines: [] }) => copyOf(saved),
+        send: async (draft) => (order = copyOf(draft)),
+      })
+      return { loader, edited }
+    })
+    await flushPromises()
+    result.edited.draft.value.lines[0]!.qty = 5
+    const added = { id: 2, qty: 3 }
+    order = { lines: [{ id: 1, qty: 7 }, added] }
+    await result.loader.reload()
+    await result.edited.save()
+    await result.edited.save()
+    expect(order).toEqual({ lines: [{ id: 1, qty }, added] })
+  },
+)

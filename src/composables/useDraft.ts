@@ -1,4 +1,4 @@
-import { computed, ref, watch, type ComputedRef, type Ref } from 'vue'
+import { computed, getCurrentInstance, ref, watch, type ComputedRef, type Ref } from 'vue'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { isSameStored, mergeEdits } from '@/utils/mergeEdits'
@@ -9,14 +9,14 @@ import { useInputScope } from './inputScope'
 import { useAction } from './useAction'
 import { useDirtyGuard } from './useDirtyGuard'
 
-interface DraftOptions<Draft extends object, Stored extends object, Body> {
-  /** What its fields show of the record. */
+interface DraftOptions<Draft extends object, Stored extends object | undefined, Body> {
+  /** What its fields show of the record, and until that is there. */
   toDraft: (stored: Stored) => Draft
   /** Checks what the fields can't, and tells the user itself; false stops the save. */
   check?: (draft: Draft) => boolean | Promise<boolean>
   /** What of a draft counts and is sent; without it, all. */
   toBody?: (draft: Draft) => Body
-  send: (body: Body, stored: Stored) => Promise<unknown>
+  send: (body: Body, stored: NonNullable<Stored>) => Promise<unknown>
   /** The message key of the toast. */
   successKey?: string | null
   /** Reads the record again; what was typed after the press stays. */
@@ -33,9 +33,10 @@ interface EditedDraft<Draft> {
 
 /**
  * The working copy of settings, rights and the like, which stand on the page itself. `stored` is the record as the page has
- * read it: when that is read again, what the user has changed stays and the rest follows.
+ * read it: when that is read again, what the user has changed stays and the rest follows. While there is none, as after a
+ * failed reload, all stays as it is.
  */
-export function useDraft<Draft extends object, Stored extends object, Body = Draft>(
+export function useDraft<Draft extends object, Stored extends object | undefined, Body = Draft>(
   stored: () => Stored,
   {
     toDraft,
@@ -54,6 +55,7 @@ export function useDraft<Draft extends object, Stored extends object, Body = Dra
   const dirty = computed(() => !isSame(draft.value, before.value))
   const saving = ref(false)
   const inputs = useInputScope()
+  const component = getCurrentInstance()
   const store = useAction(sendDraft, { successKey, reload: () => reload?.() })
 
   watch(stored, follow)
@@ -66,15 +68,16 @@ export function useDraft<Draft extends object, Stored extends object, Body = Dra
   }
 
   function reset(): void {
-    show(toDraft(stored()), toDraft(stored()))
+    const record = stored()
+    if (record) show(toDraft(record), toDraft(record))
+    else draft.value = copyOf(before.value)
   }
 
   function follow(record: Stored): void {
-    const now = toDraft(record)
-    const { value, both } = mergeEdits({ before: before.value, own: draft.value, now })
+    if (!record) return
     // Which of two changes counts is asked when the user saves.
-    const contested = Object.fromEntries(both.map((name) => [name, before.value[name]]))
-    show(value, { ...now, ...contested })
+    const { value, base } = mergeEdits({ before: before.value, own: draft.value, now: toDraft(record) })
+    show(value, base)
   }
 
   async function save(): Promise<void> {
@@ -91,14 +94,18 @@ export function useDraft<Draft extends object, Stored extends object, Body = Dra
     }
   }
 
-  async function sendDraft(own: Draft, record: Stored): Promise<void> {
+  async function sendDraft(own: Draft, record: NonNullable<Stored>): Promise<void> {
     await send(bodyOf(own), record)
     before.value = own
   }
 
   /** The record that the draft may be stored into; nothing when the user has to look at it first. */
-  async function upToDate(own: Draft, first: Draft): Promise<Stored | undefined> {
+  async function upToDate(own: Draft, first: Draft): Promise<NonNullable<Stored> | undefined> {
     const given = stored()
+    if (!given) {
+      message.warning(translate('common.msg.loadFailed'))
+      return undefined
+    }
     await readAgain([given])
     const record = latest(given)
     if (!record) {
@@ -106,10 +113,13 @@ export function useDraft<Draft extends object, Stored extends object, Body = Dra
       return undefined
     }
     const now = toDraft(record)
-    const carried = await carryOver({ before: first, own, now }, { isSame })
+    const element = (component?.vnode.el as Node | undefined)?.parentElement ?? undefined
+    const carried = await carryOver({ before: first, own, now }, { isSame, element })
     if (!carried) return undefined
     if (!carried.isNews) return record
-    show(carried.value, now)
+    // What was typed after the press stays.
+    follow(record)
+    show({ ...draft.value, ...carried.taken }, now)
     return undefined
   }
 

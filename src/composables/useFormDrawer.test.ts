@@ -344,7 +344,10 @@ test('what an import has changed comes into the form, and what was typed stays',
   await drawer.openEdit({ id: 4 })
   drawer.form.value.name = '乙'
   fetch.mockResolvedValue({ id: 4, name: '甲', lines: [{ qty: 1 }, { qty: 9 }] })
-  await drawer.renew()
+  const renewed = drawer.renew()
+  await drawer.close()
+  await renewed
+  expect(confirm, 'typed text is gone without a question').toHaveBeenCalledOnce()
   expect([drawer.form.value, drawer.dirty.value]).toEqual([
     { id: 4, name: '乙', lines: [{ qty: 1 }, { qty: 9 }] },
     true,

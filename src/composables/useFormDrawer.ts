@@ -143,7 +143,8 @@ export function useFormDrawer<
   const opening = ref(0)
   const formRef = shallowRef<Validating | null>()
   const form = ref(emptyForm()) as Ref<Form>
-  const snapshot = ref('')
+  /** Nothing until the form is filled. */
+  const snapshot = ref<string>()
   const idOf = (record: object) => (record as Record<string, Id | null | undefined>)[key]
   // Another key may be typed into a new form, so the form can't tell whether its record exists.
   const storedKey = shallowRef<Id | null>()
@@ -151,7 +152,10 @@ export function useFormDrawer<
   const isEdit = computed(() => recordId.value != null)
   const inputs = inputScope()
   const dirty = computed(
-    () => open.value && !loading.value && (textOf(form.value) !== snapshot.value || inputs.isRefusing()),
+    () =>
+      open.value &&
+      snapshot.value !== undefined &&
+      (textOf(form.value) !== snapshot.value || inputs.isRefusing()),
   )
   const mayClose = useDirtyGuard(dirty, saving, () => {
     open.value = false
@@ -175,6 +179,7 @@ export function useFormDrawer<
     opening.value++
     open.value = true
     saving.value = false
+    snapshot.value = undefined
     loading.value = true
     try {
       const [values] = await Promise.all([
@@ -242,7 +247,9 @@ export function useFormDrawer<
     try {
       const now = await readStored(row)
       if (!now || isOver(own)) return
-      follow(own, now, mergeEdits({ before: stored.values, own: form.value, now: now.values }).value)
+      const { value, base, both } = mergeEdits({ before: stored.values, own: form.value, now: now.values })
+      // Which of two changes counts is asked when the user saves.
+      follow(own, { values: base, whole: (both.length ? stored : now).whole }, value)
     } finally {
       if (own === life.value) loading.value = false
     }

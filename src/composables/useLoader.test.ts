@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
+import { readAgain } from '@/utils/stored'
 import { deferred, mountComposable } from './testing'
 import { useLoader } from './useLoader'
 
@@ -97,4 +98,16 @@ test('a manual loader takes a changed query only when searching', async () => {
   await flushPromises()
   expect(data.value).toBe('2月')
   expect(fetch).toHaveBeenCalledTimes(3)
+})
+
+test.each([
+  ['goes once it is gone', 404, undefined],
+  ['stays while nobody says more about it', 500, { id: 7 }],
+])('a record that is read again for a save %s', async (_case, code, shown) => {
+  const failure = Object.assign(new Error('系统繁忙'), { code, handled: true })
+  const fetch = vi.fn().mockResolvedValueOnce({ id: 7 }).mockRejectedValue(failure)
+  const { data } = mountComposable(() => useLoader<{ id: number }>(fetch)).result
+  await flushPromises()
+  await readAgain([data.value!]).catch(() => undefined)
+  expect(data.value).toEqual(shown)
 })

@@ -9,7 +9,7 @@ import {
   type Ref,
 } from 'vue'
 import { askAhead } from '@/api/ahead'
-import { isHandled, isRefusal } from '@/api/client'
+import { failureKind, isHandled } from '@/api/client'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { copyOf, isSameContent } from '@/utils/sameContent'
 import { noteShown, noteSource } from '@/utils/stored'
@@ -135,24 +135,25 @@ export function useLoader<Data, Query = void, Empty = never>(
     }
   }
 
-  /** Answers whether the data have changed. */
-  async function renew(): Promise<boolean> {
-    const { data: before, query: asked, key: askedKey } = shown.value
-    if (before === undefined || !active.value) return false
+  /** Answers whether the data have changed. What failed to load is asked for again only by who needs a record of it. */
+  async function renew(records: readonly object[] = []): Promise<boolean> {
+    const { data: before, query: asked, key: askedKey, failure } = shown.value
+    if (!active.value || (before === undefined && !(failure && records.length))) return false
     const latest = newest
     const counts = () => latest === newest && askedKey === key.value && !ended
     try {
       let data = await ask(asked as Query)
-      if (typeof options.shared === 'function')
+      if (before !== undefined && typeof options.shared === 'function')
         data = options.shared(data as NonNullable<Data>, before as NonNullable<Data>) as typeof data
       if (!counts() || isSameContent(data, shown.value.data)) return false
+      forgetFailedLoad(reload)
       noteRecords(data)
-      state.value = { ...state.value, data }
+      state.value = { ...state.value, data, failure: undefined }
       options.onLoaded?.(data, asked as Query)
       return true
     } catch (error) {
-      // While the server is away, what it said last is still the best there is.
-      if (!isRefusal(error)) throw error
+      // Only what is gone may take along what was typed into it.
+      if (failureKind(error) !== 'missing') throw error
       if (!counts()) return false
       state.value = { key: askedKey, query: asked, failure: { error } }
       options.onFailed?.(error)

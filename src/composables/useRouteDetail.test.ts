@@ -58,6 +58,19 @@ test('a detail opened from a link closes in place and can be closed again later'
   expect(back).not.toHaveBeenCalled()
 })
 
+test('a detail whose closing has failed can be closed once more', async () => {
+  const { router, detail } = await openPage('/scm/order')
+  detail.openDetailId(7)
+  await flushPromises()
+  const failed = new Promise<void>((resolve) => router.onError(() => resolve()))
+  const stop = router.beforeEach(() => Promise.reject(new Error('The server is away')))
+  detail.detailOpen.value = false
+  await failed
+  stop()
+  detail.detailOpen.value = false
+  await vi.waitFor(() => expect(detail.detailOpen.value).toBe(false))
+})
+
 test('a page kept alive behind another one neither shows nor opens details', async () => {
   const { router, detail } = await openPage('/scm/order')
   await router.push('/fin/voucher?id=3')

@@ -42,10 +42,6 @@ export function useRouteDetail(
     // A second request to close, before the address has changed, would leave the page.
     if (closing || navigating) return
     closing = true
-    const stopWaiting = router.afterEach(() => {
-      closing = false
-      stopWaiting()
-    })
     const detailKeys = [queryKey, ...furtherKeys]
     const query = Object.fromEntries(Object.entries(route.query).filter(([key]) => !detailKeys.includes(key)))
     const page = router.resolve({ path, query, hash: route.hash })
@@ -65,11 +61,12 @@ export function useRouteDetail(
     },
     { flush: 'sync' },
   )
+  const arrive = () => void (closing = navigating = false)
   const hooks = [
     // A form that is given up on the way closes its detail, which must not start a second navigation.
     router.beforeEach(() => void (navigating = true)),
-    router.afterEach(() => void (navigating = false)),
-    router.onError(() => void (navigating = false)),
+    router.afterEach(arrive),
+    router.onError(arrive),
     // The router's own guard protects forms only when the page changes.
     router.beforeResolve((to) => {
       const isLeft = detailOpen.value && to.path === path && to.query[queryKey] !== detailId.value

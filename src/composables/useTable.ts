@@ -353,7 +353,9 @@ function useRows<Row extends object, Query extends object, Answer>(
     const { answer, rows } = await read(pagination.current, pagination.pageSize)
     // A row that isn't on this page may stand on another one.
     const isElsewhere = source.paged && wanted.some((key) => seenRows.value.has(key) && !rows.has(key))
-    const listed = isElsewhere ? (await read(1, EXPORT_PAGE_SIZE)).rows : rows
+    // New records push the last row of a page on to the next one.
+    const next = 1 + Math.floor((pagination.current * pagination.pageSize) / EXPORT_PAGE_SIZE)
+    const listed = isElsewhere ? (await read(next, EXPORT_PAGE_SIZE)).rows : rows
     // What somebody has changed may have left the filter.
     const hasLeft = [...byKey(given as Row[]).keys()].some((key) => !listed.has(key))
     const others = hasLeft

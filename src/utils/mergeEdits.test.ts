@@ -24,6 +24,7 @@ test.each([
   ],
   ['both have changed one field', { a: 1 }, { a: 2 }, { a: 3 }, { a: 2 }, [], ['a']],
   ['both say the same', { a: 1 }, { a: 2 }, { a: 2 }, { a: 2 }, [], []],
+  ['a text that somebody else has emptied', { a: null }, { a: '甲' }, { a: '' }, { a: '甲' }, [], []],
   [
     'blank and null are one',
     { a: null, b: 1 },
@@ -53,7 +54,8 @@ test.each([
   ],
   ['ticks where there were none', { ids: null }, { ids: [1] }, { ids: [2] }, { ids: [1, 2] }, ['ids'], []],
 ])('%s', (_case, before, own, now, value, theirs, both) => {
-  expect(mergeEdits<object>({ before, own, now })).toEqual({ value, theirs, both })
+  const { base: _, ...merged } = mergeEdits<object>({ before, own, now })
+  expect(merged).toEqual({ value, theirs, both })
 })
 
 test.each([
@@ -88,6 +90,14 @@ test.each([
     [line('x', 1, 3)],
     [line('x', 1, 2)],
     true,
+  ],
+  [
+    'lines that were stored anew as they were',
+    [{ ...line('a', 1, 1), createTime: '9:00' }],
+    [{ ...line('a', 1, 2), createTime: '9:00' }],
+    [{ ...line('x', 8, 1), createTime: '9:30' }],
+    [{ ...line('x', 8, 2), createTime: '9:00' }],
+    false,
   ],
   ['a line removed here and changed there', [line('a', 1, 1)], [], [line('x', 1, 3)], [], true],
   [
@@ -167,4 +177,106 @@ test('amounts that stand at their places are no ticks', () => {
     now: { months: year.with(5, 500) },
   })
   expect(merged.both).toEqual(['months'])
+})
+
+test('of two new orders of the same lines, the user chooses one', () => {
+  const lines = (ids: string) => ({ lines: [...ids].map((id) => ({ id })) })
+  const versions = { before: lines('abc'), own: lines('cab'), now: lines('bac') }
+  expect(mergeEdits(versions)).toMatchObject({ value: versions.own, both: ['lines'] })
+  expect(mergeEdits(versions, true).value).toEqual(versions.now)
+})
+
+interface Part {
+  id?: number
+  key?: string
+  materialId?: string
+  qty: number
+}
+type Deeds = Record<'changed' | 'removed', Set<string>> & { hasMoved: boolean }
+
+test.each(['the same', 'new', 'no'])('whatever two people do to lines that keep %s names', (names) => {
+  let seed = 1
+  const random = (below: number) => Math.floor(((seed = (seed * 48271) % 2147483647) / 2147483647) * below)
+  let count = 0
+  const part = (): Part => ({ id: ++count, key: `item-${count}`, materialId: `M${count}`, qty: 1 })
+  const sentAs = ({ id, key, ...line }: Part, isNew: boolean): Part => {
+    if (names === 'no') return line
+    return isNew ? { ...part(), ...line } : { id, key, ...line }
+  }
+  const texts = (lines: Part[]) => lines.map(({ materialId, qty }) => `${materialId} ${qty}`)
+
+  function edit(before: Part[]): { lines: Part[]; deeds: Deeds } {
+    const lines = before.map((line) => ({ ...line }))
+    const deeds: Deeds = { changed: new Set(), removed: new Set(), hasMoved: false }
+    for (let left = random(3); left > 0; left--) {
+      const at = random(lines.length)
+      const line = lines[at]
+      const deed = random(4)
+      if (deed === 0 || !line) lines.splice(at, 0, part())
+      else if (deed === 1) {
+        line.qty = ++count
+        deeds.changed.add(line.materialId!)
+      } else {
+        lines.splice(at, 1)
+        if (deed === 2) deeds.removed.add(line.materialId!)
+        else lines.push(line)
+        deeds.hasMoved ||= deed === 3
+      }
+    }
+    return { lines, deeds }
+  }
+
+  for (let round = 0; round < 500; round++) {
+    const before = Array.from({ length: random(5) }, part)
+    const [own, others] = [edit(before), edit(before)]
+    const now = { lines: others.lines.map((line) => sentAs(line, names === 'new')) }
+    const versions = {
+      before: { lines: before.map((line) => sentAs(line, false)) },
+      own: { lines: own.lines.map((line) => sentAs(line, false)) },
+      now,
+    }
+    const isContested = before.some(({ materialId: id = '' }) => {
+      const [mine, theirs] = [own.deeds, others.deeds]
+      const [isGone, isGoneThere] = [mine.removed.has(id), theirs.removed.has(id)]
+      if (isGone && isGoneThere) return false
+      return (isGone || mine.changed.has(id)) && (isGoneThere || theirs.changed.has(id))
+    })
+    const first = mergeEdits(versions)
+    if (isContested) expect(first.both, JSON.stringify(versions)).toEqual(['lines'])
+    // The page may be read again before the user saves.
+    const second = mergeEdits({ before: first.base, own: first.value, now })
+    const both = JSON.stringify({ ...versions, first, second })
+    expect(texts(second.value.lines), both).toEqual(texts(first.value.lines))
+    if (isContested) expect(second.both, both).toEqual(['lines'])
+
+    for (const isTheirs of [false, true]) {
+      const { value } = mergeEdits(versions, isTheirs)
+      const story = JSON.stringify({ isTheirs, ...versions, value })
+      const winners = isTheirs ? [others, own] : [own, others]
+      const materials = [...before, ...own.lines, ...others.lines].map(({ materialId }) => materialId!)
+      const expected = [...new Set(materials)].flatMap((id) => {
+        const byChange = winners.find(({ deeds }) => deeds.changed.has(id) || deeds.removed.has(id))
+        const version = byChange ?? winners.find(({ lines }) => lines.some((line) => line.materialId === id))
+        return version!.lines.filter(({ materialId }) => materialId === id)
+      })
+      expect(texts(value.lines).toSorted(), story).toEqual(texts(expected).toSorted())
+      if (own.deeds.hasMoved) continue
+      const known = texts(value.lines).filter((text) => texts(now.lines).includes(text))
+      const order = texts(now.lines).filter((text) => known.includes(text))
+      expect(known, `the order of others is gone: ${story}`).toEqual(order)
+    }
+  }
+})
+
+test.each([
+  ['a step that a colleague has put in between stays there', 'a b c', 'a B c d', 'a x b c y', 'a x B c d y'],
+  ['a colleague’s order stays', 'a b c', 'a b C', 'c a b', 'C a b'],
+  ['the own order stays', 'a b c', 'c a b', 'a b x c', 'c a b x'],
+  ['a first line that a colleague has removed', 'a b', 'n a b', 'b', 'n b'],
+])('%s', (_case, before, own, now, expected) => {
+  const steps = (text: string) => ({
+    steps: text.split(' ').map((name) => ({ id: name.toLowerCase(), name })),
+  })
+  const merged = mergeEdits({ before: steps(before), own: steps(own), now: steps(now) })
+  expect([merged.value, merged.both]).toEqual([steps(expected), []])
 })

@@ -12,23 +12,32 @@ export interface Versions<Value> {
 export interface Merged<Form> {
   /** What is stored now, with the user's changes carried onto it. */
   value: Form
+  /** What the user's changes are measured by from now on: what is stored, but for what both have changed. */
+  base: Form
   /** The fields that show something else than before, by their names. */
   theirs: (keyof Form & string)[]
-  /** The fields that both have changed, each in another way. They hold the user's version. */
+  /** The fields that both have changed, each in another way. */
   both: (keyof Form & string)[]
 }
 
 type Line = Record<string, unknown>
 
-/** Carries a user's changes onto what is stored now. A line counts as one value, since its figures belong together. */
-export function mergeEdits<Form extends object>({ before, own, now }: Versions<Form>): Merged<Form> {
+/**
+ * Carries a user's changes onto what is stored now. A line counts as one value, since its figures belong together. What both
+ * have changed is the user's version, or else theirs.
+ */
+export function mergeEdits<Form extends object>(
+  { before, own, now }: Versions<Form>,
+  isTheirs = false,
+): Merged<Form> {
   const names = Object.keys({ ...own, ...now }) as (keyof Form & string)[]
   const merged = names.map((name) => {
     const version = { before: before[name], own: own[name], now: now[name] }
-    return { name, own: version.own, ...merge(version) }
+    return { name, own: version.own, ...merge(version, isTheirs) }
   })
   return {
     value: Object.fromEntries(merged.map(({ name, value }) => [name, value])) as Form,
+    base: Object.fromEntries(merged.map(({ name, base }) => [name, base])) as Form,
     theirs: merged.filter((field) => !isSameStored(field.value, field.own)).map(({ name }) => name),
     both: merged.filter(({ isContested }) => isContested).map(({ name }) => name),
   }
@@ -36,21 +45,22 @@ export function mergeEdits<Form extends object>({ before, own, now }: Versions<F
 
 interface Outcome<Value> {
   value: Value
+  base: Value
   isContested?: boolean
 }
 
-function merge(versions: Versions<unknown>): Outcome<unknown> {
+function merge(versions: Versions<unknown>, isTheirs: boolean): Outcome<unknown> {
   const { own, now } = versions
   const before = versions.before ?? (isList(own) || isList(now) ? [] : undefined)
   const all = [before, own, now]
   if (all.every(isList) && all.flat().some(isLine))
-    return mergeLines({ before: before as Line[], own: own as Line[], now: now as Line[] })
-  if (isSameStored(now, before) || isSameStored(own, now)) return { value: own }
-  if (isSameStored(own, before)) return { value: now }
-  if (all.every(isTicks)) return { value: mergeTicks({ before, own, now } as Versions<unknown[]>) }
-  if (!all.every(isLine)) return { value: own, isContested: true }
-  const { value, both } = mergeEdits({ before, own, now } as Versions<Line>)
-  return { value, isContested: both.length > 0 }
+    return mergeLines({ before: before as Line[], own: own as Line[], now: now as Line[] }, isTheirs)
+  if (isSameStored(now, before) || isSameStored(own, now)) return { value: own, base: now }
+  if (isSameStored(own, before)) return { value: now, base: now }
+  if (all.every(isTicks)) return { value: mergeTicks({ before, own, now } as Versions<unknown[]>), base: now }
+  if (!all.every(isLine)) return { value: isTheirs ? now : own, base: before, isContested: true }
+  const { value, base, both } = mergeEdits({ before, own, now } as Versions<Line>, isTheirs)
+  return { value, base, isContested: both.length > 0 }
 }
 
 const isList = (value: unknown): value is unknown[] => Array.isArray(value)
@@ -64,7 +74,7 @@ function mergeTicks({ before, own, now }: Versions<unknown[]>): unknown[] {
   return [...own.filter(isKept), ...now.filter((tick) => !own.includes(tick) && !before.includes(tick))]
 }
 
-function mergeLines({ before, own, now }: Versions<Line[]>): Outcome<Line[]> {
+function mergeLines({ before, own, now }: Versions<Line[]>, isTheirs: boolean): Outcome<Line[]> {
   const storedAs = counterparts(before, now)
   const keptAs = counterparts(before, own)
   const firsts = new Map([...keptAs].map(([first, line]) => [line, first]))
@@ -76,7 +86,10 @@ function mergeLines({ before, own, now }: Versions<Line[]>): Outcome<Line[]> {
     (added.length > 0 && !shareNames(before, now)) || (ownAdded.length > 0 && !shareNames(before, own))
   const isRemovalContested = (line: Line) =>
     storedAs.has(line) ? !isSameStored(storedAs.get(line), line) : mayBeChanged
-  let isContested = before.some((line) => !keptAs.has(line) && isRemovalContested(line))
+  const contested = before.filter((line) => !keptAs.has(line) && isRemovalContested(line))
+  const restored = isTheirs ? contested.flatMap<Line>((line) => storedAs.get(line) ?? []) : []
+  /** What has become of the stored lines. */
+  const merged = new Map([...added, ...restored].map((line) => [line, line]))
 
   function mergeLine(line: Line): Line[] {
     const first = firsts.get(line)
@@ -84,55 +97,105 @@ function mergeLines({ before, own, now }: Versions<Line[]>): Outcome<Line[]> {
     const stored = storedAs.get(first)
     const isChanged = !isSameStored(line, first)
     if (!stored) {
-      isContested ||= isChanged
-      return isChanged ? [line] : []
+      if (isChanged) contested.push(first)
+      return isChanged && !isTheirs ? [line] : []
     }
     const isStoredAnew = !isSameStored(stored, first)
-    isContested ||= isChanged && isStoredAnew && !isSameStored(line, stored)
-    // By the names that it has now, it is found again at the next merge.
-    return [
-      { ...(isStoredAnew && !isChanged ? stored : line), ...pick(stored, 'id'), ...pick(stored, 'key') },
-    ]
+    if (isChanged && isStoredAnew && !isSameStored(line, stored)) contested.push(first)
+    merged.set(stored, named(isStoredAnew && (isTheirs || !isChanged) ? stored : line, stored))
+    return [merged.get(stored)!]
   }
 
-  return { value: [...own.flatMap(mergeLine), ...added], isContested }
+  const mine = own.flatMap(mergeLine)
+  const theirs = now.flatMap<Line>((line) => merged.get(line) ?? [])
+  const [isMoved, isStoredMoved] = [hasMoved(before, keptAs, own), hasMoved(before, storedAs, now)]
+  const isOwnOrder = isMoved && !(isTheirs && isStoredMoved)
+  const measures = new Map(contested.map((line) => [storedAs.get(line), line]))
+  return {
+    value: isOwnOrder ? inserted(theirs, mine) : inserted(mine, theirs),
+    base: [
+      ...now.map((line) => named(measures.get(line) ?? line, line)),
+      ...contested.filter((line) => !storedAs.has(line)),
+    ],
+    isContested: contested.length > 0 || (isMoved && isStoredMoved),
+  }
 }
 
-/** Which lines of two lists are the same: by their names, else by what they say, else by their places. */
+/** By the names that a line has now, it is found again at the next merge. */
+const named = (line: Line, stored: Line): Line => ({ ...line, ...pick(stored, 'id'), ...pick(stored, 'key') })
+
+/** Whether what is left of the lines stands in another order. */
+function hasMoved(before: Line[], counterpart: Map<Line, Line>, lines: Line[]): boolean {
+  const places = before
+    .filter((line) => counterpart.has(line))
+    .map((line) => lines.indexOf(counterpart.get(line)!))
+  return places.some((place, at) => at > 0 && place < places[at - 1]!)
+}
+
+/** A list with what only another one has: each of those lines comes after the one that it follows there. */
+function inserted(others: Line[], lines: Line[]): Line[] {
+  const whole = [...lines]
+  others.forEach((line, at) => {
+    if (!whole.includes(line)) whole.splice(whole.indexOf(others[at - 1]!) + 1, 0, line)
+  })
+  return whole
+}
+
+/** Which lines of two lists are the same: by their names, else by what they say or are about, else by their places. */
 function counterparts(before: Line[], others: Line[]): Map<Line, Line> {
   const free = new Set(others)
   const found = new Map<Line, Line>()
-  const match = (isSame: (one: Line, other: Line) => boolean) => {
-    for (const line of before) {
-      const other = !found.has(line) && [...free].find((each) => isSame(line, each))
-      if (!other) continue
-      found.set(line, other)
-      free.delete(other)
-    }
+  function match(find: (line: Line, at: number) => Line | undefined): void {
+    before.forEach((line, at) => {
+      const other = found.has(line) ? undefined : find(line, at)
+      if (other && free.delete(other)) found.set(line, other)
+    })
   }
-  const isInPlace = (one: Line, other: Line) => before.indexOf(one) === others.indexOf(other)
-  match(haveSameName)
-  match((one, other) => isInPlace(one, other) && isSameStored(one, other))
-  match(isSameStored)
+  const first = (isSame: (one: Line, other: Line) => boolean) => (line: Line) => {
+    for (const other of free) if (isSame(line, other)) return other
+    return undefined
+  }
+  const known = byName(others)
+  match((line) => namesOf(line).flatMap<Line>((name) => known.get(name) ?? [])[0])
+  match((line, at) => (isSameStored(line, others[at]) ? others[at] : undefined))
+  match(first(isSameStored))
+  if (shareNames(before, others)) return found
+  match(first(areAboutSame))
   // Where lines have come or gone, a place says nothing.
-  if (before.length === others.length && !shareNames(before, others)) match(isInPlace)
+  if (before.length === others.length) match((line, at) => (subjectsOf(line).length ? undefined : others[at]))
   return found
 }
 
-const haveSameName = (one: Line, other: Line) =>
-  NAMES.some((name) => one[name] != null && one[name] === other[name])
+/** The fields that name what a line is about, such as its material or account. */
+const subjectsOf = (line: Line) =>
+  Object.keys(line).filter((name) => name.endsWith('Id') && line[name] != null)
+const areAboutSame = (one: Line, other: Line) =>
+  subjectsOf(one).length > 0 && subjectsOf(one).every((name) => one[name] === other[name])
+
+const namesOf = (line: Line) =>
+  NAMES.flatMap((name) => (line[name] == null ? [] : `${name} ${String(line[name])}`))
+const byName = (lines: Line[]) =>
+  new Map(lines.flatMap((line) => namesOf(line).map((name) => [name, line] as const)))
 /** The server may give all lines new names. */
-const shareNames = (before: Line[], others: Line[]) =>
-  before.some((line) => others.some((other) => haveSameName(line, other)))
+function shareNames(before: Line[], others: Line[]): boolean {
+  const known = byName(others)
+  return before.some((line) => namesOf(line).some((name) => known.has(name)))
+}
 
 const NAMES = ['id', 'key']
 const pick = (line: Line, name: string) => (name in line ? { [name]: line[name] } : {})
 
+/** The server writes them down by itself. */
+const MOMENTS = ['createTime', 'updateTime']
+
 /** Whether two versions say the same: the keys of lines, and the ids behind them, may be new at each reading. */
 export function isSameStored(one: unknown, other: unknown): boolean {
-  if (!isPlain(one) || !isPlain(other)) return isSameContent(one ?? null, other ?? null)
+  if (!isPlain(one) || !isPlain(other)) return isSameContent(orNull(one), orNull(other))
   const names = Object.keys({ ...one, ...other }).filter(
-    (name) => name !== 'key' && (name !== 'id' || one.key === undefined),
+    (name) => name !== 'key' && !MOMENTS.includes(name) && (name !== 'id' || one.key === undefined),
   )
   return names.every((name) => isSameStored(one[name], other[name]))
 }
+
+/** A text field that was emptied says the same as one that was never filled. */
+const orNull = (value: unknown) => (value === '' ? null : (value ?? null))

@@ -7,6 +7,7 @@ import { asAsked } from '@/composables/inputScope'
 import { testRouter } from '@/composables/testing'
 import { useFormDrawer } from '@/composables/useFormDrawer'
 import { message, modal } from '@/ui'
+import { isRefused } from '@/utils/number'
 import { copyOf } from '@/utils/sameContent'
 import FormDrawer from './FormDrawer.vue'
 import NumberInput from './NumberInput.vue'
@@ -81,7 +82,9 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks())
 
 function openPage(stored: Map<number, Order>, typed: Map<string, string>) {
-  const sent: { payload: Order; shown: Order; expected: Map<string, string> }[] = []
+  const sent: { payload: Order; shown: Order; expected: Map<string, string>; read?: Order }[] = []
+  /** What the form was told last about its record. */
+  let read: Order | undefined
   let keys = 0
   const blank = (): Order => ({
     name: '',
@@ -95,7 +98,8 @@ function openPage(stored: Map<number, Order>, typed: Map<string, string>) {
   const isLocked = ref(false)
 
   function save(payload: Order, id = stored.size + 1): number {
-    sent.push({ payload: copyOf(payload), shown: pressed, expected: typedThen })
+    const isKnown = stored.has(id)
+    sent.push({ payload: copyOf(payload), shown: pressed, expected: typedThen, ...(isKnown && { read }) })
     const lines = payload.lines.map(({ qty }, index) => ({ key: '', id: id * 100 + index, qty }))
     stored.set(id, { ...payload, id, lines })
     return id
@@ -107,6 +111,7 @@ function openPage(stored: Map<number, Order>, typed: Map<string, string>) {
       fetch: ({ id }) =>
         ask(() => {
           const order = copyOf(stored.get(id)!)
+          read = order
           return { ...order, lines: order.lines.map((line) => ({ ...line, key: `read ${++keys}` })) }
         }),
       toPayload: ({ name, customerId, price, lines }) => ({ name, customerId, price, lines }),
@@ -120,6 +125,7 @@ function openPage(stored: Map<number, Order>, typed: Map<string, string>) {
       const order = form.value
       order.customerId = customerId
       if (!customerId) return
+      for (const each of [typed, typedThen]) each.delete('price')
       const isAsAsked = asAsked(() => [order.customerId, order.price])
       const price = await ask(() => priceFor(customerId)).catch(() => undefined)
       if (price !== undefined && isAsAsked()) order.price = price
@@ -227,10 +233,16 @@ test.each(seeds)(
       return () => undefined
     })
 
+    /** The lines by their ids, since their keys are new at each reading. */
+    const touched = new Set<unknown>()
+    const idOf = (name: string) => drawer.form.value.lines.find(({ key }) => key === name)?.id
+
     async function type(name: string, text: string, key?: 'Tab'): Promise<void> {
       const field = fieldOf(`.${name}`) ?? fieldOf(`tr[data-row-key="${name}"]`)
       if (!isReachable(field)) return
       typed.set(name, text)
+      touched.add(name).add(idOf(name))
+      if (name === 'customer') touched.add('price')
       write(field!, text, key)
       await flushPromises()
     }
@@ -241,6 +253,7 @@ test.each(seeds)(
 
     async function openAnything(): Promise<void> {
       typed.clear()
+      touched.clear()
       const ids = [...stored.keys()]
       if (ids.length && chance(0.6)) drawer.openEdit({ id: pick(ids) }).catch(() => undefined)
       else if (chance(0.5)) void drawer.openCreate()
@@ -262,8 +275,17 @@ test.each(seeds)(
 
     function changeAsColleague(): void {
       const order = stored.size ? stored.get(pick([...stored.keys()])) : undefined
-      if (order && chance(0.5)) order.name = `同事 ${++count}`
-      else if (order?.lines[0]) order.lines = order.lines.with(0, { ...order.lines[0], qty: ++count })
+      if (!order) return
+      const { lines } = order
+      const line = { key: '', id: 10_000 + ++count, qty: count }
+      pick([
+        () => (order.name = `同事 ${++count}`),
+        () => (order.price = ++count),
+        () => lines[0] && (order.lines = lines.with(0, { ...lines[0], qty: ++count })),
+        () => (order.lines = lines.toSpliced(Math.floor(random() * lines.length), 0, line)),
+        () => (order.lines = lines.slice(1)),
+        () => (order.lines = lines.toReversed()),
+      ])()
     }
 
     const doings: [weight: number, () => unknown][] = [
@@ -281,7 +303,15 @@ test.each(seeds)(
         () =>
           isReachable(fieldOf('.name')) && drawer.form.value.lines.push({ key: `own ${++count}`, qty: 1 }),
       ],
-      [2, () => isReachable(fieldOf('.name')) && typed.delete(drawer.form.value.lines.pop()?.key ?? '')],
+      [
+        2,
+        () => {
+          if (!isReachable(fieldOf('.name'))) return
+          const line = drawer.form.value.lines.pop()
+          typed.delete(line?.key ?? '')
+          touched.add(line?.id)
+        },
+      ],
       [
         6,
         () =>
@@ -294,7 +324,8 @@ test.each(seeds)(
       [20, () => answerOne(chance(0.15))],
       [10, () => void press()],
       [5, close],
-      [4, changeAsColleague],
+      [8, changeAsColleague],
+      [3, () => void drawer.renew().catch(() => undefined)],
     ]
     const total = doings.reduce((sum, [weight]) => sum + weight, 0)
     function doAnything(): unknown {
@@ -303,10 +334,18 @@ test.each(seeds)(
     }
 
     function check(): void {
-      for (const { payload, shown, expected } of sent.splice(0)) {
-        expect(JSON.stringify(payload)).not.toContain('null,"key"')
+      for (const { payload, shown, expected, read } of sent.splice(0)) {
+        expect([payload, ...payload.lines].some(isRefused), 'a refused number is sent').toBe(false)
+        if (read) {
+          for (const name of ['name', 'price'] as const)
+            if (!touched.has(name)) expect(payload[name], `a colleague's ${name} is gone`).toBe(read[name])
+          const untouched = ({ lines }: Order) =>
+            lines.filter(({ id }) => id && !touched.has(id)).map(({ id, qty }) => `${id}: ${qty}`)
+          expect(untouched(payload), 'lines of a colleague are gone').toEqual(untouched(read))
+        }
         for (const [name, text] of expected) {
           if (name === 'name') expect(payload.name).toBe(text)
+          else if (name === 'price') expect(payload.price).toBe(Number(text))
           else if (name === 'customer')
             expect(CUSTOMERS.find(({ id }) => id === payload.customerId)?.code).toBe(text)
           else {
@@ -329,6 +368,7 @@ test.each(seeds)(
 
     // Once all answers have come, whatever stands there can be saved.
     await answerAll()
+    check()
     lock(false)
     if (!drawer.open.value) await openAnything()
     await answerAll()
