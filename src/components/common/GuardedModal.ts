@@ -56,7 +56,9 @@ const GuardedModal = defineComponent({
       emit('update:open', false)
     }
 
+    /** What has been sent would close or change the next thing that the modal opens for. */
     async function leave(event: Event): Promise<void> {
+      if (isBusy()) return
       if (!isDirty() || ((await mayClose()) && props.open)) close(event)
     }
 
@@ -102,6 +104,7 @@ const GuardedModal = defineComponent({
           ...attrs,
           open: props.open,
           ...(isAgreeing.value && { confirmLoading: true }),
+          ...(isBusy() && { cancelButtonProps: { disabled: true } }),
           onOk: agree,
           onCancel: leave,
         } as object,

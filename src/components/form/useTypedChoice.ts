@@ -10,8 +10,8 @@ interface Offer<Option extends Choice> {
   matches: (text: string) => readonly Option[] | undefined
   /** Finds that out without waiting for further keys; undefined when it fails. */
   find: (text: string) => Promise<readonly Option[] | undefined>
-  /** Also gets the text that led to it. */
-  choose: (option: Option, text: string) => void
+  /** Also gets the text that led to it and, when that was looked up first, since when. */
+  choose: (option: Option, text: string, since?: number) => void
   /** The text is another one, by the user or because it was taken or given up. */
   onText?: (text: string) => void
   /** The field was left, and nothing typed remains in it. */
@@ -45,6 +45,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
   let highlight: { value: unknown; since: number } | undefined
   let usedArrows = false
   let endLookUp: (() => void) | undefined
+  let lookedUpSince: number | undefined
   const scope = useInputScope()
 
   useRefusal(
@@ -56,6 +57,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
     endLookUp?.()
     doubt.value = undefined
     usedArrows = false
+    lookedUpSince = undefined
     if (text.value === next) return
     text.value = next
     offer.onText?.(next)
@@ -65,10 +67,10 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
   whenLocked(giveUp)
 
   function choose(option: Option): void {
-    const typed = text.value
+    const [typed, since] = [text.value, lookedUpSince]
     giveUp()
     if (!offer.multiple?.()) open.value = false
-    offer.choose(option, typed)
+    offer.choose(option, typed, since)
     restIfLeft()
   }
 
@@ -151,6 +153,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
       end()
     })
     isLookingUp.value = true
+    lookedUpSince ??= performance.now()
     const matches = await find().catch(() => undefined)
     return endLookUp === own ? { matches } : undefined
   }
