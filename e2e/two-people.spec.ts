@@ -89,3 +89,23 @@ test('after a refusal the question goes, and the order shows what a colleague ha
   await confirm(mine)
   await expect(button(mine, '审核订单')).toHaveCount(0)
 })
+
+test('a setting that somebody else has changed, too, is named before it is saved', async ({
+  browser,
+  demo,
+}) => {
+  const at = colleagues(browser, demo)
+  const [mine, theirs] = [await at('admin'), await browser.newPage({ baseURL: demo.url })]
+  await demo.signIn(theirs, 'admin')
+  const systemName = (page: Page) => page.getByRole('textbox', { name: '系统名称' })
+  await mine.goto('/system/config')
+  await systemName(mine).fill('甲')
+  await theirs.goto('/system/config')
+  await systemName(theirs).fill('乙')
+  await button(theirs, '保存（1）').click()
+  await told(theirs, '已保存')
+  await button(mine, '保存（1）').click()
+  await sees(mine, '您修改的 系统名称')
+  await button(mine, '采用对方的修改').click()
+  await expect(systemName(mine)).toHaveValue('乙')
+})

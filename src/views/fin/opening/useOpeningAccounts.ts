@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed } from 'vue'
 import { getOpeningAccounts, saveOpeningAccounts, type OpeningAccountRow } from '@/api/fin/opening'
 import { useDraft } from '@/composables/useDraft'
 import { useLoader } from '@/composables/useLoader'
@@ -21,11 +21,9 @@ const toLine = (row: OpeningAccountRow): AccountLine => ({
 
 /** The opening balances of all leaf accounts, which are saved as a whole. */
 export function useOpeningAccounts(onSaved: () => unknown) {
-  /** Stays when a reload fails, and with it what was typed. */
-  const stored = shallowRef<OpeningAccountRow[]>([])
-  const loader = useLoader(getOpeningAccounts, undefined, { onLoaded: (loaded) => (stored.value = loaded) })
-  const { draft, saving, save } = useDraft(() => stored.value, {
-    toDraft: (accounts) => ({ rows: accounts.map(toLine) }),
+  const loader = useLoader(getOpeningAccounts)
+  const { draft, saving, save } = useDraft(() => loader.data.value, {
+    toDraft: (accounts = []) => ({ rows: accounts.map(toLine) }),
     check: mayBeSaved,
     send: ({ rows: lines }) =>
       saveOpeningAccounts(
@@ -48,8 +46,6 @@ export function useOpeningAccounts(onSaved: () => unknown) {
   return { loader, rows, totals, saving, save, fill }
 
   function mayBeSaved(): boolean {
-    // No rows balance too, and saving them would wipe every balance.
-    if (!loader.data.value) return false
     const isBalanced = totals.value.difference === 0
     if (!isBalanced) message.warning(translate('fin.opening.notBalanced'))
     return isBalanced

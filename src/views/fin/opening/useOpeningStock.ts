@@ -1,10 +1,10 @@
 import { computed, ref } from 'vue'
 import { getOpeningStock, saveOpeningStock, type OpeningStockRow } from '@/api/fin/opening'
 import { listMaterialOptions, type MaterialOption } from '@/api/wms/material'
-import { useAction } from '@/composables/useAction'
-import { useChanges, useDirtyGuard } from '@/composables/useDirtyGuard'
+import { useDraft } from '@/composables/useDraft'
 import { generateRowKey } from '@/composables/useLineItems'
 import { useLoader } from '@/composables/useLoader'
+import { confirmDiscard } from '@/stores/unsavedForms'
 import { message } from '@/ui'
 import type { Period } from '@/utils/fin/period'
 import { translate } from '@/utils/i18n'
@@ -28,61 +28,56 @@ export const materialFields = ({ id, code, name, spec, unit }: MaterialOption) =
   unit,
 })
 
+const toLine = (row: OpeningStockRow): StockLine => ({
+  ...row,
+  key: String(row.materialId),
+  qty: toNumber(row.qty),
+  amount: toNumber(row.amount),
+})
+
 /** Quantities and amounts on hand before the start period. */
 export function useOpeningStock() {
-  const rows = ref<StockLine[]>([])
-  const saving = ref(false)
   /** Without one the server answers for the stored start period. */
   const asked = ref<Period>()
-  const { dirty, markSaved } = useChanges(() => rows.value)
   const loader = useLoader(
     ({ period }: { period?: Period }) => getOpeningStock(period),
     () => ({ period: asked.value }),
-    {
-      manual: true,
-      // A reload for the sake of the checks leaves what has been typed.
-      onLoaded: () => dirty.value || showSaved(),
-    },
+    { manual: true },
   )
+  const { draft, dirty, saving, reset, save } = useDraft(() => loader.data.value, {
+    toDraft: (stock) => ({
+      startPeriod: stock?.startPeriod ?? asked.value,
+      rows: (stock?.rows ?? []).map(toLine),
+    }),
+    check({ rows: lines }) {
+      const isWhole = lines.every(({ qty, amount }) => qty || !amount)
+      if (!isWhole) message.warning(translate('fin.opening.zeroQtyAmount'))
+      return isWhole
+    },
+    send: ({ startPeriod: period, rows: lines }) =>
+      saveOpeningStock({
+        startPeriod: period!,
+        items: lines.flatMap(({ materialId, qty, amount }) =>
+          materialId ? { materialId, qty: qty ?? 0, amount: amount ?? 0 } : [],
+        ),
+      }),
+    successKey: 'fin.opening.stockSaved',
+    reload: loader.reload,
+  })
+  const rows = computed({
+    get: (): StockLine[] => draft.value.rows,
+    set: (lines) => (draft.value.rows = lines),
+  })
   const startPeriod = computed(() => loader.data.value?.startPeriod ?? asked.value)
   const locked = computed(() => Boolean(loader.data.value?.locked))
-  const send = useAction(saveOpeningStock, {
-    loading: saving,
-    successKey: 'fin.opening.stockSaved',
-    reload: () => load(),
-  })
-  const mayDiscard = useDirtyGuard(dirty, saving, showSaved)
 
   return { loader, rows, startPeriod, locked, saving, showPeriod, save, fill }
 
-  function showSaved(): void {
-    rows.value = (loader.data.value?.rows ?? []).map((row) => ({
-      ...row,
-      key: generateRowKey(),
-      qty: toNumber(row.qty),
-      amount: toNumber(row.amount),
-    }))
-    markSaved()
-  }
-
-  function load(period?: Period): Promise<void> {
-    markSaved()
-    asked.value = period
-    return loader.search()
-  }
-
   async function showPeriod(period?: Period): Promise<void> {
-    if (await mayDiscard()) await load(period)
-  }
-
-  async function save(): Promise<void> {
-    if (!loader.data.value || !startPeriod.value) return
-    const items = rows.value.flatMap(({ materialId, qty, amount }) =>
-      materialId ? { materialId, qty: qty ?? 0, amount: amount ?? 0 } : [],
-    )
-    if (items.some(({ qty, amount }) => !qty && amount))
-      message.warning(translate('fin.opening.zeroQtyAmount'))
-    else await send({ startPeriod: startPeriod.value, items })
+    if (saving.value || (dirty.value && !(await confirmDiscard()))) return
+    reset()
+    asked.value = period
+    await loader.search()
   }
 
   async function fill({ rows: sheet }: { rows: ImportRow[] }): Promise<ImportResult> {

@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed } from 'vue'
 import {
   listTrainingRecords,
   saveTrainingRecords,
@@ -18,11 +18,9 @@ export const isRunning = ({ status }: Training) =>
 
 /** A training's trainees with their results. */
 export function useTrainees(trainingId: number, onSaved: () => void) {
-  /** Stays when a reload fails, and with it what was typed. */
-  const stored = shallowRef<TrainingRecord[]>([])
-  const loader = useLoader(listTrainingRecords, trainingId, { onLoaded: (loaded) => (stored.value = loaded) })
-  const { draft, dirty, saving, save } = useDraft(() => stored.value, {
-    toDraft: (records) => ({ lines: records.map(toLine) }),
+  const loader = useLoader(listTrainingRecords, trainingId)
+  const { draft, dirty, saving, save } = useDraft(() => loader.data.value, {
+    toDraft: (records = []) => ({ lines: records.map(toLine) }),
     send: ({ lines }) => saveTrainingRecords(trainingId, lines.map(resultOf)),
     reload: onSaved,
   })

@@ -1,6 +1,7 @@
 import { computed, shallowReactive, type ComputedRef, type Ref } from 'vue'
 import type { GoodsPrice, GoodsPriceChange } from '@/api/scm/pricing'
 import type { PriceLevelField } from '@/api/wms/material'
+import { carryOver } from '@/composables/carryOver'
 import type { NamedPriceLevel } from '@/composables/wms/usePriceLevels'
 import { numberOrNull, round4 } from '@/utils/number'
 
@@ -14,6 +15,8 @@ export interface PriceEdits {
   changes: ComputedRef<GoodsPriceChange[]>
   /** Sets one level in every row that has what the mode starts from. */
   fill: (field: PriceLevelField, mode: FillMode, value: number) => void
+  /** Takes the rows as they are stored now; answers whether the changes may be sent, or have to be looked at first. */
+  follow: (stored: readonly GoodsPrice[]) => Promise<boolean>
   /** What was typed while these were on their way stays an edit. */
   markSaved: (saved: readonly GoodsPriceChange[]) => void
   discard: () => void
@@ -22,12 +25,12 @@ export interface PriceEdits {
 /** The prices typed over a page of goods. The rows keep what was loaded. */
 export function usePriceEdits(
   rows: Readonly<Ref<GoodsPrice[]>>,
-  levels: Readonly<Ref<readonly Pick<NamedPriceLevel, 'field'>[]>>,
+  levels: Readonly<Ref<readonly Pick<NamedPriceLevel, 'field' | 'name'>[]>>,
 ): PriceEdits {
   const typed = shallowReactive(new Map<string, number | null>())
   const changes = computed(() => rows.value.flatMap(changeOf))
 
-  return { priceOf, setPrice, isChanged, changes, fill, markSaved, discard: () => typed.clear() }
+  return { priceOf, setPrice, isChanged, changes, fill, follow, markSaved, discard: () => typed.clear() }
 
   function priceOf(row: GoodsPrice, field: PriceLevelField): number | null {
     const price = typed.get(cellKey(row, field))
@@ -56,6 +59,29 @@ export function usePriceEdits(
       // A refused price is no base for others.
       else if (base !== null && !Number.isNaN(base)) setPrice(row, field, round4((base * percent) / 100))
     }
+  }
+
+  async function follow(stored: readonly GoodsPrice[]): Promise<boolean> {
+    const latest = new Map(stored.map((row) => [row.id, row]))
+    const cells = rows.value.flatMap((row) =>
+      levels.value
+        .filter(({ field }) => isChanged(row, field))
+        .map(({ field, name }) => ({ row, field, key: cellKey(row, field), name: `${row.code} ${name}` })),
+    )
+    const pricesOf = (read: (row: GoodsPrice, field: PriceLevelField) => number | null) =>
+      Object.fromEntries(cells.map(({ row, field, key }) => [key, read(row, field)]))
+    const carried = await carryOver(
+      {
+        before: pricesOf((row, field) => numberOrNull(row[field])),
+        own: pricesOf(priceOf),
+        now: pricesOf((row, field) => numberOrNull((latest.get(row.id) ?? row)[field])),
+      },
+      { nameOf: (key) => cells.find((cell) => cell.key === key)?.name },
+    )
+    if (!carried) return false
+    for (const row of rows.value) Object.assign(row, latest.get(row.id))
+    for (const [key, price] of Object.entries(carried.value)) typed.set(key, price)
+    return !carried.isNews
   }
 
   function markSaved(saved: readonly GoodsPriceChange[]): void {

@@ -9,8 +9,9 @@ import {
 import { deferred } from '@/composables/testing'
 import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
-import { modal } from '@/ui'
-import { createDefaultFlow, type FlowNode } from '@/utils/workflow/design'
+import { message, modal } from '@/ui'
+import { copyOf } from '@/utils/sameContent'
+import { createDefaultFlow, insertNodeAfter, type FlowNode } from '@/utils/workflow/design'
 import ModelDesigner from './ModelDesigner.vue'
 
 vi.mock('@/api/workflow/model')
@@ -78,6 +79,26 @@ describe('saving', () => {
     expect(wrapper.emitted('saved')).toHaveLength(1)
     expect(text()).toContain('已发布 v4')
     expect(text()).not.toContain('有未保存的修改')
+  })
+
+  it('keeps a step that a colleague has put in meanwhile, once it was seen', async () => {
+    const warning = vi.spyOn(message, 'warning')
+    const first = stored()
+    vi.mocked(getProcessModel).mockResolvedValue(first)
+    const { press, flow, text } = await open()
+    flow().next!.name = '主管'
+    const theirs = copyOf(first)
+    const copyTo = insertNodeAfter(theirs.flow!, 'CC')
+    copyTo.assignee = { type: 'INITIATOR', ids: [], names: [] }
+    vi.mocked(getProcessModel).mockResolvedValue(theirs)
+    await press('保存并发布')
+    expect(saveProcessDesign).not.toHaveBeenCalled()
+    expect(warning.mock.lastCall![0]).toMatchObject({ content: expect.stringMatching(/^流程设计 刚刚被/) })
+    expect(text()).toContain('有未保存的修改')
+
+    await press('保存')
+    const { flow: sent } = vi.mocked(saveProcessDesign).mock.lastCall![1]
+    expect([sent.next, sent.next!.next]).toMatchObject([{ id: copyTo.id }, { name: '主管', next: null }])
   })
 
   it('sends nothing while the design is at fault, and says why', async () => {

@@ -1,7 +1,13 @@
 import type { DictItem } from '@/api/system/dict'
 import type { BusinessVariable, ProcessModel } from '@/api/workflow/model'
 import { translate } from '@/utils/i18n'
-import type { ConditionField, ProcessDesign, ProcessFormField } from '@/utils/workflow/design'
+import {
+  normalizeFormFields,
+  type ConditionField,
+  type FlowNode,
+  type ProcessDesign,
+  type ProcessFormField,
+} from '@/utils/workflow/design'
 import { readStoredDesign } from '@/utils/workflow/storedDesign'
 import { validateFlow, validateFormFields } from '@/utils/workflow/validation'
 
@@ -26,6 +32,21 @@ export function conditionFieldsOf(
     })),
   ]
 }
+
+/** A design as lists of fields and steps, in which the changes of two people can be put together. */
+export function toLists({ form, flow }: ProcessDesign) {
+  const steps: FlowNode[] = []
+  for (let node: FlowNode | null = flow; node; node = node.next) steps.push({ ...node, next: null })
+  return {
+    form: { fields: normalizeFormFields(form).map((field) => ({ ...field, id: field.field })) },
+    flow: { steps },
+  }
+}
+
+export const fromLists = ({ form, flow }: ReturnType<typeof toLists>) => ({
+  form: form.fields.map(({ id: _id, ...field }) => field),
+  flow: flow.steps.reduceRight<FlowNode | null>((next, node) => ({ ...node, next }), null),
+})
 
 /** What keeps a design from being stored and published. */
 export function designFaults({ form, flow }: ProcessDesign, fields: readonly ConditionField[]) {

@@ -1,18 +1,21 @@
-import { computed, ref, watch, type Ref } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import {
   deployProcessModel,
   getProcessModel,
   saveProcessDesign,
   type ProcessModel,
 } from '@/api/workflow/model'
+import { carryOver } from '@/composables/carryOver'
 import { useLoader } from '@/composables/useLoader'
 import { useDictStore } from '@/stores/dict'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
+import { isSameStored } from '@/utils/mergeEdits'
+import { copyOf, isSameContent } from '@/utils/sameContent'
 import { settleConditions } from '@/utils/workflow/conditions'
 import { normalizeFormFields, walkFlow, type ProcessDesign } from '@/utils/workflow/design'
 import { readStoredDesign } from '@/utils/workflow/storedDesign'
-import { conditionFieldsOf, designFaults } from './modelDesign'
+import { conditionFieldsOf, designFaults, fromLists, toLists } from './modelDesign'
 
 export type DesignTab = 'form' | 'flow'
 
@@ -27,7 +30,7 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
   /** What the last attempt to save was refused for. */
   const errors = ref<string[]>([])
   const showValidation = ref(false)
-  const savedText = ref('')
+  const saved = shallowRef<ProcessDesign>()
   const { data: model, loading } = useLoader(getProcessModel, modelId, {
     when: () => open.value,
     onLoaded: startEditing,
@@ -35,7 +38,7 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
   })
 
   const dirty = computed(
-    () => Boolean(open.value && !loading.value && design.value) && textOf(design.value) !== savedText.value,
+    () => Boolean(open.value && !loading.value && design.value) && !isSameContent(design.value, saved.value),
   )
   const fields = computed(() =>
     conditionFieldsOf(design.value?.form ?? [], model.value?.business?.variables, dicts.cache),
@@ -53,7 +56,7 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
     const { problems: unreadable, ...working } = readStoredDesign(stored)
     design.value = working
     problems.value = unreadable
-    savedText.value = textOf(working)
+    saved.value = copyOf(working)
     tab.value = 'flow'
   }
 
@@ -67,8 +70,7 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
     saving.value = deploy ? 'deploy' : 'save'
     try {
       await loadOptions(model.value)
-      const { form, flow } = design.value
-      walkFlow(flow, ({ branches = [] }) => {
+      walkFlow(design.value.flow, ({ branches = [] }) => {
         for (const { conditions } of branches) settleConditions(conditions, fields.value)
       })
       showValidation.value = true
@@ -78,11 +80,12 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
         tab.value = faults.form.length ? 'form' : 'flow'
         return false
       }
+      // The user may go on editing meanwhile.
+      const sent = copyOf(design.value)
+      if (!(await isUpToDate(design.value, model.value))) return false
       const { id } = model.value
-      // The user may go on editing while this is sent.
-      const sentText = textOf(design.value)
-      await saveProcessDesign(id, { form: normalizeFormFields(form), flow })
-      savedText.value = sentText
+      await saveProcessDesign(id, { ...sent, form: normalizeFormFields(sent.form) })
+      saved.value = sent
       problems.value = []
       if (deploy) {
         const version = await deployProcessModel(id)
@@ -93,6 +96,22 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
     } finally {
       saving.value = ''
     }
+  }
+
+  /** What a colleague has stored since is shown first, with the user's changes carried onto it. */
+  async function isUpToDate(edited: ProcessDesign, known: ProcessModel): Promise<boolean> {
+    const stored = await getProcessModel(known.id)
+    if (isSameContent([stored.form, stored.flow], [known.form, known.flow])) return true
+    const own = toLists(edited)
+    const versions = { before: toLists(saved.value!), own, now: toLists(readStoredDesign(stored)) }
+    const carried = await carryOver(versions, { nameOf: (part) => translate(`workflow.model.${part}Design`) })
+    if (!carried?.isNews) return Boolean(carried)
+    model.value = stored
+    startEditing(stored)
+    const { form, flow } = readStoredDesign(fromLists(carried.value))
+    design.value = { form, flow }
+    if (isSameStored(carried.value.flow, own.flow)) tab.value = 'form'
+    return false
   }
 
   return {
@@ -109,5 +128,3 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
     save,
   }
 }
-
-const textOf = (design?: ProcessDesign) => JSON.stringify(design)
