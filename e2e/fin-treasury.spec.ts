@@ -5,8 +5,9 @@ import { auditBooks } from '../demo-server/books/audit.ts'
 import { raiseBill } from '../demo-server/books/bills.ts'
 import { day } from '../demo-server/clock.ts'
 import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
+import { sumOf } from '../demo-server/money.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, confirm, number, press, sees } from './steps.ts'
+import { button, choose, confirm, number, press, sees, top } from './steps.ts'
 
 async function importSheet(page: Page, cells: string[][]): Promise<void> {
   const buffer = await writeXlsxFile(cells.map((row) => row.map((value) => ({ value })))).toBuffer()
@@ -239,9 +240,24 @@ test('a transfer is matched with its bank line; a typed balance stays with its a
   await expect(page.getByRole('row', { name: '777.01' })).toHaveCount(0)
 })
 
-test('a plan item can make the funds short', async ({ page, demo }) => {
+test("a period's entries add up to its net, and a plan item can make the funds short", async ({
+  page,
+  demo,
+}) => {
   await demo.signIn(page, 'accountant')
   await page.goto('/fin/fund-plan')
+  const amountIn = (text: string) => Number(text.replace(/[^\d.-]/g, ''))
+  const wages = page.getByRole('row', { name: / ~ .*260,000\.00/ }).last()
+  const net = amountIn(await wages.getByRole('cell').nth(-2).innerText())
+  await wages.getByRole('button').click()
+  const entries = top(page).getByRole('row', { name: /流[入出]/ })
+  await expect(entries.filter({ hasText: '发放工资' }).first()).toBeVisible()
+  const amounts = (await entries.allInnerTexts()).map(
+    (entry) => amountIn(/¥.*$/.exec(entry)![0]) * (entry.includes('流出') ? -1 : 1),
+  )
+  expect(sumOf(amounts, Number)).toBe(net)
+  await button(page, '返回').click()
+
   await button(page, '新增计划项').click()
   await number(page, '金额').fill('900000000')
   await page.getByRole('dialog').getByRole('textbox').last().fill('购置厂房')

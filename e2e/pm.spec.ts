@@ -127,6 +127,7 @@ test('a project from its sales order to its bill and month close', async ({ page
   await expect(page.getByText(/超出成本预算/)).toBeVisible()
   await page.getByRole('spinbutton', { name: /金额/ }).fill('300')
   await finish(page)
+  await expect(row(page, new RegExp(`^${day()} 差旅 300\\.00`))).toBeVisible()
 
   const accountant = await as('accountant')
   await accountant.goto('/pm/accounting')

@@ -4,7 +4,7 @@ import { approve, instances, openTasks, type Instance } from '../demo-server/mod
 import { startRequest } from '../demo-server/modules/workflow/start.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
-import { firstRow, press, rowButtons } from './steps.ts'
+import { confirm, firstRow, press, rowButtons } from './steps.ts'
 
 const userOf = (db: Database, username: string) => db(users).rows.find((user) => user.username === username)!
 
@@ -41,7 +41,12 @@ test('approves a request from the to-do list and finds it among those handled', 
   await expect(page.getByText('温控面板 P1')).toBeVisible()
   await expect(page.getByText('<b onclick="alert(1)">同意</b>')).toBeVisible()
 
+  await act(page, '拒 绝').click()
+  await dialog(page).getByRole('textbox').fill('没有库存')
+  await page.keyboard.press('Escape')
+  await confirm(page)
   await act(page, '同 意').click()
+  await expect(dialog(page).getByRole('textbox')).toHaveValue('')
   await dialog(page).getByRole('textbox').fill('已发放')
   await dialog(page).getByRole('button', { name: '同 意' }).click()
   await expect(page.getByText('已同意')).toBeVisible()

@@ -106,6 +106,20 @@ export function screenFaults({
     )
     faults.push(`${excess} px wider than the phone: ${named(widest ?? frame)} in ${named(frame)}`)
   }
+  // Scripts scroll to what is cut off, but neither the wheel nor a finger does.
+  for (const frame of shown('main, .sub-page-body, .ant-drawer-body, .ant-modal-body')) {
+    for (let around: Element | null = frame; around; around = around.parentElement) {
+      const { overflowY, position } = getComputedStyle(around)
+      const excess = around.scrollHeight - around.clientHeight
+      const isFixed = position === 'fixed'
+      if (excess > 1 && /auto|scroll/.test(overflowY)) break
+      if (excess > 1 && (isFixed || overflowY !== 'visible')) {
+        faults.push(`${excess} px can't be scrolled to: ${named(frame)} in ${named(around)}`)
+        break
+      }
+      if (isFixed) break
+    }
+  }
   for (const field of isPhone ? shown('.form-grid > .ant-form-item') : []) {
     const row = field.parentElement!.clientWidth
     if (field.offsetWidth < row - 1)

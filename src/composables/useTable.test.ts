@@ -50,6 +50,20 @@ test('a load sends the page and the mapped query, read afresh each time', async 
   ])
 })
 
+test('the ticks of all pages end with what was done to them, before the rows are read again', async () => {
+  const answer = deferred<PageResult<Row>>()
+  const fetchPage = vi.fn<FetchPage>(async () => page([1, 2], 31))
+  const { result: table } = mountComposable(() => useTable(fetchPage))
+  await table.load()
+  table.selectedKeys.value = [2, 17]
+  fetchPage.mockReturnValueOnce(answer.promise)
+  const reading = table.loadUnticked()
+  expect(table.selectedKeys.value).toEqual([])
+  answer.resolve(page([3]))
+  await reading
+  expect(table.list.value).toEqual(rows(3))
+})
+
 test('a reset searches with the query as it was at the start', async () => {
   const fetchPage = vi.fn<FetchPage>(async () => page([1]))
   const query = reactive<{ name?: string; status?: number }>({ status: 1 })

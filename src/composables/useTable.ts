@@ -100,6 +100,8 @@ export interface Table<Row extends object> {
     getCheckboxProps?: (row: Row) => object
   }
   load: () => Promise<void>
+  /** For the `reload` of an action on the ticked rows: it is done, and so their ticks end. */
+  loadUnticked: () => Promise<void>
   search: () => void
   /** Searches with the query's defaults. */
   reset: () => void
@@ -338,6 +340,11 @@ function useRows<Row extends object, Query extends object, Answer>(
     }
   }
 
+  function loadUnticked(): Promise<void> {
+    selectedKeys.value = []
+    return load()
+  }
+
   /** Also finds the given rows where they stand now, and ticked ones of other pages. */
   async function renew(given: readonly object[] = []): Promise<boolean> {
     // What is on its way may have been asked for too early.
@@ -469,6 +476,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     expandedKeys,
     rowSelection: rowSelection as Table<Row>['rowSelection'],
     load,
+    loadUnticked,
     search: () => void (inputs.top().showRefusal() || search()),
     reset: () => searchWith({}),
     onTableChange,

@@ -47,6 +47,10 @@ export const getTodayDate = (): string => zonedDate().format('YYYY-MM-DD')
 /** For pickers of what has happened. */
 export const isFutureDay = (date: ZonedDate): boolean => date.format('YYYY-MM-DD') > getTodayDate()
 
+/** What ends today still holds. */
+export const isPastDay = (date: DateInput): boolean =>
+  Boolean(date) && zonedDate(date).format('YYYY-MM-DD') < getTodayDate()
+
 /** For `show-time` of a picker: a day alone would mean its midnight. */
 export const withUsualTime = (time: string) => ({ defaultOpenValue: zonedDate(time, 'HH:mm:ss') })
 

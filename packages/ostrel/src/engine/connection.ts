@@ -174,9 +174,11 @@ export class Connection {
     this.attempts = 0
     this.deadline = this.pongBy = Infinity
     this.nextPing = clock.now() + config.heartbeatIntervalMs
+    this.state = 'connected'
+    // What the listeners send now must not overtake what has waited.
+    this.session.connected()
     this.setState('connected')
     this.firstLogin.resolve()
-    this.session.connected()
   }
 
   private receive(text: string, line: Line): void {

@@ -41,6 +41,26 @@ describe('a message of this user', () => {
     await reloaded.dispose()
   })
 
+  it('leaves once and after those that waited, when it is written while the client signs in', async () => {
+    ignoreMessages()
+    const write = (id: string) => void service.client.messages.send(newMessage(id))
+    service.socketNow.break()
+    write('waited')
+    const { reply } = service
+    service.reply = (frame) => {
+      if (frame.op === 'login') write('during')
+      return reply(frame)
+    }
+    service.client.on('connectionState', ({ state }) => {
+      if (state !== 'connected') return
+      write('after')
+      const signal = { route: 'sig.typing', targetId: PEER, clientMessageId: 'signal' }
+      service.client.request('sendSignal', signal).catch(() => {})
+    })
+    await service.pass(2_000)
+    expect(sentIds()).toEqual(['waited', 'signal', 'during', 'after'])
+  })
+
   it('is sent five times, and failed when the service does not have it', async () => {
     ignoreMessages()
     await service.client.messages.send(newMessage('m'))

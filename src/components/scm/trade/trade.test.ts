@@ -149,6 +149,22 @@ test('neither an older price nor any later one replaces what counts', async () =
   expect(line.price).toBe(7.5)
 })
 
+test('the prices of a direct document follow its date', async () => {
+  const form = directForm()
+  mountComposable(() => useTradeLines({ kind: 'salesOut', form, direct: true, lineWarehouse: false }))
+  vi.mocked(getDefaultPrices).mockImplementation(async ({ date }) => [
+    { materialId: 7, price: date === '2026-07-01' ? 12 : 10, taxRate: null, source: 'RETAIL' },
+  ])
+  for (const [date, price] of [
+    ['2026-06-30', 10],
+    ['2026-07-01', 12],
+  ] as const) {
+    form.bizDate = date
+    await flushPromises()
+    expect(form.items[0]!.price).toBe(price)
+  }
+})
+
 test('a price goes with its material, and stays when it was typed before any', async () => {
   vi.mocked(getDefaultPrices).mockResolvedValue([])
   const form = directForm()
