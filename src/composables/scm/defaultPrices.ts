@@ -1,10 +1,17 @@
 import { getDefaultPrices } from '@/api/scm/pricing'
 import { asAsked } from '@/composables/inputScope'
 import type { PriceSource } from '@/enums'
+import { noteTyped } from '@/utils/typedSince'
 
-interface PricedLine {
-  materialId?: number | null
+interface TaxedLine {
   taxRate?: number | null
+  /** The tax rate follows the look-ups until the user types one. */
+  taxAuto?: boolean
+}
+
+interface PricedLine extends TaxedLine {
+  materialId?: number | null
+  priceSource?: PriceSource | null
 }
 
 interface Question<Line> {
@@ -18,7 +25,7 @@ interface Question<Line> {
 
 interface FoundPrice {
   price: number
-  /** The line's own where none was found, or another was typed meanwhile. */
+  /** The line's own where none was found, or the user has typed one. */
   taxRate: number | null | undefined
   priceSource: PriceSource | null
 }
@@ -37,7 +44,6 @@ export async function lookUpDefaultPrices<Line extends PricedLine>(
   if (!lines.length || !partner) return
   const asked = lines.map((line) => ({
     line,
-    typedTaxRate: line.taxRate,
     isAsAsked: asAsked(() => [partnerId(), date(), line.materialId, qty(line)]),
   }))
   const answer = await getDefaultPrices({
@@ -48,19 +54,25 @@ export async function lookUpDefaultPrices<Line extends PricedLine>(
     date: date() || undefined,
   }).catch(() => null)
 
-  for (const [index, { line, typedTaxRate, isAsAsked }] of asked.entries()) {
+  for (const [index, { line, isAsAsked }] of asked.entries()) {
     if (!isAsAsked()) continue
     const found = answer?.[index]
     if (found?.price == null || found.materialId !== line.materialId) {
+      // The price that stays was somebody else's, or that of another day.
+      line.priceSource = null
       fill(line, undefined)
       continue
     }
     const { price, taxRate, source } = found
-    const keepsTaxRate = taxRate == null || line.taxRate !== typedTaxRate
-    fill(line, {
-      price: Number(price),
-      taxRate: keepsTaxRate ? line.taxRate : Number(taxRate),
-      priceSource: source,
-    })
+    fill(line, { price: Number(price), taxRate: taxRateOf(line, taxRate), priceSource: source })
   }
+}
+
+/** The one that was found, unless the line has one of its own. */
+export const taxRateOf = ({ taxRate, taxAuto }: TaxedLine, found?: number | null) =>
+  found != null && (taxAuto || taxRate == null) ? Number(found) : taxRate
+
+export function typeTaxRate(line: TaxedLine, taxRate: number | null): void {
+  Object.assign(line, { taxRate, taxAuto: false })
+  noteTyped(line, 'taxRate')
 }

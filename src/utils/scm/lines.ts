@@ -17,6 +17,8 @@ export interface TradeLine {
   taxRate: number | null
   /** The price follows the look-up until the user types or picks one. */
   priceAuto: boolean
+  /** The same for the tax rate. */
+  taxAuto?: boolean
   priceSource?: PriceSource | null
   /** Null for the document's own warehouse. */
   warehouseId: number | null
@@ -41,6 +43,7 @@ export function createTradeLine(): TradeLine {
     price: undefined,
     taxRate: 13,
     priceAuto: true,
+    taxAuto: true,
     priceSource: undefined,
     warehouseId: null,
     locationId: null,

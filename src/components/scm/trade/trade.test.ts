@@ -8,7 +8,9 @@ import type { TradeDoc } from '@/api/scm/trade'
 import { listStock, type StockRow } from '@/api/wms/stock'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { deferred, mountComposable } from '@/composables/testing'
+import { modal } from '@/ui'
 import { zonedDate } from '@/utils/date'
+import { renewShown } from '@/utils/stored'
 import {
   emptyTradeForm,
   linesFromOrder,
@@ -116,6 +118,20 @@ test('the order chosen last wins, and a warehouse that is set stays', async () =
   late.resolve({ ...order, id: 4 })
   await first
   expect(form.value).toMatchObject({ orderId: 5, warehouseId: 2 })
+})
+
+test('typed lines are asked about before another source replaces them', async () => {
+  vi.mocked(getOrder).mockResolvedValue(order)
+  const ask = vi.spyOn(modal, 'confirm').mockImplementation(({ onCancel }) => onCancel?.())
+  const form = ref(directForm())
+  const source = useTradeSource('purchaseIn', form, () => [newTradeLine()])
+  Object.assign(form.value, await source.start(undefined, Promise.resolve()))
+  await source.choose(5)
+  expect(ask).not.toHaveBeenCalled()
+  form.value.items[0]!.qty = 6
+  await source.choose(null)
+  expect(form.value).toMatchObject({ orderId: 5, items: [{ qty: 6 }] })
+  expect(ask).toHaveBeenCalledOnce()
 })
 
 test('neither an older price nor any later one replaces what counts', async () => {
@@ -236,4 +252,24 @@ test('gifts are taken from what expires first, keep their split while the total 
   expect(vi.mocked(listStock).mock.lastCall).toMatchObject([{ warehouseId: 4 }])
   applies.value = false
   expect(await reprice(4, 2)).toEqual([])
+})
+
+test('lines at 0 stop no promotion, and after a refusal the gifts are asked for again', async () => {
+  vi.useFakeTimers()
+  vi.mocked(previewPromotions).mockReset().mockRejectedValueOnce(new Error())
+  const form = directForm()
+  form.items.push(newTradeLine({ materialId: 8, price: 1, qty: 0 }))
+  mountComposable(() =>
+    useTradePromotions(
+      () => form,
+      () => true,
+    ),
+  )
+  form.items[0]!.price = 2
+  await vi.advanceTimersByTimeAsync(600)
+  expect(vi.mocked(previewPromotions).mock.calls).toMatchObject([[{ items: [{ materialId: 7 }] }]])
+  const gift = { materialId: 9, qty: 1, serialEnabled: 1 } as PromotionGift
+  vi.mocked(previewPromotions).mockResolvedValue({ lines: [], gifts: [gift], discountAmount: 0 })
+  await renewShown()
+  expect(form.items).toMatchObject([{ qty: 1 }, { qty: 0 }, { gift: true, qty: 1 }])
 })

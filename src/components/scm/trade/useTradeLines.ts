@@ -98,6 +98,7 @@ export function useTradeLines(editor: Editor) {
         batchEnabled,
         serialEnabled,
         priceAuto: line.price == null,
+        taxAuto: !isTypedSince(line, 'taxRate', material.chosenAt),
         priceSource: undefined,
         batchNo: undefined,
         productionDate: undefined,

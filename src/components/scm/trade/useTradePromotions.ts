@@ -1,8 +1,9 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { previewPromotions, type PromotionPreview, type PromotionPreviewRequest } from '@/api/scm/promotion'
 import { useInputScope } from '@/composables/inputScope'
 import { newest } from '@/utils/newest'
 import { toNumber } from '@/utils/number'
+import { noteShown } from '@/utils/stored'
 import { allocateGift, isCovered, linesOfGift, mergeGifts } from './giftLines'
 import type { TradeForm, TradeFormLine } from './tradeForm'
 
@@ -14,17 +15,19 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
   const preview = shallowRef<PromotionPreview & { byLine: Map<string, PromotionPreview['lines'][number]> }>()
   const gifts = computed(() => mergeGifts(preview.value?.gifts ?? []))
   const soldLines = () => form().items.filter(({ gift }) => !gift)
+  /** A line at 0 stays out this time. */
+  const pricedLines = () => soldLines().filter(({ qty }) => qty !== 0)
   const begin = newest()
 
   const question = () => ({
     customerId: form().partnerId,
     orderDate: form().bizDate,
-    items: soldLines().map(({ materialId, qty, price }) => ({ materialId, qty, price })),
+    items: pricedLines().map(({ materialId, qty, price }) => ({ materialId, qty, price })),
   })
 
   async function ask(isCurrent: () => boolean) {
     const asked = question()
-    const keys = soldLines().map(({ key }) => key)
+    const keys = pricedLines().map(({ key }) => key)
     const isWhole =
       asked.customerId &&
       asked.orderDate &&
@@ -73,6 +76,13 @@ export function useTradePromotions(form: () => TradeForm, applies: () => boolean
       })
     },
   )
+
+  /** A delivery is also refused when a promotion has changed since, or couldn't be asked for. */
+  async function renew() {
+    if (applies()) await inputs.fills(ask(begin()))
+    return false
+  }
+  onScopeDispose(noteShown({ renew }))
 
   return {
     discount: computed(() => toNumber(preview.value?.discountAmount)),

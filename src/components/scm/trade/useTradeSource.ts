@@ -4,6 +4,7 @@ import { getTradeDoc, listTradeDocs, type TradeDoc } from '@/api/scm/trade'
 import { moneyWithSymbol } from '@/composables/fin/useCurrencies'
 import { OrderSource } from '@/enums'
 import { message } from '@/ui'
+import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
 import { newest } from '@/utils/newest'
 import { formatYuan } from '@/utils/number'
@@ -29,6 +30,14 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   const isLoading = ref(false)
   const byDocument = () => returns && !isFixed.value
   const begin = newest()
+  /** The lines as they were before the user did anything to them. */
+  let givenLines: string | undefined
+  const areLinesTyped = () => givenLines !== undefined && JSON.stringify(form.value.items) !== givenLines
+
+  function withGivenLines<Values extends { items: TradeFormLine[] }>(values: Values): Values {
+    givenLines = JSON.stringify(values.items)
+    return values
+  }
 
   /** What a new form begins with, unless the order has no lines for it. */
   async function start(
@@ -41,12 +50,12 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
     order.value = label.value = undefined
     const [loaded] = await Promise.all([orderId ? getOrder(orderKind, orderId) : undefined, rulesKnown])
     if (!isNewest()) return undefined
-    if (!loaded) return { items: blankLines() }
+    if (!loaded) return withGivenLines({ items: blankLines() })
     const values = valuesOf(loaded)
     if (!values.items.length) return undefined
     order.value = loaded
     label.value = orderLabel(loaded)
-    return values
+    return withGivenLines(values)
   }
 
   async function find(text: string): Promise<SourceOption[]> {
@@ -62,6 +71,10 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   }
 
   async function choose(id: number | null): Promise<void> {
+    const current = form.value[byDocument() ? 'sourceDocId' : 'orderId'] ?? null
+    if (id === current && !isLoading.value) return
+    const question = { title: translate('scm.trade.replaceLines'), okType: 'danger' } as const
+    if (areLinesTyped() && !(await confirmed(question))) return
     const isNewest = begin()
     isLoading.value = Boolean(id)
     if (!id) return clear()
@@ -84,7 +97,7 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
     const values = valuesOf(loaded, doc)
     order.value = loaded
     label.value = doc ? documentLabel(doc) : orderLabel(loaded)
-    Object.assign(form.value, values, {
+    Object.assign(form.value, withGivenLines(values), {
       // An order without a warehouse leaves the field as it is: null would count as cleared by the user.
       warehouseId: form.value.warehouseId ?? values.warehouseId ?? undefined,
       replenish: form.value.replenish && loaded.source !== OrderSource.DIRECT,
@@ -94,7 +107,7 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   function clear() {
     order.value = label.value = undefined
     const cleared = { orderId: null, sourceDocId: null, replenish: false, wholeDiscount: null }
-    Object.assign(form.value, cleared, { items: blankLines() })
+    Object.assign(form.value, cleared, withGivenLines({ items: blankLines() }))
   }
 
   function valuesOf(loaded: Order, doc?: TradeDoc) {

@@ -47,6 +47,7 @@ export default {
   promoPrice: 'Promotion price ¥{price}',
   promoTotal: 'Promotions will deduct ¥{amount} on save',
   refOrder: 'Reference order',
+  replaceLines: 'Discard the lines that you have entered?',
   replenishPurchase: 'Redeliver after return',
   replenishPurchaseHint:
     ': if checked, the order restores the open quantity and can be received again; otherwise it is treated as a refund and will not be redelivered',

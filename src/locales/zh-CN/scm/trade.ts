@@ -46,6 +46,7 @@ export default {
   promoPrice: '促销价 ¥{price}',
   promoTotal: '保存时按促销规则优惠 ¥{amount}',
   refOrder: '引用订单',
+  replaceLines: '放弃已录入的明细？',
   replenishPurchase: '退货后需要补收',
   replenishPurchaseHint: '：勾选后订单恢复相应的未完成数量，可继续入库；不勾选视为退款，订单不再补发',
   replenishSales: '退货后需要补发',

@@ -17,6 +17,8 @@ export interface LineFields {
   listPrice?: number | null
   /** The price follows the look-up until the user types or picks one. */
   priceAuto: boolean
+  /** The same for the tax rate. */
+  taxAuto?: boolean
   priceSource?: PriceSource | null
   remark?: string | null
 }
@@ -37,7 +39,11 @@ const USUAL_TAX_RATE = 13
 
 export const emptyQuotation = (): QuotationFields => ({ quoteDate: getTodayDate(), remark: '', items: [] })
 
-export const emptyLine = (): Omit<LineFields, 'key'> => ({ taxRate: USUAL_TAX_RATE, priceAuto: true })
+export const emptyLine = (): Omit<LineFields, 'key'> => ({
+  taxRate: USUAL_TAX_RATE,
+  priceAuto: true,
+  taxAuto: true,
+})
 
 export const lineAmount = ({ qty, price }: LineFields): number => calcLineAmount(qty, price)
 

@@ -4,8 +4,11 @@ import type { Order, OrderLine } from '@/api/scm/order'
 import { changeOrder, listOrderChanges, type OrderChange } from '@/api/scm/orderChange'
 import { getOrderTrace, type OrderTrace as Trace } from '@/api/scm/orderTrace'
 import type { OutsourceMaterial } from '@/api/scm/outsource'
+import { getSalesReservation } from '@/api/scm/reservation'
 import { getFreeQtys } from '@/api/wms/reservation'
+import { listWarehouseOptions } from '@/api/wms/warehouse'
 import FormDrawer from '@/components/form/FormDrawer.vue'
+import FormModal from '@/components/form/FormModal.vue'
 import type { PrintDoc } from '@/composables/print/printDoc'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { deferred } from '@/composables/testing'
@@ -15,7 +18,9 @@ import { changeFault, estimateTotal, toChangeForm, toChangePayload, type ChangeF
 import OrderChangeDrawer from './OrderChangeDrawer.vue'
 import OrderChangeList from './OrderChangeList.vue'
 import OrderDetailLines from './OrderDetailLines.vue'
+import OrderTabs from './OrderTabs.vue'
 import OrderTrace from './OrderTrace.vue'
+import ReserveDialog from './ReserveDialog.vue'
 import { returnLines } from './outsourceLines'
 import { printOrder } from './printOrder'
 import { fillFreeStock, reserveFault, toReserveLines } from './reserveLines'
@@ -23,8 +28,10 @@ import { traceSections } from './traceSections'
 
 vi.mock('@/api/scm/orderChange')
 vi.mock('@/api/scm/orderTrace')
+vi.mock('@/api/scm/reservation')
 vi.mock('@/api/system/dict')
 vi.mock('@/api/wms/reservation')
+vi.mock('@/api/wms/warehouse')
 vi.mock('@/composables/print/printDocuments')
 
 const refusal = Object.assign(new Error(), { handled: true })
@@ -157,6 +164,18 @@ test('a reservation proposes what is free in the warehouse that was chosen last'
   expect(lines).toMatchObject([{ need: 5, free: 3, qty: 3 }])
   lines[0]!.qty = 4
   expect(reserveFault(lines)).toBe('M7 螺钉：预留数量超过空闲库存 3')
+})
+
+test('a reservation stays open while the order is read again, and follows it', async () => {
+  vi.mocked(getSalesReservation).mockResolvedValue([])
+  vi.mocked(listWarehouseOptions).mockResolvedValue([])
+  const order = { id: 3, items: [line({ qty: 10 })] } as Order
+  const tabs = mount(OrderTabs, { props: { kind: 'sales', order, revision: 1, modelValue: 'reservation' } })
+  await flushPromises()
+  await tabs.getComponent(ReserveDialog).vm.open({ lines: toReserveLines(order, []) })
+  await tabs.setProps({ order: { ...order }, revision: 2 })
+  expect(tabs.getComponent(ReserveDialog).getComponent(FormModal).props('drawer').open.value).toBe(true)
+  expect(getSalesReservation).toHaveBeenCalledTimes(2)
 })
 
 test('two lines of one material share what is free', async () => {

@@ -32,6 +32,8 @@ export interface LineFields {
   taxRate?: number | null
   /** The price follows the look-ups until the user types or picks one. */
   priceAuto?: boolean
+  /** The same for the tax rate. */
+  taxAuto?: boolean
   priceSource?: PriceSource | null
   /** In CNY per base unit. */
   listPrice?: number | null
@@ -106,6 +108,7 @@ export function toOrderLine(given: GivenLine): LineFields {
     unitPrice: price == null ? null : round4(price * ratio),
     taxRate: Number(given.taxRate ?? USUAL_TAX_RATE),
     priceAuto: given.priceAuto,
+    taxAuto: given.priceAuto,
     contractItemId: given.contractItemId,
     salesContractItemId: given.salesContractItemId,
     remainingQty: given.remainingQty,

@@ -2,7 +2,7 @@ import type { Ref } from 'vue'
 import { listPriceHistory } from '@/api/scm/priceList'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { asAsked, whenTypingRests, type InputScope } from '@/composables/inputScope'
-import { lookUpDefaultPrices } from '@/composables/scm/defaultPrices'
+import { lookUpDefaultPrices, taxRateOf } from '@/composables/scm/defaultPrices'
 import { PriceSource } from '@/enums'
 import { round4 } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
@@ -23,6 +23,7 @@ export function useLinePrices(
     lookupLastPrice,
     repriceLine,
     repriceLines,
+    changeCurrency,
     isLastPriceUsable,
   }
 
@@ -60,7 +61,7 @@ export function useLinePrices(
       line.unitPrice = supplier.agreedPrice(line)
       line.priceAuto = true
     }
-    if (item || force || line.taxRate == null) line.taxRate = agreed.taxRate ?? line.taxRate
+    line.taxRate = item?.taxRate ?? taxRateOf(line, agreed.taxRate)
   }
 
   /** Asks at once, but fills the price only when the `current` one has turned out not to exist. */
@@ -74,12 +75,16 @@ export function useLinePrices(
       listPriceHistory({ kind, partnerId, materialId, limit: 1 }).catch(() => null),
       current,
     ])
-    const last = past?.[0]
-    if (!last || !isAsAsked()) return
-    line.lastPrice = last
-    if (line.unitPrice != null || !isLastPriceUsable(line)) return
-    line.unitPrice = round4(last.price * line.unitRatio)
-    line.taxRate = last.taxRate ?? line.taxRate
+    if (!past?.[0] || !isAsAsked()) return
+    line.lastPrice = past[0]
+    fillWithLastPrice(line)
+  }
+
+  function fillWithLastPrice(line: LineFields): void {
+    const { lastPrice: last, unitPrice, unitRatio } = line
+    if (!last || unitPrice != null || !isLastPriceUsable(line)) return
+    line.unitPrice = round4(last.price * unitRatio)
+    line.taxRate = taxRateOf(line, last.taxRate)
   }
 
   /** A price in another currency is only worth showing. */
@@ -95,7 +100,16 @@ export function useLinePrices(
 
   function repriceLines(): void {
     const { items } = form.value
-    if (kind === 'sales') void lookupSalesPrices(items)
-    else for (const line of items) if (line.priceAuto) applyPurchasePrice(line, true)
+    const fillGaps = () => items.filter(({ priceAuto }) => priceAuto).forEach(fillWithLastPrice)
+    if (kind === 'sales') return void inputs.fills(findSalesPrices(items).then(fillGaps))
+    for (const line of items) if (line.priceAuto) applyPurchasePrice(line, true)
+    fillGaps()
+  }
+
+  /** What was looked up is no price in another currency; the lines are priced anew as soon as its rate is known. */
+  function changeCurrency(currency: string): void {
+    if (currency === form.value.currency) return
+    form.value.currency = currency
+    for (const line of form.value.items) if (line.priceAuto) line.unitPrice = null
   }
 }

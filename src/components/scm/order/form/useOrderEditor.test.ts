@@ -2,6 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { apiClient } from '@/api/client'
 import type { PartnerOption } from '@/api/scm/partner'
+import { typeTaxRate } from '@/composables/scm/defaultPrices'
 import { deferred, mountComposable } from '@/composables/testing'
 import type { OrderKind } from '@/utils/scm/kinds'
 import {
@@ -112,6 +113,40 @@ it.each([
   await editor.selectMaterial(line, material)
   expect([line.unitPrice, editor.prices.isLastPriceUsable(line)]).toEqual([unitPrice, unitPrice !== null])
 })
+
+it.each(['sales', 'purchase'] as const)(
+  'takes the last price of a %s line for no number in another currency',
+  async (kind) => {
+    const { editor, line } = await open(kind, { '/scm/price-list/history': () => [{ price: 3 }] })
+    await editor.selectPartner(partner(1))
+    await editor.selectMaterial(line, material)
+    const changeCurrency = async (currency: string) => {
+      editor.prices.changeCurrency(currency)
+      editor.prices.repriceLines()
+      await flushPromises()
+      return line.unitPrice
+    }
+    expect([await changeCurrency('USD'), await changeCurrency('CNY')]).toEqual([null, 3])
+  },
+)
+
+it.each(['sales', 'purchase'] as const)(
+  'leaves a typed tax rate to a %s line until its material changes',
+  async (kind) => {
+    const { editor, line } = await open(kind, {
+      [SALES_PRICES]: () => [{ ...terms, source: 'RETAIL' }],
+      [AGREEMENTS]: () => [terms],
+    })
+    await editor.selectPartner(partner(1))
+    await editor.selectMaterial(line, material)
+    typeTaxRate(line, 9)
+    editor.prices.repriceLines()
+    await flushPromises()
+    expect(line).toMatchObject({ unitPrice: 5, taxRate: 9 })
+    await editor.selectMaterial(line, material)
+    expect(line.taxRate).toBe(6)
+  },
+)
 
 const SALES_PRICES = '/scm/pricing/default'
 const AGREEMENTS = '/scm/supplier-price/supplier/1'

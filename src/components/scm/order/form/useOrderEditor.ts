@@ -142,28 +142,32 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     Object.assign(order, { partnerId: id, partnerName: `${code} ${name}`, rebateAmount: null })
     Object.assign(order, { contractId: null, salesContractId: null })
     const ofLastPartner = { ...NO_CONTRACT, contractItemId: null, lastPrice: undefined }
-    for (const line of order.items) Object.assign(line, ofLastPartner)
+    for (const line of order.items) {
+      // A supplier has terms of their own. A customer gets the user's, but none of another one's contract.
+      if (kind === 'purchase') line.taxAuto = true
+      else if (line.salesContractItemId) Object.assign(line, { priceAuto: true, taxAuto: true })
+      Object.assign(line, ofLastPartner)
+    }
     return inputs.fills(changePartner(level, false))
   }
 
   async function changePartner(level: string | null | undefined, keepPrices: boolean): Promise<void> {
-    const { partnerId, orderDate, items } = form.value
+    const { partnerId, orderDate } = form.value
     const chosenAt = performance.now()
-    const taxRates = new Map(items.map((line) => [line, line.taxRate]))
     partnerLevel.value = level
     if (kind === 'sales') return prices.lookupSalesPrices(form.value.items)
     if (!(await supplier.load({ partnerId, orderDate }))) return
-    for (const line of form.value.items) {
-      const { taxRate } = line
+    for (const line of form.value.items)
       prices.applyPurchasePrice(line, !keepPrices && !isTypedSince(line, 'unitPrice', chosenAt))
-      if (taxRates.has(line) && taxRate !== taxRates.get(line)) line.taxRate = taxRate
-    }
   }
 
   function selectMaterial(line: LineFields, material: PickedMaterial): Promise<void> {
     // A price belongs to its material; one that was there before any material is the user's own.
     if (line.materialLabel && !isTypedSince(line, 'unitPrice', material.chosenAt)) line.unitPrice = null
-    Object.assign(line, materialFields(material), { priceAuto: line.unitPrice == null })
+    Object.assign(line, materialFields(material), {
+      priceAuto: line.unitPrice == null,
+      taxAuto: !isTypedSince(line, 'taxRate', material.chosenAt),
+    })
     return inputs.fills(priceNewMaterials([line]))
   }
 
