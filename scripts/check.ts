@@ -7,11 +7,11 @@ import { parseArgs } from 'node:util'
 import { findChromium } from './chromium.ts'
 import { belongsTo, type Selection } from './selection.ts'
 
-const STEPS = ['format', 'lint', 'types', 'unit', 'release', 'journeys', 'walk', 'faults']
+const STEPS = ['format', 'lint', 'types', 'unit', 'release', 'journeys', 'walk', 'saves', 'faults']
 /** They know no modules. */
 const WHOLE = ['types', 'release']
 /** They choose the pages of a module themselves. */
-const WALKS = ['e2e/walk.spec.ts', 'e2e/faults.spec.ts']
+const WALKS = ['e2e/walk.spec.ts', 'e2e/saves.spec.ts', 'e2e/faults.spec.ts']
 const USAGE = `npm test -- [module …] [options]
 
   module           wms, or a part of one such as scm/order; leaves out the checks that know no modules: ${WHOLE.join(', ')}
@@ -161,7 +161,7 @@ function unitTests(): Promise<boolean> {
 }
 
 async function browserTests(): Promise<void> {
-  const name = ['journeys', 'walk', 'faults'].filter(wants).join(', ')
+  const name = ['journeys', 'walk', 'saves', 'faults'].filter(wants).join(', ')
   const grep = options.grep ? ['--grep', options.grep] : []
   const args = ['test', ...specs, ...grep, '--workers', workers, '--output', results, '--reporter', 'dot']
   const passed = await run(name, 'playwright', args, { CHROMIUM_PATH: findChromium() })

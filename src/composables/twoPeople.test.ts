@@ -46,6 +46,19 @@ test('what was typed stays when the server is away right after it had news', asy
   expect([drawer.open.value, drawer.form.value]).toEqual([true, { id: 4, name: '乙', price: 9 }])
 })
 
+test('a blank at the end of a stored text is nobody’s change', async () => {
+  const record = shownRecord({ id: 7, name: '触摸屏 ', price: 1 })
+  const question = vi.spyOn(modal, 'confirm').mockReturnValue(() => undefined)
+  const { result: drawer } = mountComposable(() => useFormDrawer<Form, Row, object>({ emptyForm, update }))
+  await drawer.openEdit(record.given)
+  drawer.form.value.price = 9
+  record.now = { ...record.given, name: '显示屏' }
+  void drawer.submit()
+  await flushPromises()
+  expect(question).not.toHaveBeenCalled()
+  expect(drawer.form.value).toEqual({ id: 7, name: '显示屏', price: 9 })
+})
+
 test('after a refused payment, another amount is seen before it is paid', async () => {
   const record = shownRecord({ id: 7, name: '12 月', price: 182331 })
   const { result: drawer } = mountComposable(() =>

@@ -233,10 +233,10 @@ export function useFormDrawer<
     const id = (record && idOf(record)) ?? idOf(row)
     if (!record || (id == null && options.update)) return undefined
     const fields = withoutServerFields(options.toForm?.(record as Row) ?? record)
-    return {
-      values: { ...emptyForm(), ...fields, ...(id != null && { [key]: id }) },
-      whole: JSON.stringify(record),
-    }
+    const values = copyOf({ ...emptyForm(), ...fields, ...(id != null && { [key]: id }) })
+    // The save takes these blanks off, which must not count as the user's change.
+    trimTexts(values)
+    return { values, whole: JSON.stringify(record) }
   }
 
   async function renew(): Promise<void> {
