@@ -1,7 +1,9 @@
 // What is typed or decided about in purchasing and sales while others change the same records.
 import writeXlsxFile from 'write-excel-file/node'
+import { stock } from '../demo-server/books/stockTables.ts'
 import { opportunities } from '../demo-server/modules/crm/tables.ts'
 import { deliveries } from '../demo-server/modules/scm/deliveryBook.ts'
+import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { customerPrices } from '../demo-server/modules/scm/prices.ts'
 import { inquiries } from '../demo-server/modules/scm/sourcing/inquiries.ts'
 import { requisitions } from '../demo-server/modules/scm/sourcing/requisitions.ts'
@@ -159,4 +161,40 @@ test('picks that are begun while the suggestions are read again stay', async ({ 
   await button(page, '添加库位').click()
   await Promise.all([page.waitForResponse(address), answer()])
   await expect(quantities).toHaveCount(count + 1)
+})
+
+test('consigned goods that were taken meanwhile show what is left, beside what was entered', async ({
+  page,
+  demo,
+}) => {
+  await demo.signIn(page, 'admin')
+  await page.goto('/scm/consign')
+  await pick(page, '客户寄售仓', '华东')
+  const line = page.locator('.ant-table-row').filter({ hasNotText: '序列号' }).first()
+  const sold = number(line, '售出数量')
+  await sold.fill('5')
+  const id = Number((await line.getAttribute('data-row-key'))!.replace('stock-', ''))
+  demo.server.db(stock).get(id).qty = 3
+  await button(page, '结算售出').click()
+  await button(dialog(page), '确定').click()
+  await expect(sold).toHaveAccessibleDescription(/不能大于 3/)
+  await expect(sold).toHaveValue('5')
+})
+
+test('a dealer sees a new price before the order goes out', async ({ page, demo }) => {
+  const sent = () => demo.server.db(orders.sales).rows.length
+  const count = sent()
+  await demo.signIn(page, 'dealer')
+  await page.goto('/dealer/order')
+  await button(page, '我要订货').click()
+  const line = row(page, /THA-100/)
+  await line.getByRole('spinbutton').fill('500')
+  await page.route('**/dealer/catalog*', async (route) => {
+    const answer = (await (await route.fetch()).json()) as { data: object[] }
+    const data = answer.data.map((item) => ({ ...item, price: 999, tiers: [] }))
+    await route.fulfill({ json: { ...answer, data } })
+  })
+  await page.getByRole('button', { name: /^提交订单/ }).click()
+  await expect(line).toContainText('499,500.00')
+  expect(sent()).toBe(count)
 })

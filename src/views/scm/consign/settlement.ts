@@ -47,6 +47,17 @@ export const toSettleLines = (stock: readonly StockRow[]): SettleLine[] =>
     .map((row) => ({ ...row, key: `stock-${row.id}`, available: round4(calcAvailableQty(row)) }))
     .filter(({ available }) => available > 0)
 
+/** What was entered stays with its line, also where others have taken the stock away. */
+export function withEntries(fresh: SettleLine[], shown: SettleLine[]): SettleLine[] {
+  const known = new Map(shown.map((line) => [line.id, line]))
+  const lines = fresh.map((line) => {
+    const { settleQty, price, taxRate, serialNos } = known.get(line.id) ?? line
+    known.delete(line.id)
+    return { ...line, settleQty, price, taxRate, serialNos }
+  })
+  return [...lines, ...[...known.values()].filter(hasQty).map((line) => ({ ...line, available: 0 }))]
+}
+
 export const hasQty = ({ settleQty }: SettleLine): boolean => Number(settleQty) > 0
 
 export function lineFault({

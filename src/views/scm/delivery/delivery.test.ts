@@ -12,7 +12,7 @@ import { normalizePrintDoc } from '@/composables/print/document'
 import type { PrintDoc } from '@/composables/print/printDoc'
 import { printTemplatesByKey } from '@/composables/print/registry'
 import { loadOpenLines } from './noticeLines'
-import { leftToPack, toBoxLabels, toPackLines } from './packing'
+import { leftForBox, leftToPack, toBoxLabels, toPackLines } from './packing'
 import { addPickRow, pickFault, type PickedLine } from './pickRows'
 import { printPackingList, printPickList } from './printouts'
 
@@ -84,8 +84,9 @@ test('boxes share a line without a remainder from binary fractions', () => {
   const boxes = [box(1, 0.7), box(2, 0.1)]
   expect(leftToPack(item(0.8), boxes)).toBe(0)
   expect(toPackLines([item(0.8)], boxes)).toEqual([])
-  expect(toPackLines([item(0.8)], boxes.slice(0, 1))).toMatchObject([{ max: 0.1, qty: 0.1 }])
-  expect(toPackLines([item(1)], boxes, boxes[0])).toMatchObject([{ max: 0.9, qty: 0.7 }])
+  expect(toPackLines([item(0.8)], boxes.slice(0, 1))).toMatchObject([{ qty: 0.1 }])
+  expect(toPackLines([item(1)], boxes, boxes[0])).toMatchObject([{ qty: 0.7 }])
+  expect(leftForBox([item(1)], boxes, 1).get(1)).toBe(0.9)
   expect(toBoxLabels({} as DeliveryNotice, boxes)[1]).toMatchObject({
     seq: '2 / 2',
     contents: 'M1 × 0.1',

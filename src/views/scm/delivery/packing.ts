@@ -6,8 +6,6 @@ import { formatQty, qtyText } from '@/utils/wms/helpers'
 export interface PackLine extends Pick<DeliveryItem, 'materialCode' | 'materialName' | 'unit'> {
   key: string
   deliveryItemId: number
-  /** What the other boxes have left of the line. */
-  max: number
   qty: number | null
 }
 
@@ -21,19 +19,28 @@ export const packedQty = ({ id }: DeliveryItem, boxes: readonly DeliveryPackage[
 export const leftToPack = (item: DeliveryItem, boxes: readonly DeliveryPackage[]): number =>
   round4(item.qty - packedQty(item, boxes))
 
+/** What the other boxes have left of each line. */
+export function leftForBox(
+  items: DeliveryItem[],
+  boxes: DeliveryPackage[],
+  boxId?: number,
+): Map<number, number> {
+  const others = boxes.filter(({ id }) => id !== boxId)
+  return new Map(items.map((item) => [item.id, Math.max(0, leftToPack(item, others))]))
+}
+
 /** A box keeps its contents; a new one proposes all that is left. */
 export function toPackLines(
   items: DeliveryItem[],
   boxes: DeliveryPackage[],
   box?: DeliveryPackage,
 ): PackLine[] {
-  const others = boxes.filter(({ id }) => id !== box?.id)
+  const left = leftForBox(items, boxes, box?.id)
   return items.flatMap((item) => {
     const { id, materialCode, materialName, unit } = item
-    const max = Math.max(0, leftToPack(item, others))
-    const qty = box ? packedQty(item, [box]) || null : max
-    return max || qty
-      ? { key: `item-${id}`, deliveryItemId: id, materialCode, materialName, unit, max, qty }
+    const qty = box ? packedQty(item, [box]) || null : left.get(id)!
+    return left.get(id) || qty
+      ? { key: `item-${id}`, deliveryItemId: id, materialCode, materialName, unit, qty }
       : []
   })
 }
