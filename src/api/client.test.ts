@@ -55,6 +55,16 @@ describe('answers', () => {
     expect(seen).toMatchObject({ authorization: 'Bearer abc', 'accept-language': 'zh-CN' })
   })
 
+  it('tell a file of JSON from an envelope in place of a file', async () => {
+    const send = (body: unknown) => {
+      const data = new Blob([JSON.stringify(body)], { type: 'application/json' })
+      const adapter = async (config: object) => ({ data, status: 200, statusText: '', headers: {}, config })
+      return api.apiClient.get('/x', { responseType: 'blob', adapter: adapter as never })
+    }
+    expect(await send({ name: 'tavora' })).toBeInstanceOf(Blob)
+    await expect(send({ code: 500, msg: '没有文件' })).rejects.toThrow('没有文件')
+  })
+
   it.each([
     ['a refusal', json(200, { code: 500, msg: '库存不足' }), '库存不足'],
     ['a refusal without a text', json(200, { code: 500 }), '请求失败'],

@@ -217,6 +217,8 @@ async function unwrap(response: AxiosResponse): Promise<unknown> {
     const file = body as Blob
     if (!file.type.includes('application/json')) return file
     body = JSON.parse(await file.text())
+    // An attachment may be such a file itself.
+    if (!isPlain(body) || !('code' in body)) return file
   }
   const { code, msg, data } = (body ?? {}) as Partial<ApiEnvelope>
   if (code === 200) return data

@@ -18,8 +18,8 @@ type Labels = Pick<Settings<never>, 'element' | 'nameOf'>
 
 interface Carried<Form> {
   value: Form
-  /** The fields that both have changed, where the user takes the others' changes. */
-  taken: Partial<Form>
+  /** Of what both have changed, the user takes the others' version. */
+  isTheirs: boolean
   /** Others have changed what the form shows: its user has to look at it, and saves again. */
   isNews: boolean
 }
@@ -30,21 +30,15 @@ export async function carryOver<Form extends object>(
   { isSame = isSameStored, decides, ...labels }: Settings<Form> = {},
 ): Promise<Carried<Form> | undefined> {
   const { own, now } = versions
-  let merged = mergeEdits(versions)
-  const { both } = merged
-  let taken: Partial<Form> = {}
-  if (both.length && !isSame(merged.value, now)) {
-    const whose = await askWhose(both, now, labels)
-    if (!whose) return undefined
-    if (whose === 'theirs') {
-      merged = mergeEdits(versions, true)
-      taken = Object.fromEntries(both.map((name) => [name, merged.value[name]])) as typeof taken
-    }
-  }
-  const { value, theirs } = merged
+  const merged = mergeEdits(versions)
+  const isContested = merged.both.length > 0 && !isSame(merged.value, now)
+  const whose = isContested ? await askWhose(merged.both, now, labels) : 'mine'
+  if (!whose) return undefined
+  const isTheirs = whose === 'theirs'
+  const { value, theirs } = isTheirs ? mergeEdits(versions, true) : merged
   const isNews = Boolean(decides) || !isSame(value, own)
   if (isNews) tellChanges(theirs, now, labels)
-  return { value, taken, isNews }
+  return { value, isTheirs, isNews }
 }
 
 /** Asks what is to stand in the fields that somebody else has changed, too; nothing leaves them as they are. */

@@ -86,9 +86,8 @@ export function useDraft<Draft extends object, Stored extends object | undefined
     try {
       if (!(await inputs.filled()) || inputs.showRefusal()) return
       if (check && !(await check(draft.value))) return
-      const own = copyOf(draft.value)
-      const record = await upToDate(own, copyOf(before.value))
-      if (record) await store(own, record)
+      const current = await upToDate(copyOf(draft.value), copyOf(before.value))
+      if (current) await store(current.own, current.record)
     } finally {
       saving.value = false
     }
@@ -99,8 +98,11 @@ export function useDraft<Draft extends object, Stored extends object | undefined
     before.value = own
   }
 
-  /** The record that the draft may be stored into; nothing when the user has to look at it first. */
-  async function upToDate(own: Draft, first: Draft): Promise<NonNullable<Stored> | undefined> {
+  /** The draft with the record that it may be stored into; nothing when the user has to look at it first. */
+  async function upToDate(
+    own: Draft,
+    first: Draft,
+  ): Promise<{ own: Draft; record: NonNullable<Stored> } | undefined> {
     const given = stored()
     if (!given) {
       message.warning(translate('common.msg.loadFailed'))
@@ -116,10 +118,9 @@ export function useDraft<Draft extends object, Stored extends object | undefined
     const element = (component?.vnode.el as Node | undefined)?.parentElement ?? undefined
     const carried = await carryOver({ before: first, own, now }, { isSame, element })
     if (!carried) return undefined
-    if (!carried.isNews) return record
+    if (!carried.isNews) return { own: carried.value, record }
     // What was typed after the press stays.
-    follow(record)
-    show({ ...draft.value, ...carried.taken }, now)
+    show(mergeEdits({ before: before.value, own: draft.value, now }, carried.isTheirs).value, now)
     return undefined
   }
 

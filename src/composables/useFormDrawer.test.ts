@@ -382,6 +382,20 @@ test('what a lost answer has stored all the same is no colleague’s', async () 
   expect([confirm.mock.calls, update.mock.lastCall]).toEqual([[], [4, { name: '丙', lines: [] }]])
 })
 
+test('a line that has arrived without an answer stands there once, whatever a colleague has changed since', async () => {
+  const fetch = vi.fn(async () => ({ id: 4, name: '甲', lines: [] as Form['lines'] }))
+  const { result: drawer } = mountDrawer({ fetch })
+  await drawer.openEdit({ id: 4 })
+  drawer.form.value.lines.push({ qty: 5 })
+  update.mockRejectedValueOnce(new AxiosError('gone', 'ECONNABORTED', { method: 'put' } as never))
+  await expect(drawer.submit()).rejects.toThrow('gone')
+  const arrived = { id: 9, qty: 5, unit: '件' }
+  fetch.mockResolvedValue({ id: 4, name: '乙', lines: [arrived] })
+  await drawer.submit()
+  await drawer.submit()
+  expect(update).toHaveBeenLastCalledWith(4, { name: '乙', lines: [arrived] })
+})
+
 test('what changes after the press is neither checked nor sent', async () => {
   const answer = deferred<unknown>()
   create.mockReturnValueOnce(answer.promise)

@@ -3,7 +3,7 @@ import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { isRefusal, markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isSameStored, mergeEdits } from '@/utils/mergeEdits'
+import { isCarried, isSameStored, mergeEdits } from '@/utils/mergeEdits'
 import { copyOf } from '@/utils/sameContent'
 import { latest, readAgain, renewShown } from '@/utils/stored'
 import { trimTexts, withoutBlanks } from '@/utils/texts'
@@ -255,9 +255,11 @@ export function useFormDrawer<
     }
   }
 
-  const payloadOf = (values: Form): Payload =>
-    options.toPayload ? options.toPayload(values) : (withoutId(values) as Payload)
-  const isSent = (one: Form, other: Form) => isSameStored(payloadOf(copyOf(one)), payloadOf(copyOf(other)))
+  function payloadOf(values: Form): Payload {
+    const own = copyOf(values)
+    return options.toPayload ? options.toPayload(own) : (withoutId(own) as Payload)
+  }
+  const isSent = (one: Form, other: Form) => isSameStored(payloadOf(one), payloadOf(other))
 
   /** Whether the user has seen what the save decides about. */
   async function isSubjectSeen(own: Life<Form, Row>): Promise<boolean> {
@@ -285,9 +287,11 @@ export function useFormDrawer<
     }
     if (now.whole === stored.whole) return edited
     // What has arrived although its answer was lost is the user's own.
-    const before = sent && isSent(now.values, sent) ? sent : stored.values
+    const hasArrived =
+      sent &&
+      isCarried({ before: payloadOf(stored.values), own: payloadOf(sent), now: payloadOf(now.values) })
     const carried = await carryOver(
-      { before, own: edited, now: now.values },
+      { before: hasArrived ? sent : stored.values, own: edited, now: now.values },
       { isSame: isSent, decides: options.decides, element: formRef.value?.nativeElement },
     )
     if (!carried?.isNews) return carried?.value
@@ -296,14 +300,13 @@ export function useFormDrawer<
   }
 
   async function save(own: Life<Form, Row>, values: Form) {
-    const payload = payloadOf(copyOf(values))
+    const payload = payloadOf(values)
     const known = recordId.value
     own.sent = values
     const answer = await send(async () =>
       known == null ? options.create?.(payload) : options.update?.(known, payload),
     )
-    const id =
-      known ?? (answer && typeof answer === 'object' ? idOf(answer) : (answer as Id)) ?? idOf(form.value)
+    const id = known ?? (answer && typeof answer === 'object' ? idOf(answer) : (answer as Id)) ?? idOf(values)
     if (id == null) return { id, answer }
     try {
       await options.saveRest?.(id, payload)

@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
-import { readAgain } from '@/utils/stored'
+import { latest, readAgain } from '@/utils/stored'
 import { deferred, mountComposable } from './testing'
 import { useLoader } from './useLoader'
 
@@ -111,3 +111,26 @@ test.each([
   await readAgain([data.value!]).catch(() => undefined)
   expect(data.value).toEqual(shown)
 })
+
+test.each([
+  ['earlier', 'pop'],
+  ['later', 'shift'],
+] as const)(
+  'a record is known as it is stored, though its page loads again a little %s',
+  async (when, next) => {
+    let stored = { price: 100 }
+    const due: (() => void)[] = []
+    const fetch = () => new Promise<typeof stored>((resolve) => due.push(resolve.bind(undefined, stored)))
+    const answerNext = () => (due[next]()?.(), flushPromises())
+    const { data, reload } = mountComposable(() => useLoader(fetch)).result
+    await answerNext()
+    const shown = data.value!
+    if (when === 'earlier') void reload()
+    stored = { price: 9500 }
+    const known = readAgain([shown]).then(() => latest(shown))
+    await flushPromises()
+    if (when === 'later') void reload()
+    for (let left = 4; left > 0; left--) await answerNext()
+    expect([await known, data.value]).toEqual([stored, stored])
+  },
+)

@@ -85,6 +85,7 @@ export function useLoader<Data, Query = void, Empty = never>(
   )
   const inputs = useInputScope()
   let newest: object | undefined
+  let underWay: Promise<void> | undefined
   let ended = false
   let forgetShown = () => {}
 
@@ -102,7 +103,9 @@ export function useLoader<Data, Query = void, Empty = never>(
     throw new EmptyAnswer()
   }
 
-  async function reload(): Promise<void> {
+  const reload = (): Promise<void> => (underWay = load())
+
+  async function load(): Promise<void> {
     if (ended || !active.value) return
     forgetFailedLoad(reload)
     const request = (newest = {})
@@ -137,15 +140,18 @@ export function useLoader<Data, Query = void, Empty = never>(
 
   /** Answers whether the data have changed. What failed to load is asked for again only by who needs a record of it. */
   async function renew(records: readonly object[] = []): Promise<boolean> {
+    // What is on its way may have been asked for too early.
+    await underWay
     const { data: before, query: asked, key: askedKey, failure } = shown.value
-    if (!active.value || (before === undefined && !(failure && records.length))) return false
+    if (ended || !active.value || (before === undefined && !(failure && records.length))) return false
     const latest = newest
-    const counts = () => latest === newest && askedKey === key.value && !ended
+    const counts = () => latest === newest && askedKey === key.value
     try {
       let data = await ask(asked as Query)
       if (before !== undefined && typeof options.shared === 'function')
         data = options.shared(data as NonNullable<Data>, before as NonNullable<Data>) as typeof data
-      if (!counts() || isSameContent(data, shown.value.data)) return false
+      if (!counts()) return await renew(records)
+      if (isSameContent(data, shown.value.data)) return false
       forgetFailedLoad(reload)
       noteRecords(data)
       state.value = { ...state.value, data, failure: undefined }
@@ -154,7 +160,7 @@ export function useLoader<Data, Query = void, Empty = never>(
     } catch (error) {
       // Only what is gone may take along what was typed into it.
       if (failureKind(error) !== 'missing') throw error
-      if (!counts()) return false
+      if (!counts()) return renew(records)
       state.value = { key: askedKey, query: asked, failure: { error } }
       options.onFailed?.(error)
       return true

@@ -84,6 +84,14 @@ test.each([
     false,
   ],
   [
+    'a new line that stands in both',
+    [line('a', 1, 1)],
+    [line('a', 1, 1), line('b', undefined, 4)],
+    [line('x', 1, 1), line('y', 2, 4)],
+    [line('x', 1, 1), line('y', 2, 4)],
+    false,
+  ],
+  [
     'one line changed by both',
     [line('a', 1, 1)],
     [line('a', 1, 2)],

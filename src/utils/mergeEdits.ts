@@ -43,6 +43,10 @@ export function mergeEdits<Form extends object>(
   }
 }
 
+/** Whether all that somebody has changed is stored now, whatever else is: the answer to a save may have been lost. */
+export const isCarried = (versions: Versions<unknown>): boolean =>
+  isSameStored(merge(versions, false).value, versions.now)
+
 interface Outcome<Value> {
   value: Value
   base: Value
@@ -81,6 +85,7 @@ function mergeLines({ before, own, now }: Versions<Line[]>, isTheirs: boolean): 
   const known = new Set(storedAs.values())
   const added = now.filter((line) => !known.has(line))
   const ownAdded = own.filter((line) => !firsts.has(line))
+  const addedByBoth = alike(ownAdded, added)
   /** A line that is in neither list may have been changed in both, where no name tells. */
   const mayBeChanged =
     (added.length > 0 && !shareNames(before, now)) || (ownAdded.length > 0 && !shareNames(before, own))
@@ -93,7 +98,7 @@ function mergeLines({ before, own, now }: Versions<Line[]>, isTheirs: boolean): 
 
   function mergeLine(line: Line): Line[] {
     const first = firsts.get(line)
-    if (!first) return [line]
+    if (!first) return [addedByBoth.get(line) ?? line]
     const stored = storedAs.get(first)
     const isChanged = !isSameStored(line, first)
     if (!stored) {
@@ -123,6 +128,18 @@ function mergeLines({ before, own, now }: Versions<Line[]>, isTheirs: boolean): 
 
 /** By the names that a line has now, it is found again at the next merge. */
 const named = (line: Line, stored: Line): Line => ({ ...line, ...pick(stored, 'id'), ...pick(stored, 'key') })
+
+/** The new lines that stand in the other list as well, whatever names and further fields the server has given them. */
+function alike(lines: Line[], others: Line[]): Map<Line, Line> {
+  const free = new Set(others)
+  const found = new Map<Line, Line>()
+  for (const line of lines) {
+    const fields = Object.keys(line).filter((name) => !NAMES.includes(name))
+    const same = [...free].find((other) => fields.every((name) => isSameStored(line[name], other[name])))
+    if (same && free.delete(same)) found.set(line, same)
+  }
+  return found
+}
 
 /** Whether what is left of the lines stands in another order. */
 function hasMoved(before: Line[], counterpart: Map<Line, Line>, lines: Line[]): boolean {
@@ -159,10 +176,10 @@ function counterparts(before: Line[], others: Line[]): Map<Line, Line> {
   match((line) => namesOf(line).flatMap<Line>((name) => known.get(name) ?? [])[0])
   match((line, at) => (isSameStored(line, others[at]) ? others[at] : undefined))
   match(first(isSameStored))
-  if (shareNames(before, others)) return found
   match(first(areAboutSame))
   // Where lines have come or gone, a place says nothing.
-  if (before.length === others.length) match((line, at) => (subjectsOf(line).length ? undefined : others[at]))
+  if (before.length === others.length && !shareNames(before, others))
+    match((line, at) => (subjectsOf(line).length ? undefined : others[at]))
   return found
 }
 

@@ -36,6 +36,8 @@ const CUSTOMERS = [
 ]
 const priceFor = (customerId: number) => customerId * 100
 const PAGE = 4
+/** From here on each typed number is another one. */
+const FIRST = 10
 
 const randomBy = (seed: number) => () => {
   seed = (seed * 48271) % 2147483647
@@ -49,11 +51,15 @@ const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.lengt
 /** What the server has been asked for, and answers when it likes. */
 let due: { settle: () => void; fail: () => void }[] = []
 
-function ask<Answer>(answer: () => Answer): Promise<Answer> {
+function ask<Answer>(answer: () => Answer, isSave = false): Promise<Answer> {
   return new Promise((resolve, reject) => {
     due.push({
       settle: () => resolve(answer()),
-      fail: () => reject(Object.assign(new Error('away'), { handled: true })),
+      fail() {
+        // What is saved may have arrived, and only the answer is lost.
+        if (isSave && chance(0.5)) answer()
+        reject(Object.assign(new Error('away'), { handled: true }))
+      },
     })
   })
 }
@@ -115,8 +121,8 @@ function openPage(stored: Map<number, Order>, typed: Map<string, string>) {
           return { ...order, lines: order.lines.map((line) => ({ ...line, key: `read ${++keys}` })) }
         }),
       toPayload: ({ name, customerId, price, lines }) => ({ name, customerId, price, lines }),
-      create: (order) => ask(() => save(order)),
-      update: (id, order) => ask(() => save(order, id)),
+      create: (order) => ask(() => save(order), true),
+      update: (id, order) => ask(() => save(order, id), true),
     })
     const { form, inputs } = drawer
     lifted = drawer
@@ -222,7 +228,7 @@ test.each(seeds)(
     /** What the user has typed since the form opened, by field. */
     const typed = new Map<string, string>()
     const { drawer, sent, lock, press } = openPage(stored, typed)
-    let count = 0
+    let count = FIRST
     let questions = 0
     let agrees = false
     vi.spyOn(modal, 'confirm').mockImplementation((question) => {
@@ -290,7 +296,7 @@ test.each(seeds)(
 
     const doings: [weight: number, () => unknown][] = [
       [10, () => type('name', `名称 ${++count}`)],
-      [8, () => type('price', pick(['12.5', '88', '1O', '45,50']))],
+      [8, () => type('price', pick([`${++count}`, `${++count}.5`, '1O', '45,50']))],
       [
         14,
         () =>
@@ -301,7 +307,8 @@ test.each(seeds)(
       [
         4,
         () =>
-          isReachable(fieldOf('.name')) && drawer.form.value.lines.push({ key: `own ${++count}`, qty: 1 }),
+          isReachable(fieldOf('.name')) &&
+          drawer.form.value.lines.push({ key: `own ${++count}`, qty: count }),
       ],
       [
         2,
@@ -325,7 +332,7 @@ test.each(seeds)(
       [10, () => void press()],
       [5, close],
       [8, changeAsColleague],
-      [3, () => void drawer.renew().catch(() => undefined)],
+      [3, () => drawer.saving.value || void drawer.renew().catch(() => undefined)],
     ]
     const total = doings.reduce((sum, [weight]) => sum + weight, 0)
     function doAnything(): unknown {
@@ -336,6 +343,8 @@ test.each(seeds)(
     function check(): void {
       for (const { payload, shown, expected, read } of sent.splice(0)) {
         expect([payload, ...payload.lines].some(isRefused), 'a refused number is sent').toBe(false)
+        const amounts = payload.lines.flatMap(({ qty }) => (qty && qty > FIRST ? qty : []))
+        expect(new Set(amounts).size, 'a line stands there twice').toBe(amounts.length)
         if (read) {
           for (const name of ['name', 'price'] as const)
             if (!touched.has(name)) expect(payload[name], `a colleague's ${name} is gone`).toBe(read[name])
