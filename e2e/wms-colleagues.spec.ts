@@ -5,7 +5,9 @@ import { projects } from '../demo-server/modules/pm/projectBook.ts'
 import { holds } from '../demo-server/books/stockTables.ts'
 import { forecasts } from '../demo-server/modules/mes/forecasts.ts'
 import { capas } from '../demo-server/modules/qms/tables.ts'
+import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
+import { stockChecks, type StoredCheckLine } from '../demo-server/modules/wms/checkBook.ts'
 import { expect, test } from './fixtures.ts'
 import { button, dialog, field, number, press, row, sees, told, top } from './steps.ts'
 
@@ -91,6 +93,60 @@ test('a quantity that the phone refuses is led to, and leaving shows the orders 
   await button(page, '换订单').click()
   await button(dialog(page), '放弃修改').click()
   await expect(orders.first()).toBeVisible()
+})
+
+test('two counters at one shelf see each other, and so do two receivers of one order', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const check = db(stockChecks).rows.find(({ status }) => status === 'DRAFT')!
+  const isLoose = ({ materialId }: { materialId: number }) => !db(materials).get(materialId).serialEnabled
+  const [first, second] = check.items.filter(isLoose) as [StoredCheckLine, StoredCheckLine]
+  const countOf = ({ materialId }: StoredCheckLine) =>
+    number(
+      page
+        .locator('.scan-line')
+        .filter({ hasText: db(materials).get(materialId).code })
+        .first(),
+      '实盘',
+    )
+  await demo.signIn(page, 'admin')
+  await page.setViewportSize({ width: 390, height: 780 })
+  await page.goto('/m/check')
+  await page.getByText(check.docNo).click()
+  await countOf(first).fill('1')
+  await countOf(second).fill('3')
+  first.actualQty = 10
+  await button(page, '保存').click()
+  await button(dialog(page), '采用对方的修改').click()
+  await expect(countOf(first)).toHaveValue('10')
+  // Nobody presses twice as quickly as this, so it may count as a double click.
+  await expect(async () => {
+    await button(page, '保存').click()
+    await expect(page.getByText('已保存实盘数量')).toBeVisible({ timeout: 2000 })
+  }).toPass()
+  expect(check.items.filter(isLoose).map(({ actualQty }) => actualQty)).toEqual(
+    expect.arrayContaining([10, 3]),
+  )
+
+  const isUntracked = (materialId: number) => {
+    const { batchEnabled, serialEnabled } = db(materials).get(materialId)
+    return !batchEnabled && !serialEnabled
+  }
+  const order = db(orders.purchase).rows.find(
+    ({ status, items }) => status === 'APPROVED' && isUntracked(items[0]!.materialId),
+  )!
+  await page.goto('/m/receive')
+  await page.locator('.scan-box').getByRole('textbox').fill(order.orderNo)
+  await page.keyboard.press('Enter')
+  const line = page.locator('.scan-line').first()
+  const { qty } = order.items[0]!
+  await number(line, '数量').fill(String(qty))
+  order.items[0]!.doneQty = qty - 1
+  await button(page, '确认入库').click()
+  await expect(line.locator('.figure')).toContainText('/ 1 ')
+  await expect(number(line, '数量')).toHaveValue(String(qty))
 })
 
 test('units and forecasts keep what two people add to them', async ({ page, demo }) => {

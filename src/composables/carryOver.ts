@@ -1,6 +1,6 @@
 import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isSameStored, mergeEdits, type Versions } from '@/utils/mergeEdits'
+import { isSameStored, mergeEdits, type IsSameLine, type Versions } from '@/utils/mergeEdits'
 import { isPlain } from '@/utils/sameContent'
 
 interface Settings<Form> {
@@ -22,6 +22,8 @@ interface Carried<Form> {
   isTheirs: boolean
   /** Others have changed what the form shows: its user has to look at it, and saves again. */
   isNews: boolean
+  /** The user has thought about it, and others may have gone on meanwhile: what is stored must be read once more. */
+  isOld: boolean
 }
 
 /** Carries a user's changes onto what others have stored meanwhile; nothing when the user wants to go on editing. */
@@ -30,15 +32,17 @@ export async function carryOver<Form extends object>(
   { isSame = isSameStored, decides, ...labels }: Settings<Form> = {},
 ): Promise<Carried<Form> | undefined> {
   const { own, now } = versions
-  const merged = mergeEdits(versions)
+  const isSameLine: IsSameLine = (field, one, other) =>
+    isSame({ ...own, [field]: [one] }, { ...own, [field]: [other] })
+  const merged = mergeEdits(versions, false, isSameLine)
   const isContested = merged.both.length > 0 && !isSame(merged.value, now)
   const whose = isContested ? await askWhose(merged.both, now, labels) : 'mine'
   if (!whose) return undefined
   const isTheirs = whose === 'theirs'
-  const { value, theirs } = isTheirs ? mergeEdits(versions, true) : merged
+  const { value, theirs } = isTheirs ? mergeEdits(versions, true, isSameLine) : merged
   const isNews = Boolean(decides) || !isSame(value, own)
   if (isNews) tellChanges(theirs, now, labels)
-  return { value, isTheirs, isNews }
+  return { value, isTheirs, isNews, isOld: isContested && !isNews }
 }
 
 /** Asks what is to stand in the fields that somebody else has changed, too; nothing leaves them as they are. */

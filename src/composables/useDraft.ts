@@ -118,6 +118,7 @@ export function useDraft<Draft extends object, Stored extends object | undefined
     const element = (component?.vnode.el as Node | undefined)?.parentElement ?? undefined
     const carried = await carryOver({ before: first, own, now }, { isSame, element })
     if (!carried) return undefined
+    if (carried.isOld) return upToDate(carried.value, now)
     if (!carried.isNews) return { own: carried.value, record }
     // What was typed after the press stays.
     show(mergeEdits({ before: before.value, own: draft.value, now }, carried.isTheirs).value, now)

@@ -338,6 +338,36 @@ describe.each(['request', 'list'])('a record that a colleague has saved meanwhil
   })
 })
 
+test('what others save while the user is asked is not undone by the answer', async () => {
+  const storing = (name: string, qty: number) => async () => ({ id: 4, name, lines: [{ qty }] })
+  const fetch = vi.fn(storing('甲', 1))
+  const { result: drawer } = mountDrawer({ fetch })
+  await drawer.openEdit({ id: 4 })
+  drawer.form.value.name = '乙'
+  fetch.mockImplementation(storing('丙', 1))
+  confirm.mockImplementation((settings) => {
+    fetch.mockImplementation(storing('丙', 5))
+    return answered(settings.onOk)
+  })
+  await drawer.submit()
+  await drawer.submit()
+  expect([confirm.mock.calls.length, update.mock.calls]).toEqual([
+    1,
+    [[4, { name: '乙', lines: [{ qty: 5 }] }]],
+  ])
+})
+
+test('stock that a line shows but does not send is no colleague’s change of it', async () => {
+  const withStock = (stock: number) => async () => ({ id: 4, name: '甲', lines: [{ qty: 1, stock }] })
+  const fetch = vi.fn(withStock(20)).mockImplementationOnce(withStock(30))
+  const toPayload = ({ name, lines }: Form) => ({ name, lines: lines.map(({ qty }) => ({ qty })) })
+  const { result: drawer } = mountDrawer({ fetch, toPayload })
+  await drawer.openEdit({ id: 4 })
+  drawer.form.value.lines[0]!.qty = 7
+  await drawer.submit()
+  expect([confirm.mock.calls, update.mock.lastCall]).toEqual([[], [4, { name: '甲', lines: [{ qty: 7 }] }]])
+})
+
 test('what an import has changed comes into the form, and what was typed stays', async () => {
   const fetch = vi.fn(async () => ({ id: 4, name: '甲', lines: [{ qty: 1 }] }))
   const { result: drawer } = mountDrawer({ fetch })

@@ -274,8 +274,12 @@ export function useFormDrawer<
    * The form with all that others have stored since it was filled. Nothing, when it shows something else by that, which the
    * user has to see first.
    */
-  async function broughtUpToDate(own: Life<Form, Row>, edited: Form): Promise<Form | undefined> {
-    const { row, stored, sent } = own
+  async function broughtUpToDate(
+    own: Life<Form, Row>,
+    edited: Form,
+    stored = own.stored,
+  ): Promise<Form | undefined> {
+    const { row, sent } = own
     if (!row || !stored) return edited
     if (!options.fetch) await readAgain([row])
     const now = await readStored(row)
@@ -294,6 +298,7 @@ export function useFormDrawer<
       { before: hasArrived ? sent : stored.values, own: edited, now: now.values },
       { isSame: isSent, decides: options.decides, element: formRef.value?.nativeElement },
     )
+    if (carried?.isOld) return broughtUpToDate(own, carried.value, now)
     if (!carried?.isNews) return carried?.value
     if (!isOver(own)) follow(own, now, carried.value)
     return undefined

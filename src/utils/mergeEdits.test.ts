@@ -194,6 +194,18 @@ test('of two new orders of the same lines, the user chooses one', () => {
   expect(mergeEdits(versions, true).value).toEqual(versions.now)
 })
 
+test('a count of one batch is no count of another one that a colleague has removed', () => {
+  const counts = (...lines: [batchNo: string, qty: number][]) => ({
+    lines: lines.map(([batchNo, qty], at) => ({ id: at + 1, materialId: 7, batchNo, qty })),
+  })
+  const versions = {
+    before: counts(['a', 1], ['b', 1]),
+    own: counts(['a', 1], ['b', 5]),
+    now: counts(['b', 3]),
+  }
+  expect(mergeEdits(versions)).toMatchObject({ value: counts(['b', 5]), both: ['lines'] })
+})
+
 interface Part {
   id?: number
   key?: string
@@ -202,79 +214,94 @@ interface Part {
 }
 type Deeds = Record<'changed' | 'removed', Set<string>> & { hasMoved: boolean }
 
-test.each(['the same', 'new', 'no'])('whatever two people do to lines that keep %s names', (names) => {
-  let seed = 1
-  const random = (below: number) => Math.floor(((seed = (seed * 48271) % 2147483647) / 2147483647) * below)
-  let count = 0
-  const part = (): Part => ({ id: ++count, key: `item-${count}`, materialId: `M${count}`, qty: 1 })
-  const sentAs = ({ id, key, ...line }: Part, isNew: boolean): Part => {
-    if (names === 'no') return line
-    return isNew ? { ...part(), ...line } : { id, key, ...line }
-  }
-  const texts = (lines: Part[]) => lines.map(({ materialId, qty }) => `${materialId} ${qty}`)
+test.each(['the same', 'new', 'no', 'their places’'])(
+  'whatever two people do to lines with %s names',
+  (names) => {
+    let seed = 1
+    const random = (below: number) => Math.floor(((seed = (seed * 48271) % 2147483647) / 2147483647) * below)
+    let count = 0
+    const part = (): Part => ({ id: ++count, key: `item-${count}`, materialId: `M${count}`, qty: 1 })
+    const sentAs = ({ id, key, ...line }: Part, isNew: boolean): Part => {
+      if (names === 'no') return line
+      return isNew ? { ...part(), ...line } : { id, key, ...line }
+    }
+    /** Many a server numbers the lines at each save. */
+    const numbered = (lines: Part[], stored = lines): Part[] =>
+      lines.map((line) => {
+        const at = stored.findIndex(({ materialId }) => materialId === line.materialId)
+        return names === 'their places’' && at >= 0 ? { ...line, id: at + 1, key: `item-${at + 1}` } : line
+      })
+    const texts = (lines: Part[]) => lines.map(({ materialId, qty }) => `${materialId} ${qty}`)
 
-  function edit(before: Part[]): { lines: Part[]; deeds: Deeds } {
-    const lines = before.map((line) => ({ ...line }))
-    const deeds: Deeds = { changed: new Set(), removed: new Set(), hasMoved: false }
-    for (let left = random(3); left > 0; left--) {
-      const at = random(lines.length)
-      const line = lines[at]
-      const deed = random(4)
-      if (deed === 0 || !line) lines.splice(at, 0, part())
-      else if (deed === 1) {
-        line.qty = ++count
-        deeds.changed.add(line.materialId!)
-      } else {
-        lines.splice(at, 1)
-        if (deed === 2) deeds.removed.add(line.materialId!)
-        else lines.push(line)
-        deeds.hasMoved ||= deed === 3
+    function edit(before: Part[]): { lines: Part[]; deeds: Deeds } {
+      const lines = before.map((line) => ({ ...line }))
+      const deeds: Deeds = { changed: new Set(), removed: new Set(), hasMoved: false }
+      for (let left = random(3); left > 0; left--) {
+        const at = random(lines.length)
+        const line = lines[at]
+        const deed = random(4)
+        if (deed === 0 || !line) lines.splice(at, 0, part())
+        else if (deed === 1) {
+          line.qty = ++count
+          deeds.changed.add(line.materialId!)
+        } else {
+          lines.splice(at, 1)
+          if (deed === 2) deeds.removed.add(line.materialId!)
+          else lines.push(line)
+          deeds.hasMoved ||= deed === 3
+        }
+      }
+      return { lines, deeds }
+    }
+
+    for (let round = 0; round < 500; round++) {
+      const before = Array.from({ length: random(5) }, part)
+      const [own, others] = [edit(before), edit(before)]
+      const now = { lines: numbered(others.lines.map((line) => sentAs(line, names === 'new'))) }
+      const versions = {
+        before: { lines: numbered(before.map((line) => sentAs(line, false))) },
+        own: {
+          lines: numbered(
+            own.lines.map((line) => sentAs(line, false)),
+            before,
+          ),
+        },
+        now,
+      }
+      const isContested = before.some(({ materialId: id = '' }) => {
+        const [mine, theirs] = [own.deeds, others.deeds]
+        const [isGone, isGoneThere] = [mine.removed.has(id), theirs.removed.has(id)]
+        if (isGone && isGoneThere) return false
+        return (isGone || mine.changed.has(id)) && (isGoneThere || theirs.changed.has(id))
+      })
+      const first = mergeEdits(versions)
+      if (isContested) expect(first.both, JSON.stringify(versions)).toEqual(['lines'])
+      // The page may be read again before the user saves.
+      const second = mergeEdits({ before: first.base, own: first.value, now })
+      const both = JSON.stringify({ ...versions, first, second })
+      expect(texts(second.value.lines), both).toEqual(texts(first.value.lines))
+      if (isContested) expect(second.both, both).toEqual(['lines'])
+
+      for (const isTheirs of [false, true]) {
+        const { value } = mergeEdits(versions, isTheirs)
+        const story = JSON.stringify({ isTheirs, ...versions, value })
+        const winners = isTheirs ? [others, own] : [own, others]
+        const materials = [...before, ...own.lines, ...others.lines].map(({ materialId }) => materialId!)
+        const expected = [...new Set(materials)].flatMap((id) => {
+          const byChange = winners.find(({ deeds }) => deeds.changed.has(id) || deeds.removed.has(id))
+          const version =
+            byChange ?? winners.find(({ lines }) => lines.some((line) => line.materialId === id))
+          return version!.lines.filter(({ materialId }) => materialId === id)
+        })
+        expect(texts(value.lines).toSorted(), story).toEqual(texts(expected).toSorted())
+        if (own.deeds.hasMoved) continue
+        const known = texts(value.lines).filter((text) => texts(now.lines).includes(text))
+        const order = texts(now.lines).filter((text) => known.includes(text))
+        expect(known, `the order of others is gone: ${story}`).toEqual(order)
       }
     }
-    return { lines, deeds }
-  }
-
-  for (let round = 0; round < 500; round++) {
-    const before = Array.from({ length: random(5) }, part)
-    const [own, others] = [edit(before), edit(before)]
-    const now = { lines: others.lines.map((line) => sentAs(line, names === 'new')) }
-    const versions = {
-      before: { lines: before.map((line) => sentAs(line, false)) },
-      own: { lines: own.lines.map((line) => sentAs(line, false)) },
-      now,
-    }
-    const isContested = before.some(({ materialId: id = '' }) => {
-      const [mine, theirs] = [own.deeds, others.deeds]
-      const [isGone, isGoneThere] = [mine.removed.has(id), theirs.removed.has(id)]
-      if (isGone && isGoneThere) return false
-      return (isGone || mine.changed.has(id)) && (isGoneThere || theirs.changed.has(id))
-    })
-    const first = mergeEdits(versions)
-    if (isContested) expect(first.both, JSON.stringify(versions)).toEqual(['lines'])
-    // The page may be read again before the user saves.
-    const second = mergeEdits({ before: first.base, own: first.value, now })
-    const both = JSON.stringify({ ...versions, first, second })
-    expect(texts(second.value.lines), both).toEqual(texts(first.value.lines))
-    if (isContested) expect(second.both, both).toEqual(['lines'])
-
-    for (const isTheirs of [false, true]) {
-      const { value } = mergeEdits(versions, isTheirs)
-      const story = JSON.stringify({ isTheirs, ...versions, value })
-      const winners = isTheirs ? [others, own] : [own, others]
-      const materials = [...before, ...own.lines, ...others.lines].map(({ materialId }) => materialId!)
-      const expected = [...new Set(materials)].flatMap((id) => {
-        const byChange = winners.find(({ deeds }) => deeds.changed.has(id) || deeds.removed.has(id))
-        const version = byChange ?? winners.find(({ lines }) => lines.some((line) => line.materialId === id))
-        return version!.lines.filter(({ materialId }) => materialId === id)
-      })
-      expect(texts(value.lines).toSorted(), story).toEqual(texts(expected).toSorted())
-      if (own.deeds.hasMoved) continue
-      const known = texts(value.lines).filter((text) => texts(now.lines).includes(text))
-      const order = texts(now.lines).filter((text) => known.includes(text))
-      expect(known, `the order of others is gone: ${story}`).toEqual(order)
-    }
-  }
-})
+  },
+)
 
 test.each([
   ['a step that a colleague has put in between stays there', 'a b c', 'a B c d', 'a x b c y', 'a x B c d y'],

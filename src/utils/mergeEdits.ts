@@ -22,6 +22,9 @@ export interface Merged<Form> {
 
 type Line = Record<string, unknown>
 
+/** Whether two versions of a field's line come to the same, where it also shows what nobody edits, such as stock. */
+export type IsSameLine = (field: string, one: object, other: object) => boolean
+
 /**
  * Carries a user's changes onto what is stored now. A line counts as one value, since its figures belong together. What both
  * have changed is the user's version, or else theirs.
@@ -29,11 +32,13 @@ type Line = Record<string, unknown>
 export function mergeEdits<Form extends object>(
   { before, own, now }: Versions<Form>,
   isTheirs = false,
+  isSameLine: IsSameLine = (_field, one, other) => isSameStored(one, other),
 ): Merged<Form> {
   const names = Object.keys({ ...own, ...now }) as (keyof Form & string)[]
   const merged = names.map((name) => {
     const version = { before: before[name], own: own[name], now: now[name] }
-    return { name, own: version.own, ...merge(version, isTheirs) }
+    const isSame = (one: Line, other: Line) => isSameLine(name, one, other)
+    return { name, own: version.own, ...merge(version, isTheirs, isSame) }
   })
   return {
     value: Object.fromEntries(merged.map(({ name, value }) => [name, value])) as Form,
@@ -53,12 +58,14 @@ interface Outcome<Value> {
   isContested?: boolean
 }
 
-function merge(versions: Versions<unknown>, isTheirs: boolean): Outcome<unknown> {
+type IsSame = (one: Line, other: Line) => boolean
+
+function merge(versions: Versions<unknown>, isTheirs: boolean, isSame: IsSame): Outcome<unknown> {
   const { own, now } = versions
   const before = versions.before ?? (isList(own) || isList(now) ? [] : undefined)
   const all = [before, own, now]
   if (all.every(isList) && all.flat().some(isLine))
-    return mergeLines({ before: before as Line[], own: own as Line[], now: now as Line[] }, isTheirs)
+    return mergeLines({ before: before as Line[], own: own as Line[], now: now as Line[] }, isTheirs, isSame)
   if (isSameStored(now, before) || isSameStored(own, now)) return { value: own, base: now }
   if (isSameStored(own, before)) return { value: now, base: now }
   if (all.every(isTicks)) return { value: mergeTicks({ before, own, now } as Versions<unknown[]>), base: now }
@@ -78,19 +85,26 @@ function mergeTicks({ before, own, now }: Versions<unknown[]>): unknown[] {
   return [...own.filter(isKept), ...now.filter((tick) => !own.includes(tick) && !before.includes(tick))]
 }
 
-function mergeLines({ before, own, now }: Versions<Line[]>, isTheirs: boolean): Outcome<Line[]> {
-  const storedAs = counterparts(before, now)
-  const keptAs = counterparts(before, own)
+function mergeLines(
+  { before, own, now }: Versions<Line[]>,
+  isTheirs: boolean,
+  isSame: IsSame,
+): Outcome<Line[]> {
+  const [areStoredNamed, areKeptNamed] = [
+    shareNames(before, now) && !isNumbered(now),
+    shareNames(before, own),
+  ]
+  const storedAs = counterparts(before, now, areStoredNamed)
+  const keptAs = counterparts(before, own, areKeptNamed)
   const firsts = new Map([...keptAs].map(([first, line]) => [line, first]))
   const known = new Set(storedAs.values())
   const added = now.filter((line) => !known.has(line))
   const ownAdded = own.filter((line) => !firsts.has(line))
   const addedByBoth = alike(ownAdded, added)
   /** A line that is in neither list may have been changed in both, where no name tells. */
-  const mayBeChanged =
-    (added.length > 0 && !shareNames(before, now)) || (ownAdded.length > 0 && !shareNames(before, own))
+  const mayBeChanged = (added.length > 0 && !areStoredNamed) || (ownAdded.length > 0 && !areKeptNamed)
   const isRemovalContested = (line: Line) =>
-    storedAs.has(line) ? !isSameStored(storedAs.get(line), line) : mayBeChanged
+    storedAs.has(line) ? !isSame(storedAs.get(line)!, line) : mayBeChanged
   const contested = before.filter((line) => !keptAs.has(line) && isRemovalContested(line))
   const restored = isTheirs ? contested.flatMap<Line>((line) => storedAs.get(line) ?? []) : []
   /** What has become of the stored lines. */
@@ -106,8 +120,10 @@ function mergeLines({ before, own, now }: Versions<Line[]>, isTheirs: boolean): 
       return isChanged && !isTheirs ? [line] : []
     }
     const isStoredAnew = !isSameStored(stored, first)
-    if (isChanged && isStoredAnew && !isSameStored(line, stored)) contested.push(first)
-    merged.set(stored, named(isStoredAnew && (isTheirs || !isChanged) ? stored : line, stored))
+    const isLineContested = isChanged && isStoredAnew && !isSameStored(line, stored) && !isSame(stored, first)
+    if (isLineContested) contested.push(first)
+    const isStoredTaken = isChanged ? isLineContested && isTheirs : isStoredAnew
+    merged.set(stored, named(isStoredTaken ? stored : line, stored))
     return [merged.get(stored)!]
   }
 
@@ -159,7 +175,7 @@ function inserted(others: Line[], lines: Line[]): Line[] {
 }
 
 /** Which lines of two lists are the same: by their names, else by what they say or are about, else by their places. */
-function counterparts(before: Line[], others: Line[]): Map<Line, Line> {
+function counterparts(before: Line[], others: Line[], areNamed: boolean): Map<Line, Line> {
   const free = new Set(others)
   const found = new Map<Line, Line>()
   function match(find: (line: Line, at: number) => Line | undefined): void {
@@ -173,12 +189,14 @@ function counterparts(before: Line[], others: Line[]): Map<Line, Line> {
     return undefined
   }
   const known = byName(others)
-  match((line) => namesOf(line).flatMap<Line>((name) => known.get(name) ?? [])[0])
+  if (areNamed) match((line) => namesOf(line).flatMap<Line>((name) => known.get(name) ?? [])[0])
   match((line, at) => (isSameStored(line, others[at]) ? others[at] : undefined))
   match(first(isSameStored))
+  // A material may have several batches.
+  match(first((one, other) => areAboutSame(one, other) && one.batchNo === other.batchNo))
   match(first(areAboutSame))
   // Where lines have come or gone, a place says nothing.
-  if (before.length === others.length && !shareNames(before, others))
+  if (before.length === others.length && !areNamed)
     match((line, at) => (subjectsOf(line).length ? undefined : others[at]))
   return found
 }
@@ -198,6 +216,15 @@ function shareNames(before: Line[], others: Line[]): boolean {
   const known = byName(others)
   return before.some((line) => namesOf(line).some((name) => known.has(name)))
 }
+
+/**
+ * A server may number a record's lines at each save. A number, or the key made from it, then names a place and no line, which
+ * what the line is about tells better.
+ */
+const isNumbered = (lines: Line[]) =>
+  lines.every(
+    (line, at) => subjectsOf(line).length > 0 && (line.id === at + 1 || line.key === `item-${at + 1}`),
+  )
 
 const NAMES = ['id', 'key']
 const pick = (line: Line, name: string) => (name in line ? { [name]: line[name] } : {})

@@ -1,4 +1,4 @@
-import { computed, ref, useTemplateRef } from 'vue'
+import { computed, nextTick, ref, useTemplateRef } from 'vue'
 import { useAction } from '@/composables/useAction'
 import { useDirtyGuard } from '@/composables/useDirtyGuard'
 import { message } from '@/ui'
@@ -52,9 +52,12 @@ export function useScanSheet<Line extends ScanLine>(
     /** Saves after the scans made so far. */
     submit: useAction(() => inTurn(saveWhole), { successKey: null, loading: saving }),
     /** Leads to the line that stops the save. */
-    stopAt(line: Line, reason?: string): void {
-      sheet.current = line
+    async stopAt(line: Line, reason?: string): Promise<void> {
       if (reason) message.warning(reason)
+      // Its card comes into sight when it is chosen, which it may be already.
+      sheet.current = undefined
+      await nextTick()
+      sheet.current = line
     },
     async leave(): Promise<void> {
       if (await mayLeave()) close()

@@ -76,6 +76,7 @@ export default {
   },
   pick: {
     scanDelivery: 'Scan or enter delivery No.',
+    allDeliveries: 'Show all deliveries to pick',
     noDeliveries: 'No deliveries to pick',
     shortage: 'Not enough pick suggestions for {names}; adjust on desktop first',
     picked: 'Picked',

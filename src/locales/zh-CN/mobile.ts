@@ -75,6 +75,7 @@ export default {
   },
   pick: {
     scanDelivery: '扫描或输入发货通知单号',
+    allDeliveries: '查看全部待拣货的发货通知',
     noDeliveries: '没有待拣货的发货通知',
     shortage: '{names} 拣货建议不足，请在后台调整后再拣货',
     picked: '已拣',

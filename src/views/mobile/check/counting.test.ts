@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StockCheck, StockCheckLine } from '@/api/wms/check'
 import type { ScanResult } from '@/composables/wms/scan'
-import { applyScan, mergeCounts, toCountLine, type Counting } from './counting'
+import { applyScan, countVersions, followOthers, mergeCounts, toCountLine, type Counting } from './counting'
 
 const line = (materialId: number, more: Partial<StockCheckLine> = {}) =>
   ({ id: materialId, materialId, locationId: 1, bookQty: 5, actualQty: null, ...more }) as StockCheckLine
@@ -27,6 +27,23 @@ test("a save changes only the touched lines of another counter's latest count", 
     8: 1,
     9: 6,
   })
+})
+
+test('a count that another counter has saved since stands against this one, until one of them is chosen', () => {
+  const counting = start(line(1), line(2), line(3))
+  for (const scan of [item(1), item(2), item(9)]) applyScan(counting, scan)
+  const latest = { items: [line(1, { actualQty: 10 }), line(2), line(3, { actualQty: 7 })] } as StockCheck
+
+  const [first, second, gain] = ['1|1|', '1|2|', '1|9|'] as const
+  expect(countVersions(latest, counting.lines)).toEqual({
+    before: { [first]: 'null ', [second]: 'null ', [gain]: 'null ' },
+    own: { [first]: '1 ', [second]: '1 ', [gain]: '1 ' },
+    now: { [first]: '10 ', [second]: 'null ', [gain]: 'null ' },
+  })
+  followOthers(latest, counting.lines, { [first]: '10 ' })
+  expect(counting.lines.map(({ actualQty }) => actualQty)).toEqual([10, 1, null, 1])
+  const { before, now } = countVersions(latest, counting.lines)
+  expect(before).toEqual(now)
 })
 
 test('a serial counts on one line only, and a line whose serials are removed is counted 0', () => {

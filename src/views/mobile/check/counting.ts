@@ -2,6 +2,7 @@ import type { StockCheck, StockCheckLine, StockCheckPayload } from '@/api/wms/ch
 import type { LocationOption } from '@/api/wms/location'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
+import type { Versions } from '@/utils/mergeEdits'
 import { round4, toNumber } from '@/utils/number'
 import { isFrozen, slotKey, toLinePayload } from '@/composables/wms/stockCheck'
 import { formatQty, splitSerials } from '@/utils/wms/helpers'
@@ -75,12 +76,40 @@ export function applyScan(counting: Counting, result: ScanResult): ScanTip {
   })
 }
 
+/** By their slots. */
+type CountTexts = Record<string, string>
+
+export const slotOf = (line: CountLine) => slotKey({ ...line, batchNo: line.batchNo.trim() })
+const savedLines = ({ items }: StockCheck) => new Map(items.map((item) => [slotKey(item), toCountLine(item)]))
+
+/** What has become of the counts that this counter has changed: others may have counted the same. */
+export function countVersions(latest: StockCheck, lines: CountLine[]): Versions<CountTexts> {
+  const saved = savedLines(latest)
+  const texts = (read: (line: CountLine) => string) =>
+    Object.fromEntries(lines.filter(isTouched).map((line) => [slotOf(line), read(line)]))
+  return {
+    before: texts((line) => line.saved),
+    own: texts(countText),
+    now: texts((line) => (saved.get(slotOf(line)) ?? line).saved),
+  }
+}
+
+/** The counter has seen what others have saved, and takes some of it. */
+export function followOthers(latest: StockCheck, lines: CountLine[], taken: Partial<CountTexts>): void {
+  const saved = savedLines(latest)
+  for (const line of lines.filter(isTouched)) {
+    const slot = slotOf(line)
+    const theirs = saved.get(slot)
+    if (theirs) Object.assign(line, slot in taken ? theirs : { saved: theirs.saved })
+  }
+}
+
 /** The count as the server has it now, with this counter's lines changed: others may have saved theirs meanwhile. */
 export function mergeCounts(latest: StockCheck, lines: CountLine[]): StockCheckPayload {
   const items = new Map(latest.items.map((line) => [slotKey(line), toLinePayload(line)]))
   for (const line of lines.filter(isTouched)) {
     const own = { ...line, batchNo: line.batchNo.trim() }
-    const key = slotKey(own)
+    const key = slotOf(line)
     const serialNos = line.serialEnabled === 1 ? line.serials.join() : null
     items.set(key, toLinePayload({ ...(items.get(key) ?? own), actualQty: countedQty(line), serialNos }))
   }

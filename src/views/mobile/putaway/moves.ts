@@ -25,12 +25,23 @@ export interface Moving {
   draft?: { id: number; content: string }
 }
 
-export const toMoveLines = (rows: StockRow[]): MoveLine[] =>
-  rows.flatMap((row) => {
+/** What has been entered stays with the stock that is still there. */
+export function showStock(moving: Moving, rows: StockRow[]): void {
+  const entered = new Map(moving.lines.map((line) => [line.key, line]))
+  moving.lines = rows.flatMap((row) => {
     const available = round4(calcAvailableQty(row))
-    const qty = row.serialEnabled === 1 ? 0 : available
-    return available > 0 ? { ...row, key: row.id, available, qty, toLocationId: null, serials: [] } : []
+    if (available <= 0) return []
+    const isSerial = row.serialEnabled === 1
+    const line = entered.get(row.id)
+    if (!line) {
+      const qty = isSerial ? 0 : available
+      return { ...row, key: row.id, available, qty, toLocationId: null, serials: [] }
+    }
+    const qty = !isSerial && line.qty === line.available ? available : line.qty
+    return Object.assign(line, { available, qty, serialPool: undefined })
   })
+  if (moving.current && !moving.lines.includes(moving.current)) moving.current = undefined
+}
 
 export const isMove = ({ qty, toLocationId }: MoveLine): boolean => Boolean(qty && toLocationId)
 

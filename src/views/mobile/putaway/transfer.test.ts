@@ -5,7 +5,7 @@ import { bookMoves } from './transfer'
 
 vi.mock('@/api/wms/doc')
 
-test('a second try goes on with the same transfer, and one in approval is not called put away', async () => {
+test('a second try goes on with the same transfer unless that is booked, and one in approval is not called put away', async () => {
   const moving = {
     warehouseId: 1,
     source: { id: 2 },
@@ -20,4 +20,12 @@ test('a second try goes on with the same transfer, and one in approval is not ca
   expect(createStockDoc).toHaveBeenCalledOnce()
   expect(vi.mocked(updateStockDoc).mock.calls).toMatchObject([['transfer', 42, { items: [{ qty: 4 }] }]])
   expect(moving.draft).toBeUndefined()
+
+  vi.mocked(confirmStockDoc).mockRejectedValueOnce(new Error('answer lost'))
+  await expect(bookMoves(moving, true)).rejects.toThrow('lost')
+  moving.lines[0]!.qty = 3
+  vi.mocked(updateStockDoc).mockRejectedValueOnce(Object.assign(new Error('no draft'), { code: 400 }))
+  vi.mocked(createStockDoc).mockResolvedValue(43)
+  await bookMoves(moving, true)
+  expect(confirmStockDoc).toHaveBeenLastCalledWith('transfer', 43)
 })

@@ -1,3 +1,4 @@
+import { isRefusal } from '@/api/client'
 import { confirmStockDoc, createStockDoc, updateStockDoc, type StockDocPayload } from '@/api/wms/doc'
 import { getTodayDate } from '@/utils/date'
 import { isMove, type Moving } from './moves'
@@ -14,10 +15,22 @@ export async function bookMoves(moving: Moving, mayConfirm: boolean): Promise<st
 async function saveDraft(moving: Moving): Promise<number> {
   const payload = toTransfer(moving)
   const content = JSON.stringify(payload)
+  const { draft } = moving
+  if (draft && draft.content !== content && !(await isUpdated(draft.id, payload))) moving.draft = undefined
   const id = moving.draft?.id ?? (await createStockDoc('transfer', payload))
-  if (moving.draft && moving.draft.content !== content) await updateStockDoc('transfer', id, payload)
   moving.draft = { id, content }
   return id
+}
+
+/** It may have been booked after all, although the answer was lost. */
+async function isUpdated(id: number, payload: StockDocPayload): Promise<boolean> {
+  try {
+    await updateStockDoc('transfer', id, payload)
+    return true
+  } catch (error) {
+    if (isRefusal(error)) return false
+    throw error
+  }
 }
 
 const toTransfer = ({ warehouseId, source, lines }: Moving): StockDocPayload => ({

@@ -35,6 +35,14 @@ export const toReceivingLines = ({ items }: Pick<Order, 'items'>): ReceivingLine
     serials: [],
   }))
 
+/** Others receive the same order, and change it. */
+export function renewLimits(lines: ReceivingLine[], { items }: Pick<Order, 'items'>): void {
+  for (const line of lines) {
+    const item = items.find(({ id }) => id === line.orderItemId)
+    line.limit = item ? calcOpenQty(item) : 0
+  }
+}
+
 export const hasEntries = ({ qty, batchNo, locationId }: ReceivingLine): boolean =>
   Boolean(qty || batchNo || locationId)
 
