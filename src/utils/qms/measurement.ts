@@ -1,3 +1,4 @@
+import { narrow } from '../halfWidth'
 import { numberOrNull } from '../number'
 
 type Decimal = number | string | null | undefined
@@ -9,13 +10,23 @@ export interface Spec {
   standard?: string | null
 }
 
-/** The numbers in a typed or stored list. A comma always separates, and what is no finite number is left out. */
-export const parseMeasuredValues = (measured: string | readonly Decimal[] | null | undefined): number[] =>
-  String(measured ?? '')
-    .split(/[\s,，;；]+/)
+type Measured = string | readonly Decimal[] | null | undefined
+
+/** A comma always separates. */
+const piecesOf = (measured: Measured): string[] =>
+  narrow(String(measured ?? ''))
+    .split(/[\s,;、]+/)
     .filter(Boolean)
-    .map(Number)
-    .filter(Number.isFinite)
+
+const isNumber = (piece: string) => Number.isFinite(Number(piece))
+
+/** The numbers in a typed or stored list. */
+export const parseMeasuredValues = (measured: Measured): number[] =>
+  piecesOf(measured).filter(isNumber).map(Number)
+
+/** The first value that is no number, and would be missing from the verdict. */
+export const unreadableValue = (measured: Measured): string | undefined =>
+  piecesOf(measured).find((piece) => !isNumber(piece))
 
 /** A value on a limit is within it. */
 export const isOutOfLimits = (value: number, { lowerLimit, upperLimit }: Spec): boolean =>

@@ -49,6 +49,7 @@ export default {
   inputResult: 'Findings',
   measured: 'Measured Values',
   measuredPh: '{n} values, separated by spaces or commas',
+  notMeasured: '“{v}” is not a valid number',
   measuredCount: '{n} entered, ',
   outOfSpec: '{n} out of spec',
   judge: 'Verdict',

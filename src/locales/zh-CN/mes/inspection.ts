@@ -49,6 +49,7 @@ export default {
   inputResult: '检验记录',
   measured: '实测值',
   measuredPh: '{n} 个实测值，用空格或逗号分隔',
+  notMeasured: '“{v}”不是有效的数字',
   measuredCount: '已录 {n} 个，',
   outOfSpec: '超差 {n}',
   judge: '判定',

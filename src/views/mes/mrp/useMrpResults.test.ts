@@ -65,6 +65,19 @@ it("doesn't send the old supplier with a quantity typed just after a new one was
   expect(line()).toMatchObject({ suggestQty: 30, supplierId: 7, price: null })
 })
 
+it('keeps what a colleague has changed about a line', async () => {
+  const { line, stored, answer, setQuantity, setSupplier } = await setUp()
+  Object.assign(stored, { supplierId: 8, supplierName: '宏达', price: 5 })
+  setQuantity(line(), 30)
+  await answer()
+  expect(stored).toMatchObject({ suggestQty: 30, supplierId: 8, price: 5 })
+  expect(line()).toMatchObject({ suggestQty: 30, supplierName: '宏达' })
+  stored.suggestQty = 40
+  void setSupplier(line(), 7)
+  await answer()
+  expect(stored).toMatchObject({ suggestQty: 40, supplierId: 7 })
+})
+
 it('keeps the ticks when a supplier is corrected, but for lines that are released', async () => {
   const { line, stored, loader, tickedIds, answer, setSupplier } = await setUp()
   tickedIds.value = [1]

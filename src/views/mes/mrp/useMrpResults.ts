@@ -20,13 +20,14 @@ export function useMrpResults(runId: () => number | undefined) {
   }
 
   function setQuantity(line: MrpResult, qty: number | null): void {
+    const run = runId()!
     const suggestQty = qty ?? quantityOf(line)
     typed.set(line.id, suggestQty)
     void enqueue(async () => {
       // The user has typed on while this one waited.
       if (typed.get(line.id) !== suggestQty) return
       try {
-        await save(line, { suggestQty })
+        await save(run, line, { suggestQty })
       } finally {
         if (typed.get(line.id) === suggestQty) typed.delete(line.id)
       }
@@ -34,8 +35,9 @@ export function useMrpResults(runId: () => number | undefined) {
   }
 
   async function setSupplier(line: MrpResult, supplierId: number | null): Promise<void> {
+    const run = runId()!
     await enqueue(async () => {
-      await save(line, { supplierId, price: null })
+      await save(run, line, { supplierId, price: null })
       void loader.reload()
     })
   }
@@ -64,15 +66,13 @@ export function useMrpResults(runId: () => number | undefined) {
     return (saves = own)
   }
 
-  async function save(line: MrpResult, change: Partial<MrpResultPayload>): Promise<void> {
-    const body = {
-      suggestQty: Number(line.suggestQty),
-      supplierId: line.supplierId,
-      price: line.price,
-      ...change,
-    }
+  /** The request replaces the whole line, of which a colleague may have changed the rest. */
+  async function save(run: number, line: MrpResult, change: Partial<MrpResultPayload>): Promise<void> {
+    const stored = (await listMrpResults(run)).find(({ id }) => id === line.id) ?? line
+    const { suggestQty, supplierId, price } = stored
+    const body = { suggestQty: Number(suggestQty), supplierId, price, ...change }
     await updateMrpResult(line.id, body)
-    Object.assign(line, body)
+    Object.assign(line, stored, body)
   }
 
   /** An answer that an edit has overtaken would bring the old value back. */

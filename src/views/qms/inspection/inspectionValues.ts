@@ -60,7 +60,7 @@ export function toInspectionValues(
   const saved = items ?? []
   return {
     ...record,
-    materialLabel: materialText(row),
+    materialLabel: materialText(record.materialCode ? record : row),
     inspectQty: numberOrNull(record.inspectQty),
     sampleQty: numberOrNull(record.sampleQty),
     defectQty: numberOrNull(record.defectQty),
