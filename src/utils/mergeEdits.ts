@@ -50,7 +50,7 @@ export function mergeEdits<Form extends object>(
 
 /** Whether all that somebody has changed is stored now, whatever else is: the answer to a save may have been lost. */
 export const isCarried = (versions: Versions<unknown>): boolean =>
-  isSameStored(merge(versions, false).value, versions.now)
+  isSameStored(merge(versions, false, isSameStored).value, versions.now)
 
 interface Outcome<Value> {
   value: Value

@@ -40,7 +40,7 @@ test('a count that another counter has saved since stands against this one, unti
     own: { [first]: '1 ', [second]: '1 ', [gain]: '1 ' },
     now: { [first]: '10 ', [second]: 'null ', [gain]: 'null ' },
   })
-  followOthers(latest, counting.lines, { [first]: '10 ' })
+  followOthers(latest, counting.lines, { ...countVersions(latest, counting.lines).own, [first]: '10 ' })
   expect(counting.lines.map(({ actualQty }) => actualQty)).toEqual([10, 1, null, 1])
   const { before, now } = countVersions(latest, counting.lines)
   expect(before).toEqual(now)

@@ -94,13 +94,13 @@ export function countVersions(latest: StockCheck, lines: CountLine[]): Versions<
   }
 }
 
-/** The counter has seen what others have saved, and takes some of it. */
-export function followOthers(latest: StockCheck, lines: CountLine[], taken: Partial<CountTexts>): void {
+/** The counter has seen what others have saved, and takes what stands in `texts`. */
+export function followOthers(latest: StockCheck, lines: CountLine[], texts: CountTexts): void {
   const saved = savedLines(latest)
   for (const line of lines.filter(isTouched)) {
     const slot = slotOf(line)
     const theirs = saved.get(slot)
-    if (theirs) Object.assign(line, slot in taken ? theirs : { saved: theirs.saved })
+    if (theirs) Object.assign(line, texts[slot] === countText(line) ? { saved: theirs.saved } : theirs)
   }
 }
 

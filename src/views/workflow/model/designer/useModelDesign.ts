@@ -105,6 +105,7 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
     const own = toLists(edited)
     const versions = { before: toLists(saved.value!), own, now: toLists(readStoredDesign(stored)) }
     const carried = await carryOver(versions, { nameOf: (part) => translate(`workflow.model.${part}Design`) })
+    if (carried?.isOld) return isUpToDate(edited, stored)
     if (!carried?.isNews) return Boolean(carried)
     model.value = stored
     startEditing(stored)
