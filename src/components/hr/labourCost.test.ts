@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
+import type { SocialScheme } from '@/api/hr/socialScheme'
 import {
   employeeMonthlyCost,
   formatRate,
   hourlyLabourCost,
   maskBankAccount,
   monthlyContributions,
+  ratesOf,
   schemeRateTotals,
 } from './labourCost'
 
@@ -24,6 +26,20 @@ test.each([
 test('an hour has no cost without the rules', () => {
   expect(hourlyLabourCost(12_470, rules)).toBeCloseTo(71.67)
   expect(hourlyLabourCost(12_470)).toBeUndefined()
+})
+
+test('no cost is told by rates that are not there yet', () => {
+  const schemes = [{ id: 3, pensionCompany: 16 }] as SocialScheme[]
+  const costs = [{}, { schemeId: 3 }].map((terms) =>
+    [ratesOf(terms, schemes, rules), ratesOf(terms, undefined, rules), ratesOf(terms, schemes)].map(
+      ({ company }) => company,
+    ),
+  )
+  expect(costs).toEqual([
+    [26, 26, NaN],
+    [16, NaN, 16],
+  ])
+  expect(employeeMonthlyCost(wage, ratesOf(wage))).toBeNaN()
 })
 
 test('rates and accounts as they are shown', () => {

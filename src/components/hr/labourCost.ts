@@ -1,5 +1,5 @@
 import type { SalaryRules, SalaryTerms } from '@/api/hr/salary'
-import type { SocialRates } from '@/api/hr/socialScheme'
+import type { SocialRates, SocialScheme } from '@/api/hr/socialScheme'
 import { formatDecimal, roundTo, sumBy, toNumber } from '@/utils/number'
 
 export const DEFAULT_HOUSING_RATE = 7
@@ -23,6 +23,17 @@ export function schemeRateTotals(scheme: SocialRates | undefined, rules: SalaryR
       scheme.injuryCompany,
     ),
   }
+}
+
+/** The rates that hold for these terms; NaN as long as the schemes or the rules that tell them aren't there. */
+export function ratesOf(
+  { schemeId }: Partial<SalaryTerms>,
+  schemes?: readonly SocialScheme[],
+  rules?: SalaryRules,
+): RateTotals {
+  const scheme = schemes?.find(({ id }) => id === schemeId)
+  const isKnown = scheme || (rules && (schemes || !schemeId))
+  return isKnown ? schemeRateTotals(scheme, rules) : { personal: NaN, company: NaN }
 }
 
 export const formatRate = (rate: unknown) => `${formatDecimal(roundTo(toNumber(rate), 2))}%`

@@ -1,6 +1,7 @@
 import { onMounted, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { getEmployeeByUser, getUserAccount } from '@/api/hr/employee'
+import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
 import { newest } from '@/utils/newest'
 import { MANAGE_ACCOUNTS } from './accounts'
@@ -28,7 +29,9 @@ export function useEmployeeDeepLink(open: Openers): void {
     // Reloading the page must not open the form again.
     await router.replace({ path })
     const show = userId ? await chooseForUser(Number(userId)) : chooseForOnboarding(Number(deptId) || null)
-    if (show && isCurrent() && route.path === path) await show()
+    const isWanted = () => isCurrent() && route.path === path
+    // By then somebody may be typing into the form that this one would replace.
+    if (show && isWanted() && (await canLeaveAllForms()) && isWanted()) await show()
   }
 
   const chooseForOnboarding = (deptId: number | null) =>

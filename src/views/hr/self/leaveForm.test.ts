@@ -36,15 +36,18 @@ async function openLeave() {
   return { ...result, rules, week }
 }
 
-test('a new range is never sent with the hours of the old one', async () => {
-  const { drawer, week } = await openLeave()
+test('a new range is never sent with the hours of the old one, or of other rules', async () => {
+  const { drawer, rules, week } = await openLeave()
   await drawer.submit()
-  expect(createSelfLeave).not.toHaveBeenCalled()
-
   week.resolve(5)
   await flushPromises()
   await drawer.submit()
-  expect(createSelfLeave).toHaveBeenCalledWith(expect.objectContaining({ hours: 40, reason: null }))
+  expect(createSelfLeave).not.toHaveBeenCalled()
+
+  rules.resolve({ dayHours: 7.5, lunchThreshold: 5, lunchBreak: 1 })
+  await flushPromises()
+  await drawer.submit()
+  expect(createSelfLeave).toHaveBeenCalledWith(expect.objectContaining({ hours: 37.5, reason: null }))
 })
 
 test('without the working days the hours are left to the user', async () => {

@@ -22,7 +22,7 @@ export function useLeaveForm(onSuccess: () => void) {
   const drawer = useFormDrawer<LeaveForm, object, LeavePayload>({
     about: null,
     emptyForm: () => ({ kind: LeaveKind.LEAVE, type: 'PERSONAL', reason: '' }),
-    canSave: (): boolean => hours.value !== null || !workdays.loading.value,
+    canSave: (): boolean => !rules.loading.value && (hours.value !== null || !workdays.loading.value),
     toPayload: ({ kind, type, range, reason }): LeavePayload => ({
       kind,
       type: type || null,
@@ -39,7 +39,7 @@ export function useLeaveForm(onSuccess: () => void) {
   const when = () => drawer.open.value
 
   const leaveRules = shallowRef(DEFAULT_LEAVE_RULES)
-  useLoader(getSelfLeaveRules, undefined, {
+  const rules = useLoader(getSelfLeaveRules, undefined, {
     when,
     onLoaded({ dayHours, lunchThreshold, lunchBreak }) {
       leaveRules.value = {

@@ -27,7 +27,7 @@ export function useSelfRecords() {
     Math.max(0, roundTo(toNumber(profile.value?.annualDays) - toNumber(profile.value?.annualUsedDays), 1)),
   )
   const ownList = <Row>(list: () => Promise<Row[]>) =>
-    useLoader(list, undefined, { when: () => isEmployee.value })
+    useLoader(list, undefined, { when: () => isEmployee.value, shared: true })
 
   return {
     profile,
@@ -37,7 +37,9 @@ export function useSelfRecords() {
     leaves: ownList(listSelfLeaves),
     payslips: ownList(listSelfPayslips),
     trainings: ownList(listSelfTrainings),
-    appraisals: useLoader(loadAppraisals, () => profile.value && { withOwn: isEmployee.value }),
+    appraisals: useLoader(loadAppraisals, () => profile.value && { withOwn: isEmployee.value }, {
+      shared: true,
+    }),
   }
 }
 
