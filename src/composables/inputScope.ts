@@ -178,6 +178,12 @@ export function asAsked(read: () => readonly unknown[]): () => boolean {
   return () => !isRefused(asked) && isSameContent(read(), asked)
 }
 
+/** Searches by what the filters say once all that was typed there has been looked up; not while one can't take its text. */
+export async function searchWhenFilled(filters: InputScope, search: () => unknown): Promise<void> {
+  if (filters.isFilling() && !(await filters.filled())) return
+  if (!filters.showRefusal()) await search()
+}
+
 const TYPING_PAUSE = 300
 
 /** Looks up what depends on a line's typed field, once the typing rests. */

@@ -2,6 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
 import { latest, readAgain } from '@/utils/stored'
+import { useInputScope } from './inputScope'
 import { deferred, mountComposable } from './testing'
 import { useLoader } from './useLoader'
 
@@ -98,6 +99,22 @@ test('a manual loader takes a changed query only when searching', async () => {
   await flushPromises()
   expect(data.value).toBe('2月')
   expect(fetch).toHaveBeenCalledTimes(3)
+})
+
+test('a search waits for what was typed into its filters', async () => {
+  const lookUp = deferred<void>()
+  const fetch = vi.fn(async ({ account }: { account: string }) => account)
+  const query = reactive({ account: 'all' })
+  const { inputs, ledger } = mountComposable(() => ({
+    inputs: useInputScope(),
+    ledger: useLoader(fetch, query, { manual: true }),
+  })).result
+  await flushPromises()
+  void inputs.fills(lookUp.promise.then(() => void (query.account = '1002')))
+  void ledger.search()
+  lookUp.resolve()
+  await flushPromises()
+  expect(ledger.data.value).toBe('1002')
 })
 
 test.each([

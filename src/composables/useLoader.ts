@@ -13,7 +13,7 @@ import { failureKind, isHandled } from '@/api/client'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { copyOf, isSameContent } from '@/utils/sameContent'
 import { noteShown, noteSource } from '@/utils/stored'
-import { useInputScope } from './inputScope'
+import { searchWhenFilled, useInputScope } from './inputScope'
 
 export interface Loader<Data, Query = unknown> {
   /** The answer to the present query; undefined until it is there, and after a failure. Shallow. */
@@ -167,11 +167,11 @@ export function useLoader<Data, Query = void, Empty = never>(
     }
   }
 
-  async function search(): Promise<void> {
-    if (inputs.top().showRefusal()) return
-    searched.value = readQuery()
-    await reload()
-  }
+  const search = () =>
+    searchWhenFilled(inputs.top(), () => {
+      searched.value = readQuery()
+      return reload()
+    })
 
   watch(
     [key, active],

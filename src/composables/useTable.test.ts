@@ -6,6 +6,7 @@ import { getDictData } from '@/api/system/dict'
 import { message } from '@/ui'
 import { exportExcel } from '@/utils/excel'
 import { renewShown } from '@/utils/stored'
+import { useInputScope } from './inputScope'
 import { deferred, mountComposable, testRouter } from './testing'
 import { useTable, useUnpagedTable, type TableColumn } from './useTable'
 
@@ -72,6 +73,23 @@ test('a reset searches with the query as it was at the start', async () => {
   table.pagination.current = 4
   table.reset()
   expect(fetchPage).toHaveBeenCalledWith({ current: 1, size: 10, name: undefined, status: 1 })
+})
+
+test('a search waits for the record whose code was typed into a filter', async () => {
+  const lookUp = deferred<void>()
+  const fetchPage = vi.fn<FetchPage>(async () => page([1]))
+  const query = reactive({ name: '' })
+  const { inputs, table } = mountComposable(() => ({
+    inputs: useInputScope(),
+    table: useTable(fetchPage, query),
+  })).result
+  void inputs.fills(lookUp.promise.then(() => void (query.name = 'found')))
+  table.search()
+  await flushPromises()
+  expect(fetchPage).not.toHaveBeenCalled()
+  lookUp.resolve()
+  await flushPromises()
+  expect(fetchPage.mock.calls).toEqual([[expect.objectContaining({ name: 'found' })]])
 })
 
 test('rows show before a second request has completed them; an export waits for it', async () => {

@@ -22,7 +22,7 @@ import { ongoingUntilDone } from '@/utils/ongoing'
 import { isSameContent } from '@/utils/sameContent'
 import { noteShown, noteSource, type Source } from '@/utils/stored'
 import { collectParentIds } from '@/utils/tree'
-import { useInputScope } from './inputScope'
+import { searchWhenFilled, useInputScope } from './inputScope'
 import type { TableColumn } from './tableColumn'
 import { exportRows } from './tableExport'
 
@@ -477,7 +477,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     rowSelection: rowSelection as Table<Row>['rowSelection'],
     load,
     loadUnticked,
-    search: () => void (inputs.top().showRefusal() || search()),
+    search: () => void searchWhenFilled(inputs.top(), search),
     reset: () => searchWith({}),
     onTableChange,
     takeRowKey: (key) => void (rowKey = key),

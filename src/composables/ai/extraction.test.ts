@@ -51,7 +51,7 @@ const result: AiExtraction = {
   label: '物料',
   source: 'text',
   extracted: {},
-  data: { id: 9, name: '螺钉' },
+  data: { id: 9, name: '螺钉', unit: null },
   warnings: [{ field: 'code', message: '没有编码' }],
 }
 
@@ -60,7 +60,7 @@ test('a handed-over result opens a new, unsaved form once, and is forgotten with
   await router.push('/wms/material?ai=material&page=2')
   stashAiPrefill(result)
   const { ai, drawer } = mountComposable(() => {
-    const form = useFormDrawer({ about: null, emptyForm: () => ({ name: '' }) })
+    const form = useFormDrawer({ about: null, emptyForm: () => ({ name: '', unit: '个' }) })
     return {
       drawer: form,
       ai: useAiPrefill(
@@ -72,7 +72,7 @@ test('a handed-over result opens a new, unsaved form once, and is forgotten with
   }, router).result
   await flushPromises()
   expect(router.currentRoute.value.fullPath).toBe('/wms/material?page=2')
-  expect([drawer.form.value, drawer.dirty.value]).toEqual([{ name: '螺钉' }, true])
+  expect([drawer.form.value, drawer.dirty.value]).toEqual([{ name: '螺钉', unit: '个' }, true])
   expect([ai.cls('code'), ai.cls('name')]).toEqual(['ai-warn', undefined])
   expect(takeAiPrefill('material')).toBeUndefined()
 

@@ -29,7 +29,9 @@ export function useAiPrefill<Values extends object = Record<string, unknown>>(
   async function apply(result?: AiExtraction | null): Promise<void> {
     if (result?.form !== form) return
     // With an id, saving would overwrite that record.
-    const { id: _id, ...values } = result.data ?? {}
+    const { id: _id, ...read } = result.data ?? {}
+    // What wasn't read leaves the form's own default.
+    const values = Object.fromEntries(Object.entries(read).filter(([, value]) => value != null))
     await openPrefilled(() => openCreate(values as Values, result))
     if (isOpen && !isOpen()) return
     ai.warnings = result.warnings ?? []
