@@ -31,7 +31,10 @@ export function sendingSafely(): SafeSending {
   }
 
   async function send<Answer>(request: () => Promise<Answer>, subject?: unknown): Promise<Answer> {
-    if (isUnanswered(subject) && !(await maySend(subject))) return markHandled(new Error('Not sent again'))
+    if (isUnanswered(subject) && !(await maySend(subject))) {
+      // Some pages show the text in their own place.
+      return markHandled(new Error(translate('common.msg.answerLost')))
+    }
     try {
       return await request()
     } catch (error) {

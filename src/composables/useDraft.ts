@@ -4,6 +4,7 @@ import { translate } from '@/utils/i18n'
 import { isSameStored, mergeEdits } from '@/utils/mergeEdits'
 import { copyOf } from '@/utils/sameContent'
 import { latest, readAgain } from '@/utils/stored'
+import { trimTexts } from '@/utils/texts'
 import { carryOver } from './carryOver'
 import { useInputScope } from './inputScope'
 import { useAction } from './useAction'
@@ -19,6 +20,8 @@ interface DraftOptions<Draft extends object, Stored extends object | undefined, 
   send: (body: Body, stored: NonNullable<Stored>) => Promise<unknown>
   /** The message key of the toast. */
   successKey?: string | null
+  /** What a field is called, where no `a-form-item` names it. */
+  nameOf?: (field: string) => string | undefined
   /** Reads the record again; what was typed after the press stays. */
   reload?: () => unknown
 }
@@ -44,6 +47,7 @@ export function useDraft<Draft extends object, Stored extends object | undefined
     toBody,
     send,
     successKey = 'common.msg.saved',
+    nameOf,
     reload,
   }: DraftOptions<Draft, Stored, Body>,
 ): EditedDraft<Draft> {
@@ -85,12 +89,22 @@ export function useDraft<Draft extends object, Stored extends object | undefined
     saving.value = true
     try {
       if (!(await inputs.filled()) || inputs.showRefusal()) return
+      trimChanges()
       if (check && !(await check(draft.value))) return
       const current = await upToDate(copyOf(draft.value), copyOf(before.value))
       if (current) await store(current.own, current.record)
     } finally {
       saving.value = false
     }
+  }
+
+  /** What the user hasn't touched stays as it is stored. */
+  function trimChanges(): void {
+    const isChanged = ([name, value]: [string, unknown]) =>
+      !isSameStored(value, before.value[name as keyof Draft])
+    const changed = Object.fromEntries(Object.entries(draft.value).filter(isChanged))
+    trimTexts(changed)
+    Object.assign(draft.value, changed)
   }
 
   async function sendDraft(own: Draft, record: NonNullable<Stored>): Promise<void> {
@@ -116,7 +130,7 @@ export function useDraft<Draft extends object, Stored extends object | undefined
     }
     const now = toDraft(record)
     const element = (component?.vnode.el as Node | undefined)?.parentElement ?? undefined
-    const carried = await carryOver({ before: first, own, now }, { isSame, element })
+    const carried = await carryOver({ before: first, own, now }, { isSame, element, nameOf })
     if (!carried) return undefined
     if (carried.isOld) return upToDate(carried.value, now)
     if (!carried.isNews) return { own: carried.value, record }

@@ -110,8 +110,9 @@ export function useSignIn() {
   }
 
   async function open(): Promise<void> {
+    const remembered = form.username
     await config.loadUnlessFresh()
-    if (config.demoMode && !form.password) {
+    if (config.demoMode && !form.password && form.username === remembered) {
       const accounts = config.demoAccounts ?? []
       const own = accounts.find(({ username, kind }) => [username, kind].includes(form.username))
       const account = own ?? accounts[0]

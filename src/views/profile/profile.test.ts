@@ -1,6 +1,7 @@
-import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { DOMWrapper, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { Upload, type UploadProps } from 'antdv-next'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { ref } from 'vue'
 import { changePassword, getProfile, updateProfile, uploadAvatar, type Profile } from '@/api/system/profile'
 import { listMyImBindings } from '@/api/system/im'
 import { testRouter } from '@/composables/testing'
@@ -8,6 +9,8 @@ import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
 import ProfilePage from './index.vue'
 
+const isNarrow = ref(false)
+vi.mock('@/composables/useIsMobile', () => ({ useIsMobile: () => isNarrow }))
 vi.mock('@/api/system/im')
 vi.mock('@/api/system/profile')
 
@@ -36,6 +39,7 @@ async function submitForm(page: VueWrapper, name: string, values: string[]) {
 
 beforeEach(() => {
   vi.resetAllMocks()
+  isNarrow.value = false
   vi.mocked(listMyImBindings).mockResolvedValue([{ platform: 'WECOM', bound: false }])
 })
 
@@ -80,6 +84,19 @@ describe('the forms', () => {
       expect(changePassword).toHaveBeenCalledWith({ oldPassword: 'old', newPassword: 'secret12' }),
     )
   })
+})
+
+it.each([
+  ['tabs', false],
+  ['dialog', true],
+])('what is typed in the %s stays when the phone is turned', async (_, before) => {
+  isNarrow.value = before
+  await open('/profile?tab=password')
+  const field = () => document.querySelector<HTMLInputElement>('input[autocomplete=current-password]')
+  await new DOMWrapper(field()).setValue('secret')
+  isNarrow.value = !before
+  await flushPromises()
+  expect(field()?.value).toBe('secret')
 })
 
 describe('the picture', () => {

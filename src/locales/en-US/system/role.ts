@@ -16,7 +16,6 @@ export default {
   dataPerm: 'Data Scope',
   membersTab: 'Members ({n})',
   discardTitle: 'Discard unsaved changes?',
-  discardContent: 'This role has changes that are not saved. They are lost if you go on.',
   keepEditing: 'Keep Editing',
   addRole: 'New Role',
   createAndAssign: 'Create and Assign Menus',

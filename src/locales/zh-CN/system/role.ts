@@ -16,7 +16,6 @@ export default {
   dataPerm: '数据权限',
   membersTab: '成员（{n}）',
   discardTitle: '放弃未保存的修改？',
-  discardContent: '当前角色有尚未保存的修改，继续操作将丢失这些修改。',
   keepEditing: '继续编辑',
   addRole: '新增角色',
   createAndAssign: '创建并分配权限',

@@ -1,6 +1,7 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { listMenus, type MenuNode } from '@/api/system/menu'
 import { useUnpagedTable } from '@/composables/useTable'
+import { searchWord } from '@/utils/halfWidth'
 import { collectParentIds, filterTree } from '@/utils/tree'
 
 interface MenuQuery {
@@ -21,7 +22,7 @@ export function useMenuTable() {
 
   function isWanted(menu: MenuNode): boolean {
     const { name = '', status } = applied.value
-    return menu.name.includes(name) && (status == null || menu.status === status)
+    return menu.name.toLowerCase().includes(searchWord(name)) && (status == null || menu.status === status)
   }
 
   function expand(all: boolean): void {
