@@ -1,8 +1,11 @@
 import type { Page } from '@playwright/test'
 import { auditBooks } from '../demo-server/books/audit.ts'
+import { bills } from '../demo-server/books/bills.ts'
 import { day } from '../demo-server/clock.ts'
-import { projectCosts } from '../demo-server/modules/pm/projectBook.ts'
+import { billingItems } from '../demo-server/modules/pm/accounting.ts'
+import { projectCosts, projects } from '../demo-server/modules/pm/projectBook.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
+import { customers } from '../demo-server/modules/scm/partners.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures.ts'
@@ -204,4 +207,24 @@ test('a tab without its right is absent and asks for nothing', async ({ page, de
   await expect(page.getByRole('tab', { name: /^成员（[1-9]/ })).toBeVisible()
   await expect(page.getByRole('tab', { name: /^(工时|费用)$/ })).toHaveCount(0)
   expect(asked.filter((url) => /\/api\/pm\/(timesheet|cost)/.test(url))).toEqual([])
+})
+
+test('a receivable is raised only for the customer whom the question has named', async ({ page, demo }) => {
+  const { db } = demo.server
+  const item = db(billingItems).rows.find(
+    ({ projectId, billId }) => !billId && db(projects).get(projectId).customerId,
+  )!
+  const project = db(projects).get(item.projectId)
+  const other = db(customers).rows.find(({ id }) => id !== project.customerId)!
+  await demo.signIn(page, 'accountant')
+  await page.goto('/pm/accounting')
+  await button(page, project.name).click()
+  await press(row(page, item.name), '开票')
+  await expect(dialog(page)).toContainText(db(customers).get(project.customerId!).name)
+  project.customerId = other.id
+  await button(dialog(page), '确定').click()
+  await expect(dialog(page)).toContainText(other.name)
+  expect(item.billId).toBeFalsy()
+  await finish(page, '确定')
+  expect(db(bills).get(item.billId!)).toMatchObject({ partnerId: other.id })
 })

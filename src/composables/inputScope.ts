@@ -34,6 +34,7 @@ export interface InputScope {
   showRefusal: () => boolean
   /** Something with fields of its own lies above these, which nobody can reach meanwhile. */
   cover: (cover: InputScope) => () => void
+  isCovered: () => boolean
   /** Where somebody can type now: here, or in what lies above. */
   top: () => InputScope
   /** What is still due, and what its fields still say, belongs to nobody from now on. */
@@ -51,7 +52,7 @@ interface Due {
 export function inputScope(whole?: InputScope): InputScope {
   const due = shallowReactive(new Set<Due>())
   const refused = shallowReactive(new Set<Element>())
-  const covers = new Set<InputScope>()
+  const covers = shallowReactive(new Set<InputScope>())
   let life = {}
 
   function holdUp(): () => void {
@@ -115,6 +116,7 @@ export function inputScope(whole?: InputScope): InputScope {
       covers.add(cover)
       return () => covers.delete(cover)
     },
+    isCovered: () => covers.size > 0,
     top: () => [...covers].at(-1)?.top() ?? scope,
     end() {
       life = {}

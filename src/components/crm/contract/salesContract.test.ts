@@ -1,8 +1,12 @@
 import { expect, it } from 'vitest'
+import type { SalesContract } from '@/api/crm/contract'
+import { mergeEdits } from '@/utils/mergeEdits'
 import {
+  contractAmount,
   emptyContract,
   fixedAmount,
   nextInstallment,
+  toContractFields,
   toContractPayload,
   unplannedAmount,
   type ContractFields,
@@ -39,4 +43,19 @@ it('sends nothing that the form hides', () => {
     wholeDiscount: 0,
     items: [{ qtyLimit: null }],
   })
+})
+
+it('keeps a stored amount until the lines change, and then follows those of a colleague too', () => {
+  const stored = (...prices: number[]) =>
+    toContractFields({
+      ...contract({ amount: prices.reduce((sum, price) => sum + price) - 0.01 }),
+      items: prices.map((price, at) => ({ ...line(1, price), id: at + 1, materialId: at + 1 })),
+    } as unknown as SalesContract)
+  const [before, own, now] = [stored(100, 200), stored(100, 200), stored(100, 250)]
+  expect(contractAmount(own)).toBe(299.99)
+
+  own.items[0]!.price = 150
+  expect(contractAmount(own)).toBe(350)
+  const { value, both } = mergeEdits({ before, own, now })
+  expect([contractAmount(value), both]).toEqual([400, []])
 })

@@ -29,6 +29,8 @@ export interface ContractFields extends Partial<
   amount: number | null
   exchangeRate: number | null
   wholeDiscount: number | null
+  /** What the stored lines come to, by which the form knows that they are as they were. */
+  storedSum?: number
   items: ContractLine[]
   plans: Installment[]
 }
@@ -46,7 +48,12 @@ export const emptyContract = (): ContractFields => ({
 })
 
 /** The form shows prices before the whole discount, which the server would else take off again with every save. */
-export const toContractFields = (contract: SalesContract): ContractFields => ({
+export function toContractFields(contract: SalesContract): ContractFields {
+  const fields = fieldsOf(contract)
+  return { ...fields, storedSum: fixedAmount(fields) }
+}
+
+const fieldsOf = (contract: SalesContract): ContractFields => ({
   ...contract,
   currency: contract.currency || BASE_CURRENCY,
   items: (contract.items ?? []).map((line) => ({
@@ -78,7 +85,7 @@ export function toContractPayload(form: ContractFields): SalesContractPayload {
     contractType: form.contractType!,
     currency: form.currency!,
     exchangeRate: isForeignCurrency(form.currency) ? form.exchangeRate! : 1,
-    amount: form.amount!,
+    amount: contractAmount(form)!,
     wholeDiscount: isFixed ? toNumber(form.wholeDiscount) : 0,
     companyName: form.companyName,
     terms: form.terms,
@@ -106,6 +113,16 @@ export const lineAmount = ({ qtyLimit, price }: ContractLine): number => calcLin
 export const fixedAmount = ({ items, wholeDiscount }: ContractFields): number =>
   round2(sumBy(items, lineAmount) - toNumber(wholeDiscount))
 
+/**
+ * What the amount field shows, and so what is saved. Of fixed quantities it is never typed but follows the lines, also those
+ * that a colleague has changed; a stored or prefilled one stands until the lines come to something else.
+ */
+export function contractAmount(form: ContractFields): number | null {
+  if (form.contractType !== 'FIXED' || form.orderId || !form.items.length) return form.amount
+  const sum = fixedAmount(form)
+  return sum === form.storedSum ? form.amount : sum
+}
+
 export const isIncomplete = (line: ContractLine, { contractType }: ContractFields): boolean =>
   !line.materialId ||
   line.price == null ||
@@ -116,7 +133,7 @@ export const planTotal = ({ plans }: ContractFields): number => sumBy(plans, 'am
 
 /** Negative when the installments come to more than the contract. */
 export const unplannedAmount = (form: ContractFields): number =>
-  round2(toNumber(form.amount) - planTotal(form))
+  round2(toNumber(contractAmount(form)) - planTotal(form))
 
 export function nextInstallment(form: ContractFields): Installment {
   const last = form.plans.at(-1)?.planDate
