@@ -123,6 +123,44 @@ describe('the composer', () => {
     ])
   })
 
+  it('keeps pasted files with their conversation, and sends them there although another one is open', async () => {
+    const { composer, client, field, hold, messages } = await openComposer()
+    const files = [new File(['x'], 'a.pdf'), new File(['x'], 'b.pdf')]
+    const waiting = () => composer.findAll('.osl-pasted-files li').length
+    const open = (id: string) => composer.setProps({ conversation: chatWith(id) })
+    const queued = (id: string) => uploadQueueFor(client).list(chatWith(id).conversationId).length
+    await field().trigger('paste', { clipboardData: { files } })
+    await open('3')
+    expect(waiting()).toBe(0)
+    await open('2')
+    expect(waiting()).toBe(2)
+
+    hold('attachments.upload')
+    const release = hold('sendMessage')
+    await field().setValue('见附件')
+    await field().trigger('keydown', { key: 'Enter' })
+    await open('3')
+    expect(queued('2')).toBe(0)
+    release()
+    await flushPromises()
+    expect(messages()).toHaveLength(1)
+    expect([queued('2'), queued('3')]).toEqual([2, 0])
+    await open('2')
+    expect(waiting()).toBe(0)
+  })
+
+  it('keeps a recording that finds the queue full', async () => {
+    let recorder!: RecorderCallbacks
+    const voice = (callbacks: RecorderCallbacks) => ((recorder = callbacks), { async start() {}, stop() {} })
+    const { composer, client, press, hold } = await openComposer({ config: { mediaCapture: { voice } } })
+    hold('attachments.upload')
+    for (let i = 0; i < 8; i++) uploadQueueFor(client).start(new File(['x'], `${i}.txt`), chatWith('2'))
+    await press('录音')
+    recorder.recorded(new File(['x'], 'voice.m4a', { type: 'audio/mp4' }), 50)
+    await flushPromises()
+    expect(composer.get('.osl-pasted-files').text()).toContain('voice.m4a')
+  })
+
   it('sends a card without erasing the typed text', async () => {
     const config = { hostDirectory: { list: () => [{ userId: '4' }, { userId: '5', nickname: '乙' }] } }
     const { field, press, messages } = await openComposer({ config })

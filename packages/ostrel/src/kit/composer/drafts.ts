@@ -1,6 +1,7 @@
 import { shallowReactive, toRaw } from 'vue'
 import type { ImMessage } from '../../engine/recordTypes'
 import { oncePerClient } from '../../policy'
+import type { MediaMetadata } from '../services/attachments'
 import type { DraftPersistence, KitClient, PersistedDraft } from '../services/config'
 import type { Kit } from '../services/context'
 import { mentionsAfterEdit, normalizeMentions } from './mentions'
@@ -10,12 +11,21 @@ export interface Draft extends PersistedDraft {
   quote?: ImMessage | null
 }
 
+export interface PastedAttachment {
+  id: number
+  file: File
+  preview?: string
+  metadata?: MediaMetadata
+}
+
 /**
  * What one user has written and not yet sent, by conversation. It is the only place where that is kept: all composers of a
  * client write into the same store and show what it holds.
  */
 export class DraftStore {
   private readonly drafts = shallowReactive(new Map<string, Draft>())
+  /** They wait beside the text, and never outlast the page. */
+  private readonly files = shallowReactive(new Map<string, readonly PastedAttachment[]>())
   private owner: string
 
   constructor(
@@ -53,6 +63,22 @@ export class DraftStore {
     this.persisted((host) => host.remove(conversationId))
   }
 
+  filesOf(conversationId: string): readonly PastedAttachment[] {
+    this.checkOwner()
+    return this.files.get(conversationId) ?? []
+  }
+
+  addFile(conversationId: string, entry: PastedAttachment): void {
+    this.files.set(conversationId, [...this.filesOf(conversationId), entry])
+  }
+
+  removeFile(conversationId: string, entry: PastedAttachment): void {
+    if (entry.preview) URL.revokeObjectURL(entry.preview)
+    const others = this.filesOf(conversationId).filter((other) => other !== entry)
+    if (others.length) this.files.set(conversationId, others)
+    else this.files.delete(conversationId)
+  }
+
   /** For a message that could not be sent: it stands again before what has been written since. */
   giveBack(conversationId: string, draft: Draft): void {
     const later = this.get(conversationId)
@@ -79,6 +105,8 @@ export class DraftStore {
 
   clear(): void {
     this.drafts.clear()
+    for (const { preview } of [...this.files.values()].flat()) if (preview) URL.revokeObjectURL(preview)
+    this.files.clear()
     this.owner = this.currentUser()
     this.persisted((host) => host.clear())
   }

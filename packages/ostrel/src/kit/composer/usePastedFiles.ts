@@ -1,25 +1,23 @@
-import { onBeforeUnmount, shallowRef } from 'vue'
+import { computed } from 'vue'
+import type { ImConversation } from '../../engine/recordTypes'
 import { sendFeatureOf } from '../../policy'
 import { worded } from '../presentation/wording'
-import { fileMimeType } from '../services/attachments'
+import { fileMimeType, type MediaMetadata } from '../services/attachments'
 import { actionToast } from '../services/toast'
 import type { Composer } from './composerContext'
+import { draftsOf, type PastedAttachment } from './drafts'
 
-export interface PastedAttachment {
-  id: number
-  file: File
-  preview?: string
-}
+export type PastedFiles = ReturnType<typeof usePastedFiles>
 
 const LARGEST_FILE = 100 * 1024 * 1024
 
-/** Files from the clipboard, which wait above the text until the user sends. */
+/** Files from the clipboard, which wait above the text of their conversation until the user sends. */
 export function usePastedFiles(composer: Composer) {
-  const entries = shallowRef<PastedAttachment[]>([])
-  let lastId = 0
+  const store = draftsOf(composer)
+  const openId = () => composer.conversation().conversationId
+  const entries = computed(() => store.filesOf(openId()))
 
-  onBeforeUnmount(discard)
-  return { entries, onPaste, remove, discard }
+  return { entries, onPaste, add, remove, take }
 
   function onPaste(event: ClipboardEvent) {
     const { clipboardData } = event
@@ -35,24 +33,34 @@ export function usePastedFiles(composer: Composer) {
     }
   }
 
-  function add(pasted: File) {
-    const id = ++lastId
+  function add(pasted: File, metadata?: MediaMetadata) {
+    const id = (entries.value.at(-1)?.id ?? 0) + 1
     const file = pasted.name ? pasted : named(pasted, id)
     // Opened in a tab of its own, the address of an SVG picture would run its scripts on our origin.
     const isPicture = /^image\/(?!svg)/.test(fileMimeType(file))
-    entries.value = [
-      ...entries.value,
-      { id, file, preview: isPicture ? URL.createObjectURL(file) : undefined },
-    ]
+    const preview = isPicture ? URL.createObjectURL(file) : undefined
+    store.addFile(openId(), { id, file, preview, metadata })
   }
 
   function remove(entry: PastedAttachment) {
-    if (entry.preview) URL.revokeObjectURL(entry.preview)
-    entries.value = entries.value.filter(({ id }) => id !== entry.id)
+    store.removeFile(openId(), entry)
   }
 
-  function discard() {
-    entries.value.forEach(remove)
+  /**
+   * Gives the way to send what waits now. By the time it's used, the user may have opened another conversation; what is
+   * refused goes on waiting.
+   */
+  function take(send: (entry: PastedAttachment, conversation: ImConversation) => boolean) {
+    const conversation = composer.conversation()
+    const { conversationId } = conversation
+    const taken = entries.value
+    return () => {
+      for (const entry of taken) {
+        if (!store.filesOf(conversationId).includes(entry)) continue
+        if (!send(entry, conversation)) return
+        store.removeFile(conversationId, entry)
+      }
+    }
   }
 }
 

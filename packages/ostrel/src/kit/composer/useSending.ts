@@ -1,5 +1,5 @@
 import { encode } from '../../engine/json'
-import type { ImMessage } from '../../engine/recordTypes'
+import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import type { PlainObject } from '../../engine/values'
 import { assertFeature, previewText, sendFeatureOf } from '../../policy'
 import { messagePreview } from '../presentation/preview'
@@ -102,12 +102,19 @@ export function useSending(composer: Composer, draft: ComposerDraft, onSent: () 
     sending.value = false
   }
 
-  function sendFile(file: File, { metadata, alone }: { metadata?: MediaMetadata; alone?: boolean } = {}) {
-    if (composer.isBlocked() || !composer.enabled(sendFeatureOf(file.type))) return false
+  /** With `aloneTo` it leaves mentions and quote to the text, and goes there whatever is open by now. */
+  function sendFile(
+    file: File,
+    { metadata, aloneTo }: { metadata?: MediaMetadata; aloneTo?: ImConversation } = {},
+  ) {
+    const open = composer.conversation()
+    const conversation = aloneTo ?? open
+    const isOpen = conversation.conversationId === open.conversationId
+    if ((isOpen && composer.isBlocked()) || !composer.enabled(sendFeatureOf(file.type))) return false
     try {
-      uploadQueueFor(composer.client.value).start(file, composer.conversation(), {
+      uploadQueueFor(composer.client.value).start(file, conversation, {
         metadata,
-        ...(!alone && { mentions: mentionIds(draft.mentions.value), quote: quoteRecord() }),
+        ...(!aloneTo && { mentions: mentionIds(draft.mentions.value), quote: quoteRecord() }),
         assertSend(kind) {
           assertFeature(config.value, 'showComposer')
           assertFeature(config.value, sendFeatureOf(kind))
@@ -117,7 +124,7 @@ export function useSending(composer: Composer, draft: ComposerDraft, onSent: () 
       composer.toastError(failure)
       return false
     }
-    if (!alone) composer.clearQuote()
+    if (!aloneTo) composer.clearQuote()
     return true
   }
 }

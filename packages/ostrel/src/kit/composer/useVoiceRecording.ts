@@ -3,9 +3,10 @@ import { pauseActiveVoice } from '../media/activeVoice'
 import type { RecorderCallbacks, RecorderState } from '../services/config'
 import { VoiceRecorder } from '../services/voiceRecorder'
 import { reporting, type Composer } from './composerContext'
+import type { PastedFiles } from './usePastedFiles'
 import type { Sending } from './useSending'
 
-export function useVoiceRecording(composer: Composer, { sendFile }: Sending) {
+export function useVoiceRecording(composer: Composer, { sendFile }: Sending, pasted: PastedFiles) {
   const state = ref<RecorderState>('idle')
   const seconds = ref(0)
   /** Holds while the recording may still go where it was begun. */
@@ -17,7 +18,8 @@ export function useVoiceRecording(composer: Composer, { sendFile }: Sending) {
       seconds.value = elapsed
     },
     recorded(file, duration) {
-      if (isWanted()) sendFile(file, { metadata: { duration } })
+      // The queue may be full: nobody should have to say it all again.
+      if (isWanted() && !sendFile(file, { metadata: { duration } })) pasted.add(file, { duration })
     },
     error(text) {
       if (isWanted()) composer.toast(text)

@@ -52,6 +52,7 @@ describe('the group panel', () => {
     await reload()
     expect(panel.get('textarea').element.value).toBe('别人改的简介')
     await panel.get('form').trigger('submit')
+    await flushPromises()
     expect(sent('groups.update')).toEqual([{ groupId: '9', name: '新群名' }])
   })
 
@@ -64,6 +65,52 @@ describe('the group panel', () => {
     expect(panel.text()).not.toContain('草稿')
     await press('编辑群公告', '保存')
     expect(sent('sendMessage')).toMatchObject([{ contentType: 'ntf.group', content: '{"text":"草稿"}' }])
+  })
+
+  it('reads the applications again when a decision is refused', async () => {
+    const { panel, group, answers, press, reload } = await openPanel(1)
+    Object.assign(group, { groupingVerification: 1 })
+    await reload()
+    let applyStatus = 0
+    answers['groupApplications.list'] = () => [{ id: 1, applicantUid: '4', applyStatus }]
+    answers['groupApplications.approve'] = () => Promise.reject(new Error('申请已处理'))
+    await press('群管理', '邀请进群申请')
+    applyStatus = 2
+    await press('同意')
+    expect(panel.text()).toContain('已拒绝')
+  })
+
+  it.each([
+    ['群公告', ['群公告', '编辑群公告'], 'groupNotice', 'notice'],
+    ['群简介', ['群资料'], 'groupIntroduction', 'introduction'],
+  ])('shows a colleague’s %s before a save replaces it', async (_, path, key, argument) => {
+    const { panel, group, press, sent } = await openPanel(1)
+    await press(...path)
+    await panel.get('textarea').setValue('我的')
+    Object.assign(group, { [key]: '同事的' })
+    const save = () => (path[1] ? press('保存') : panel.get('form').trigger('submit').then(flushPromises))
+    await save()
+    expect(sent('groups.update')).toEqual([])
+    expect(panel.get('[role=alert]').text()).toContain('同事的')
+    expect(panel.get('textarea').element.value).toBe('我的')
+    await save()
+    expect(sent('groups.update')).toEqual([{ groupId: '9', [argument]: '我的' }])
+  })
+
+  it('never shows the old announcement as the saved one when it can’t be read again', async () => {
+    const { panel, group, press, answers } = await openPanel(1)
+    await press('群公告', '编辑群公告')
+    await panel.get('textarea').setValue('新公告')
+    const read = answers['groups.get']!
+    answers['groups.update'] = () => {
+      group.groupNotice = '新公告'
+      answers['groups.get'] = () => Promise.reject(new Error('网络'))
+    }
+    await press('保存')
+    expect(panel.text()).not.toContain('旧公告')
+    answers['groups.get'] = read
+    await press('加载失败')
+    expect(panel.get('.osl-group-notice').text()).toBe('新公告')
   })
 
   it.each([
@@ -96,6 +143,9 @@ describe('the group panel', () => {
     release()
     await flushPromises()
     await panel.get('[type=checkbox]').setValue(true)
+    await panel.get('[aria-label=返回群详情]').trigger('click')
+    await press('邀请成员')
+    expect(panel.emitted('edited')).toEqual([[true]])
     answers['groups.invite'] = ({ applicationReason }) => {
       if (!applicationReason) throw new OstrelError('server_400', undefined, false, '请填写邀请理由')
     }
@@ -104,6 +154,7 @@ describe('the group panel', () => {
     await press('邀请成员')
     expect(sent('groups.invite').at(-1)).toMatchObject({ memberUserIds: ['4'], applicationReason: '新同事' })
     expect(panel.attributes('data-page')).toBe('members')
+    expect(panel.emitted('edited')).toEqual([[true], [false]])
   })
 
   it('ends once when the lifecycle event arrives during the leave', async () => {

@@ -62,6 +62,10 @@ export default {
   退出群聊: 'Leave group',
   群聊名称: 'Group name',
   群简介: 'Introduction',
+  '其他人已将此处改为“{p0}”。再次保存将替换为你的内容。':
+    'Somebody else has changed this to “{p0}”. Save again to replace it with yours.',
+  '其他人已清空此处。再次保存将替换为你的内容。':
+    'Somebody else has emptied this. Save again to replace it with yours.',
   '保存中…': 'Saving…',
   保存: 'Save',
   群昵称: 'Group nickname',

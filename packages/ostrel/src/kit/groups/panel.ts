@@ -7,7 +7,7 @@ import { useClientEvents, type Kit } from '../services/context'
 import { useConfirm } from '../widgets/useConfirm'
 import type { GroupAction } from './groupRecords'
 import { useApplications } from './useApplications'
-import { useEditField } from './useEditField'
+import { useEditField, type EditField } from './useEditField'
 import { memberArguments, useGroup } from './useGroup'
 
 export type GroupPage =
@@ -57,10 +57,14 @@ function createPanel(kit: Kit, host: PanelHost) {
     nickname: useEditField(() => group.myNickname.value),
   }
   const editsNotice = ref(false)
+  const invitation = { selected: ref<string[]>([]), reason: ref('') }
   const hasEdits = computed(() => {
     const { notice, ...others } = fields
     return (
-      (editsNotice.value && notice.isChanged()) || Object.values(others).some((field) => field.isChanged())
+      (editsNotice.value && notice.isChanged()) ||
+      Object.values(others).some((field) => field.isChanged()) ||
+      !!invitation.selected.value.length ||
+      !!invitation.reason.value.trim()
     )
   })
 
@@ -78,8 +82,10 @@ function createPanel(kit: Kit, host: PanelHost) {
     confirmation,
     fields,
     editsNotice,
+    invitation,
     hasEdits,
     refresh,
+    mayReplace,
     clearHistory: onClear,
     open,
     setAdministrator,
@@ -93,6 +99,13 @@ function createPanel(kit: Kit, host: PanelHost) {
   async function refresh() {
     await group.load()
     if (page.value === 'applications') await applications.reload()
+  }
+
+  /** Reads the group first: not every change of it is announced. */
+  async function mayReplace(...edited: EditField[]) {
+    let isRead = false
+    await group.whileBusy(async () => (isRead = await group.load()))
+    return isRead && edited.map((field) => field.mayReplace()).every(Boolean)
   }
 
   function open(next: GroupPage, member?: PlainObject) {

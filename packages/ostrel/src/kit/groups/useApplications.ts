@@ -48,7 +48,9 @@ export function useApplications(kit: Kit, group: Group, onResolved: () => void) 
 
   async function decide({ userId, name }: JoinApplication, decision: 'approve' | 'reject') {
     const applicant = { applicantUserId: userId, applicantName: name }
-    if (!(await group.run('applications', `groupApplications.${decision}`, applicant))) return
+    if (group.busy.value) return
+    await group.run('applications', `groupApplications.${decision}`, applicant)
+    // Also after a refusal: somebody else may have decided.
     const reloaded = await reload()
     // The conversation carries the number of pending applications.
     await kit.request('conversations.refresh').catch(() => {})

@@ -65,18 +65,21 @@ export function useGroup(kit: Kit, conversation: () => ImConversation, onEnded: 
     return kit.request<T>(name, { groupId, ...args })
   }
 
-  async function load(): Promise<void> {
+  /** Tells whether it has read the group. */
+  async function load(): Promise<boolean> {
     const isCurrent = beginLoad()
     try {
       const [list, group] = await Promise.all([ask('groups.members'), ask('groups.get')])
-      if (!isCurrent()) return
+      if (!isCurrent()) return false
       members.value = listOf(list).map(plainObject)
       record.value = plainObject(group)
       status.value = 'loaded'
+      return true
     } catch (failure) {
-      if (!isCurrent()) return
+      if (!isCurrent()) return false
       if (status.value === 'loading') status.value = 'failed'
       kit.toastError(failure)
+      return false
     }
   }
 
@@ -102,8 +105,11 @@ export function useGroup(kit: Kit, conversation: () => ImConversation, onEnded: 
       await ask(name, args)
       if (!isCurrent()) return
       if (action === 'leave' || action === 'disband') return onEnded(action)
-      await load()
-      if (isCurrent()) kit.toast(GROUP_ACTIONS[action].done)
+      const isRead = await load()
+      if (!isCurrent()) return
+      // What the panel knows is from before the change.
+      if (!isRead) status.value = 'failed'
+      kit.toast(GROUP_ACTIONS[action].done)
     })
   }
 

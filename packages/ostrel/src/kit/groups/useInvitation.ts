@@ -13,9 +13,8 @@ export function useInvitation() {
   const { kit } = panel
   const candidates = shallowRef<PlainObject[]>([])
   const status = ref<'loading' | 'loaded' | 'failed'>('loading')
-  const selected = ref<string[]>([])
-  const reason = ref('')
-  const needsReason = ref(false)
+  const { selected, reason } = panel.invitation
+  const needsReason = ref(!!reason.value)
   const lacksReason = ref(false)
   let isOpen = true
 
@@ -37,9 +36,13 @@ export function useInvitation() {
       status.value = 'loaded'
       if (!isCurrent()) return
       // The host's picker was cancelled: there is nothing to show here.
-      if (!users) return panel.open('members')
+      if (!users) {
+        clear()
+        return panel.open('members')
+      }
       candidates.value = users
-      selected.value = directory?.pick ? users.map(contactUserId) : []
+      const ids = users.map(contactUserId)
+      selected.value = directory?.pick ? ids : selected.value.filter((id) => ids.includes(id))
     } catch (failure) {
       status.value = 'failed'
       if (isCurrent()) kit.toastError(failure)
@@ -47,7 +50,7 @@ export function useInvitation() {
   }
 
   async function send() {
-    if (!panel.allowed('invite') || !selected.value.length) return
+    if (!panel.allowed('invite') || status.value !== 'loaded' || !selected.value.length) return
     await panel.whileBusy(async (isCurrent) => {
       // An administrator may have switched confirmation on since the panel was loaded.
       const fresh = await panel.ask('groups.get').catch(() => null)
@@ -64,6 +67,11 @@ export function useInvitation() {
     })
   }
 
+  function clear() {
+    selected.value = []
+    reason.value = ''
+  }
+
   /** False when the server wants a reason first. */
   async function invite(applicationReason: string): Promise<boolean> {
     const chosen = candidates.value.filter((user) => selected.value.includes(contactUserId(user)))
@@ -72,6 +80,7 @@ export function useInvitation() {
         ...memberArguments(chosen),
         ...(applicationReason && { applicationReason }),
       })
+      clear()
       return true
     } catch (failure) {
       const asksForReason = kit.t(serverMessageText(failure)) === kit.t(REASON_REQUIRED)
