@@ -231,8 +231,8 @@ interface Run {
 
 /** All of it happens or nothing: a document may refuse what its approval would bring about. */
 function step(db: Database, instance: Instance, time: string, act: (run: Run) => void): void {
-  const { status, endTime, nodeStatus, records } = instance
-  const before = { status, endTime, nodeStatus: { ...nodeStatus }, records: [...records] }
+  const { status, endTime, nodeStatus, records, business } = instance
+  const before = { status, endTime, nodeStatus: { ...nodeStatus }, records: [...records], business }
   const tasksBefore = new Map(tasksOf(db, instance).map((task) => [task, { ...task }]))
   const copied = db(copies).rows.length
   const run: Run = { db, instance, time, messages: [] }
@@ -341,7 +341,9 @@ function finish(run: Run, status: ApprovalEnd['status']): void {
   for (const [id, state] of Object.entries(instance.nodeStatus)) {
     if (state === 'RUNNING') delete instance.nodeStatus[id]
   }
-  Object.assign(instance, { status, endTime: time })
+  // What was decided about stays as it was then.
+  const business = instance.business.map((field) => ({ ...field }))
+  Object.assign(instance, { status, endTime: time, business })
   const last = instance.records.findLast(({ action }) => action !== 'CC' && action !== 'START')
   const end = { userId: last?.userId ?? null, userName: last?.userName ?? '', comment: last?.comment ?? '' }
   if (end.userId !== instance.startUserId) {

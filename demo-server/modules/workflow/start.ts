@@ -67,7 +67,17 @@ export function startApproval(db: Database, submission: Submission): boolean {
   const { document, variables, perm } = process.document
   const own = (field: string) => details.find((each) => each.field === field)
   const business = variables.map(({ field, label, type, dictType }) => {
-    return own(field) ?? { field, label, type, dictType, value: (record as Fields)[field] }
+    const current = {
+      field,
+      label,
+      type,
+      dictType,
+      // Some documents can be edited while they are in approval.
+      get value() {
+        return (record as Fields)[field]
+      },
+    }
+    return own(field) ?? current
   })
   const others = details.filter((each) => !business.includes(each))
   // The flow chart names what conditions ask for by the fields of the form.

@@ -82,3 +82,15 @@ test('an empty scope says why and asks for nothing', async () => {
   expect(document.querySelector('[role=listbox]')!.textContent).toBe('暂无最近选择，请先从全部人员中选择')
   expect(fetcher).not.toHaveBeenCalled()
 })
+
+test('a typed name is looked for among all, whatever the closed list was filtered by', async () => {
+  const view = await openSelect()
+  document.querySelectorAll<HTMLInputElement>('.ant-segmented input')[1]!.click()
+  await flushPromises()
+  await view.get('input').trigger('keydown', { key: 'Escape', keyCode: 27, which: 27 })
+  await flushPromises()
+  await view.get('input').setValue('陈悦')
+  await view.get('input').trigger('keydown', { key: 'Tab' })
+  await flushPromises()
+  expect(view.emitted('update:value')).toEqual([[5]])
+})

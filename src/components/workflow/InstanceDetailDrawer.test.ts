@@ -103,7 +103,7 @@ test.each([
   await fillIn(action, comment)
   expect(call).toHaveBeenCalledExactlyOnceWith(...sent)
   expect(view.emitted('changed')).toHaveLength(1)
-  expect(answer).toHaveBeenCalledTimes(2)
+  expect(answer).toHaveBeenCalledTimes(3)
 })
 
 test('refuses a rejection without a reason', async () => {
@@ -124,6 +124,8 @@ test('a failed action keeps what was typed, unless somebody else was faster', as
   answer.mockResolvedValue(request({ status: 'APPROVED', todoTaskId: null, cancelable: false }))
   button('同意', dialog()!)!.click()
   await flushPromises()
+  // Its refusal says who was faster.
+  expect(taskApi.approveTask).toHaveBeenCalledTimes(2)
   expect(view.emitted('changed')).toHaveLength(1)
   expect(page().querySelector('footer')).toBeNull()
 })

@@ -84,8 +84,10 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
       const sent = copyOf(design.value)
       if (!(await isUpToDate(design.value, model.value))) return false
       const { id } = model.value
-      await saveProcessDesign(id, { ...sent, form: normalizeFormFields(sent.form) })
+      const stored = { ...sent, form: normalizeFormFields(sent.form) }
+      await saveProcessDesign(id, stored)
       saved.value = sent
+      model.value = { ...model.value, ...stored }
       problems.value = []
       if (deploy) {
         const version = await deployProcessModel(id)
