@@ -6,7 +6,8 @@ import './builtIns'
 
 // The environment is that of the test file before.
 localStorage.clear()
-document.body.innerHTML = ''
+// Another body, since what watched the last one still does.
+document.body.replaceWith(document.createElement('body'))
 getSelection()?.removeAllRanges()
 disableAutoUnmount()
 enableAutoUnmount(afterEach)
