@@ -154,6 +154,7 @@ it('who approves, pays or accepts something sees first what a colleague has chan
 
 const KEEPS_TICKS = [
   'components/scm/order/OrderPage.vue', // only deletes them
+  'views/crm/customer/index.vue', // only those who have moved on lose theirs
   'views/fin/bank/index.vue', // each side of a match has ticks of its own
   'views/mes/plan/index.vue', // who confirms plans goes on with them
   'views/system/role/RoleUserPanel.vue', // only those who were removed lose theirs

@@ -67,7 +67,7 @@ export function startApproval(db: Database, submission: Submission): boolean {
   const { document, variables, perm } = process.document
   const own = (field: string) => details.find((each) => each.field === field)
   const business = variables.map(({ field, label, type, dictType }) => {
-    const current = {
+    const current = Object.freeze({
       field,
       label,
       type,
@@ -76,7 +76,7 @@ export function startApproval(db: Database, submission: Submission): boolean {
       get value() {
         return (record as Fields)[field]
       },
-    }
+    })
     return own(field) ?? current
   })
   const others = details.filter((each) => !business.includes(each))
