@@ -32,8 +32,11 @@ export async function carryOver<Form extends object>(
   { isSame = isSameStored, decides, ...labels }: Settings<Form> = {},
 ): Promise<Carried<Form> | undefined> {
   const { own, now } = versions
-  const isSameLine: IsSameLine = (field, one, other) =>
-    isSame({ ...own, [field]: [one] }, { ...own, [field]: [other] })
+  const isSameLine: IsSameLine = (field, one, other) => {
+    const having = (...lines: object[]): Form => ({ ...own, [field]: lines })
+    // What is sent may leave out an untouched line, and then says nothing about it.
+    return isSame(having(one), having()) ? isSameStored(one, other) : isSame(having(one), having(other))
+  }
   const merged = mergeEdits(versions, false, isSameLine)
   const isContested = merged.both.length > 0 && !isSame(merged.value, now)
   const whose = isContested ? await askWhose(merged.both, now, labels) : 'mine'
