@@ -50,6 +50,10 @@ export function useOpeningStock() {
       rows: (stock?.rows ?? []).map(toLine),
     }),
     check({ rows: lines }) {
+      if (lines.some(({ materialId, qty, amount }) => !materialId && (qty || amount))) {
+        message.warning(translate('wms.common.selectMaterial'))
+        return false
+      }
       const isWhole = lines.every(({ qty, amount }) => qty || !amount)
       if (!isWhole) message.warning(translate('fin.opening.zeroQtyAmount'))
       return isWhole
