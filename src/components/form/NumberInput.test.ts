@@ -12,6 +12,7 @@ function mountInput(props: InstanceType<typeof NumberInput>['$props']) {
     set: (changes: object) => wrapper.setProps(changes),
     given: () => wrapper.emitted('update:value')?.map(([value]) => value) ?? [],
     reason: () => wrapper.attributes('data-reason'),
+    unmount: () => wrapper.unmount(),
     async write(text: string) {
       await input.setValue(text)
       await input.trigger('blur')
@@ -168,4 +169,15 @@ test('a value from outside replaces what is being typed', async () => {
   expect(input.element.value).toBe('100')
   await input.trigger('blur')
   expect(input.element.value).toBe('100')
+})
+
+test.each([
+  ['12,5', {}],
+  ['12', { precision: 0, min: 100 }],
+  ['', { required: true }],
+])('when a field goes with the text "%s", its page keeps what was there before', async (text, props) => {
+  const { input, given, unmount } = mountInput({ value: 20, ...props })
+  for (const part of ['1', text.slice(0, 2), text]) await input.setValue(part)
+  unmount()
+  expect(given().at(-1) ?? 20).toBe(20)
 })

@@ -10,8 +10,13 @@ interface Offer<Option extends Choice> {
   matches: (text: string) => readonly Option[] | undefined
   /** Finds that out without waiting for further keys; undefined when it fails. */
   find: (text: string) => Promise<readonly Option[] | undefined>
-  /** Also gets the text that led to it and, when that was looked up first, since when. */
+  /**
+   * Is told of another record than the one that is chosen already; also gets the text that led to it and, when that was
+   * looked up first, since when.
+   */
   choose: (option: Option, text: string, since?: number) => void
+  /** Of the chosen record, too, this says something new, as the barcode of a pack does. */
+  saysMore?: (option: Option, text: string) => boolean
   /** The text is another one, by the user or because it was taken or given up. */
   onText?: (text: string) => void
   /** The field was left, and nothing typed remains in it. */
@@ -68,9 +73,10 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
 
   function choose(option: Option): void {
     const [typed, since] = [text.value, lookedUpSince]
+    const isNews = offer.multiple?.() || String(offer.value() ?? '') !== String(option.value)
     giveUp()
     if (!offer.multiple?.()) open.value = false
-    offer.choose(option, typed, since)
+    if (isNews || offer.saysMore?.(option, typed)) offer.choose(option, typed, since)
     restIfLeft()
   }
 

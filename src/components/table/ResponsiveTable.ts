@@ -22,7 +22,6 @@ import { loadDicts } from '@/composables/useDict'
 import { useIsMobile } from '@/composables/useIsMobile'
 import type { InputScope } from '@/composables/inputScope'
 import { pagerItem, type TableColumn, type TableSize } from '@/composables/useTable'
-import { columnValue } from '@/composables/useTableColumns'
 import { translate } from '@/utils/i18n'
 import { isSameContent } from '@/utils/sameContent'
 import { cellContent } from './cellContent'
@@ -33,6 +32,7 @@ import { shownColumns } from './shownColumns'
 import { TableHead } from './TableHead'
 import { TABLE_PARTS, TICKS_WIDTH, TOGGLE_WIDTH, type Opening, type ShownColumn } from './tableParts'
 import { TableRow } from './TableRow'
+import { TextRow } from './TextRow'
 import { TotalRow } from './TotalRow'
 import { useFolding } from './useFolding'
 import { childrenOf, useShownRows, type Page, type RowKey, type ShownRow } from './useShownRows'
@@ -275,29 +275,16 @@ const ResponsiveTable = defineComponent({
     }
     expose({ drawRow, showRow })
 
+    /** Records that can't tell of their changes are drawn again with each new list. */
+    const listOf = (record: object) => (isReactive(record) ? undefined : props.dataSource)
+
     const drawTableRow = ({ record, key, index, place, level }: ShownRow) => {
-      const list = isReactive(record) ? undefined : props.dataSource
       const isAside = aside.value.some((row) => row.key === key)
-      return h(TableRow, { key, record, rowKey: key, index, place, level, list, isAside })
+      return h(TableRow, { key, record, rowKey: key, index, place, level, list: listOf(record), isAside })
     }
 
-    function drawText({ record, key }: ShownRow, height: number): VNode | undefined {
-      if (folded.value) return undefined
-      const boxes = Number(opening.value === 'row') + Number(Boolean(props.rowSelection))
-      const texts = cellColumns.value.map(({ column }) => findableText(column, record))
-      return h(
-        'tr',
-        {
-          key: `${key} as text`,
-          class: 'row-as-text',
-          'aria-hidden': true,
-          style: { height: `${height}px` },
-        },
-        [...Array<string>(boxes).fill(''), ...texts].map((text) =>
-          h('td', { class: 'ant-table-cell' }, text),
-        ),
-      )
-    }
+    const drawText = ({ record, key }: ShownRow, height: number) =>
+      folded.value ? undefined : h(TextRow, { key: `${key} as text`, record, list: listOf(record), height })
 
     function emptyRow(): VNode {
       const { retry, loading, locale } = props
@@ -423,12 +410,6 @@ function sizeChanger(pager: TablePager | boolean, total: number): object | false
 }
 
 const NO_ROWS: readonly ShownRow[] = []
-
-/** Names and codes, and no values that stand for other words. */
-function findableText(column: TableColumn, record: object): string {
-  const texts = [!column.dict && columnValue(record, column), column.below?.(record)]
-  return texts.filter((text) => typeof text === 'string').join(' ')
-}
 
 /** What only the headings show. */
 const HEADING_SETTINGS = new Set(['title', 'width', 'sortable', 'total'])

@@ -18,7 +18,6 @@ import { childrenOf, type ShownRow } from './useShownRows'
 /** One row with what opens below it. It is drawn again only when something that it shows has changed. */
 export const TableRow = defineComponent({
   name: 'TableRow',
-  // `list` is there for records that can't tell of their changes: each new list draws them again.
   props: ['record', 'rowKey', 'index', 'place', 'level', 'list', 'isAside'],
   setup(props) {
     const table = inject(TABLE_PARTS)!

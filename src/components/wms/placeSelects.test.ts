@@ -110,3 +110,18 @@ test('takes a code that was scanned before the locations had come', async () => 
   await flushPromises()
   expect(wrapper.emitted('update:value')).toEqual([[10]])
 })
+
+test('the code of the warehouse that is chosen already changes nothing', async () => {
+  vi.mocked(listWarehouseOptions).mockResolvedValue([{ id: 1, code: 'R01', name: '原料', type: null }])
+  const wrapper = mount(WarehouseSelect, { props: { value: 1 }, attachTo: document.body })
+  await flushPromises()
+  // The real select takes over when the field gets the focus.
+  wrapper.get('input').element.focus()
+  await flushPromises()
+  const input = wrapper.get('input')
+  await input.setValue('R01')
+  await input.trigger('keydown', { key: 'Tab', code: 'Tab' })
+  await flushPromises()
+  expect(wrapper.emitted('update:value')).toBeUndefined()
+  expect(wrapper.text()).toContain('原料')
+})

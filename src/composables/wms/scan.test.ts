@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { effectScope, ref } from 'vue'
+import { effectScope, reactive, ref } from 'vue'
 import {
   getMaterialByBarcode,
   listMaterialOptions,
@@ -50,6 +50,21 @@ test('scans for a warehouse that was left are dropped', async () => {
   await answerItem()
   expect(steps).toEqual([])
   expect(queue.waiting.value).toBe(false)
+})
+
+test('no scan is counted while a quantity is refused', async () => {
+  const applied = vi.fn()
+  const show = vi.fn()
+  const line = reactive({ materialCode: 'MCU', materialName: '芯片', qty: NaN })
+  const queue = effectScope().run(() =>
+    useScanQueue({ warehouseId: () => 1, lines: () => [line as never], apply: applied, show }),
+  )!
+  await queue.scan('A-01')
+  expect(applied).not.toHaveBeenCalled()
+  expect(show.mock.lastCall![0]).toMatchObject({ ok: false, text: expect.stringContaining('MCU') })
+  line.qty = 3
+  await queue.scan('A-01')
+  expect(applied).toHaveBeenCalledOnce()
 })
 
 test("a label without a barcode holds the material's code, and other texts are for the page", async () => {

@@ -4,6 +4,8 @@ import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import { listLocationOptions, type LocationOption } from '@/api/wms/location'
 import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
 import { translate } from '@/utils/i18n'
+import { isRefused } from '@/utils/number'
+import { materialText } from '@/utils/wms/helpers'
 
 export interface MaterialScan {
   type: 'material'
@@ -102,6 +104,9 @@ export function useScanQueue({ warehouseId, lines, apply, show }: ScanQueueOptio
       try {
         const result = await lookUp
         if (!result || scannedIn !== round) return
+        // It would be counted into a number that isn't one.
+        const unread = lines().find(isRefused)
+        if (unread) return show(refused('mobile.common.mendFirst', { name: materialText(unread) }))
         const tip = await (fill && result.type === 'unknown' ? fill(code) : apply(result))
         if (tip && scannedIn === round) show(tip)
       } finally {

@@ -22,6 +22,7 @@ export default {
     selectThenScanSerial: 'Select, then scan serials:',
     scanSerial: '{name}: scan serial No.',
     unknownCode: 'Unknown barcode {code}',
+    mendFirst: '{name}: correct the quantity in red, then scan again',
     serialScanned: 'Serial {code} already scanned',
     serialAdded: '{name} serial {code}, total {n}',
     inputBatch: '{name}: enter batch No.',

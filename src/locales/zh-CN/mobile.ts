@@ -21,6 +21,7 @@ export default {
     selectThenScanSerial: '选中后扫描序列号：',
     scanSerial: '{name}：请扫描序列号',
     unknownCode: '未识别的条码 {code}',
+    mendFirst: '{name}：请先更正标红的数量，再重新扫描',
     serialScanned: '序列号 {code} 已扫描',
     serialAdded: '{name} 序列号 {code}，共 {n}',
     inputBatch: '{name}：请填写批次号',

@@ -22,7 +22,9 @@ export interface StockDocFields {
   bizType?: string
   ioCategory?: string
   warehouseId?: number | null
+  warehouseName?: string | null
   toWarehouseId?: number | null
+  toWarehouseName?: string | null
   bizDate: string
   inTransit: boolean
   remark: string
@@ -112,8 +114,9 @@ export function applyLineMaterial(
 ): void {
   const { id: materialId, code: materialCode, name: materialName, spec, unit } = material
   const { batchEnabled, serialEnabled, defaultWarehouseId, defaultLocationId, scanRatio } = material
+  const isOther = Boolean(line.materialCode) && line.materialCode !== materialCode
   // One that was there before any material is the user's own.
-  if (line.materialCode && !isTypedSince(line, 'costPrice', material.chosenAt)) line.costPrice = null
+  if (isOther && !isTypedSince(line, 'costPrice', material.chosenAt)) line.costPrice = null
   Object.assign(line, { materialId, materialCode, materialName, spec, unit, batchEnabled, serialEnabled })
   Object.assign(line, { defaultWarehouseId, defaultLocationId })
   if (!batchEnabled) Object.assign(line, { batchNo: undefined, productionDate: null, expiryDate: null })

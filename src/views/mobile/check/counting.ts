@@ -3,7 +3,7 @@ import type { LocationOption } from '@/api/wms/location'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
 import type { Versions } from '@/utils/mergeEdits'
-import { round4, toNumber } from '@/utils/number'
+import { isRefused, round4, toNumber } from '@/utils/number'
 import { isFrozen, slotKey, toLinePayload } from '@/composables/wms/stockCheck'
 import { formatQty, splitSerials } from '@/utils/wms/helpers'
 
@@ -63,7 +63,7 @@ export const isFaulty = (line: CountLine): boolean =>
   lacksBatch(line) || (line.actualQty != null && round4(Math.abs(line.actualQty)) !== line.actualQty)
 
 export const listedLines = ({ lines, location, onlyHere }: Counting): CountLine[] =>
-  location && onlyHere ? lines.filter(({ locationId }) => locationId === location.id) : lines
+  location && onlyHere ? lines.filter((line) => line.locationId === location.id || isRefused(line)) : lines
 
 export function applyScan(counting: Counting, result: ScanResult): ScanTip {
   if (result.type === 'material') return countMaterial(counting, result)
@@ -100,7 +100,9 @@ export function followOthers(latest: StockCheck, lines: CountLine[], texts: Coun
   for (const line of lines.filter(isTouched)) {
     const slot = slotOf(line)
     const theirs = saved.get(slot)
-    if (theirs) Object.assign(line, texts[slot] === countText(line) ? { saved: theirs.saved } : theirs)
+    if (!theirs) continue
+    const isOwn = texts[slot] === countText(line)
+    Object.assign(line, isOwn ? { saved: theirs.saved } : { ...theirs, key: line.key })
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { confirmStockDoc, createStockDoc, updateStockDoc } from '@/api/wms/doc'
+import { confirmStockDoc, createStockDoc, getStockDoc, updateStockDoc } from '@/api/wms/doc'
 import type { Moving } from './moves'
 import { bookMoves } from './transfer'
 
@@ -24,7 +24,11 @@ test('a second try goes on with the same transfer unless that is booked, and one
   vi.mocked(confirmStockDoc).mockRejectedValueOnce(new Error('answer lost'))
   await expect(bookMoves(moving, true)).rejects.toThrow('lost')
   moving.lines[0]!.qty = 3
-  vi.mocked(updateStockDoc).mockRejectedValueOnce(Object.assign(new Error('no draft'), { code: 400 }))
+  const refusal = Object.assign(new Error('refused'), { code: 400 })
+  vi.mocked(updateStockDoc).mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal)
+  vi.mocked(getStockDoc).mockResolvedValueOnce({ status: 'DRAFT' } as never)
+  await expect(bookMoves(moving, true)).rejects.toThrow('refused')
+  vi.mocked(getStockDoc).mockResolvedValueOnce({ status: 'DONE' } as never)
   vi.mocked(createStockDoc).mockResolvedValue(43)
   await bookMoves(moving, true)
   expect(confirmStockDoc).toHaveBeenLastCalledWith('transfer', 43)

@@ -1,5 +1,12 @@
 import { isRefusal } from '@/api/client'
-import { confirmStockDoc, createStockDoc, updateStockDoc, type StockDocPayload } from '@/api/wms/doc'
+import {
+  confirmStockDoc,
+  createStockDoc,
+  getStockDoc,
+  updateStockDoc,
+  type StockDocPayload,
+} from '@/api/wms/doc'
+import { StockDocStatus } from '@/enums'
 import { getTodayDate } from '@/utils/date'
 import { isMove, type Moving } from './moves'
 
@@ -22,12 +29,22 @@ async function saveDraft(moving: Moving): Promise<number> {
   return id
 }
 
-/** It may have been booked after all, although the answer was lost. */
+/** It may have been booked after all, although the answer was lost: then the moves to come need a transfer of their own. */
 async function isUpdated(id: number, payload: StockDocPayload): Promise<boolean> {
   try {
     await updateStockDoc('transfer', id, payload)
     return true
   } catch (error) {
+    if (isRefusal(error) && !(await isDraft(id))) return false
+    throw error
+  }
+}
+
+async function isDraft(id: number): Promise<boolean> {
+  try {
+    return (await getStockDoc('transfer', id)).status === StockDocStatus.DRAFT
+  } catch (error) {
+    // Somebody has deleted it.
     if (isRefusal(error)) return false
     throw error
   }

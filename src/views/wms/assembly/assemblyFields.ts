@@ -20,6 +20,7 @@ export type ComponentFields = PartFields & { key: string }
 export interface AssemblyFields extends PartFields {
   kind: AssemblyKind
   warehouseId?: number | null
+  warehouseName?: string
   bizDate: string
   remark: string
   items: ComponentFields[]

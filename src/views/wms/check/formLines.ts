@@ -52,6 +52,7 @@ export function takeMaterial(
   line: FormLine,
   material: MaterialOption & Pick<MaterialSelectEvent, 'label' | 'chosenAt'>,
 ): void {
+  if (line.materialCode === material.code) return
   const isMeant = (field: keyof FormLine) =>
     material.serialEnabled !== 1 && (!line.materialCode || isTypedSince(line, field, material.chosenAt))
   const { id, label, code, name, spec, unit, batchEnabled, serialEnabled } = material
