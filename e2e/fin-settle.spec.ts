@@ -10,7 +10,7 @@ import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, dialog, number, pick, press, row, rowButtons, sees } from './steps.ts'
+import { button, choose, dialog, number, pick, press, row, rowButtons, sees, told } from './steps.ts'
 
 const NAME = '临海泵业'
 
@@ -151,8 +151,7 @@ test('a red foreign bill is refunded once although reading it back fails, and th
   await number(page, '实际退款金额').fill('200')
   await page.route(/settlement\/receipt\/\d+$/, (route) => route.abort(), { times: 1 })
   await button(page, '确认客户退款').click()
-  await expect(page.locator('.ant-message-error')).toBeVisible()
-  await button(page, '确认客户退款').click()
+  await told(page, '已登记')
   await expect(row(page, red.billNo)).toContainText('原币 -200.00，余 -300.00')
 
   await page.goto('/fin/receipt')

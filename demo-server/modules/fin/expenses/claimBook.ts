@@ -40,7 +40,9 @@ export const draftClaim = (by: Actor, input: ExpenseClaimPayload): StoredClaim =
   })
 
 export function editClaim(by: Actor, claim: StoredClaim, input: ExpenseClaimPayload): void {
-  Object.assign(claim, soundContents(by, input))
+  // Who enters their own claim sends no department, and keeps the one that finance has chosen.
+  const deptId = input.userId ? input.deptId : claim.deptId!
+  Object.assign(claim, soundContents(by, { ...input, deptId }))
 }
 
 /** Answers the overruns of the budgets that warn; one that blocks refuses. */

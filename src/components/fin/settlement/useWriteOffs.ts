@@ -42,7 +42,6 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
     for (const bill of ticked.value)
       if (!kept.has(bill)) Object.assign(bill, { settle: null, discount: null })
     ticked.value = [...kept]
-    if (!isTyped) amount.value = Math.max(0, openTotal.value)
   }
 
   function typeAmount(typed: number | null): void {
@@ -78,6 +77,13 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
     amount.value = 0
   }
 
+  watch(
+    openTotal,
+    (total) => {
+      if (!isTyped) amount.value = Math.max(0, total)
+    },
+    { flush: 'sync' },
+  )
   watch(
     bills,
     (loaded, before = []) => {

@@ -14,6 +14,7 @@ export default {
   invoiceHint:
     'A refund is separate from a credit invoice. It settles the credit balance when effective; published payment approvals must finish first.',
   saved: 'Customer refund {no} recorded. Find it under customer refunds in Receipts to generate its voucher.',
+  madeBefore: 'The earlier attempt had arrived: the refund was made over {amount}, without the changes since',
   submitted: 'Customer refund {no} submitted for payment approval',
   businessType: 'Settlement business type',
   allTypes: 'All settlement types',

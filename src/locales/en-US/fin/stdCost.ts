@@ -42,6 +42,7 @@ export default {
   operation: 'Operation',
   overhead: 'Overhead',
   overheadRate: 'Overhead Rate',
+  partKnown: 'This version already has {label}, at a unit standard cost of ¥{cost}',
   priceChangedRollup: 'Not rolled up at the current prices',
   priceTitle: 'Standard Price - {label}',
   release: 'Release',

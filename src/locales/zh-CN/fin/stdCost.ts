@@ -40,6 +40,7 @@ export default {
   operation: '工序',
   overhead: '制造费用',
   overheadRate: '制造费用费率',
+  partKnown: '本版本已有 {label}，单位标准成本为 ¥{cost}',
   priceChangedRollup: '尚未卷算或价格已变动，请卷算',
   priceTitle: '标准价 - {label}',
   release: '发布',

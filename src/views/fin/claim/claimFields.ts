@@ -23,7 +23,8 @@ export const toLine = (source: LineSource = {}): ClaimLine => ({
   amount: numberOrNull(source.amount),
 })
 
-const isFilled = ({ accountId, amount }: ClaimLine) => Boolean(accountId || amount)
+const isFilled = ({ accountId, amount, projectId, remark }: ClaimLine) =>
+  Boolean(accountId || amount || projectId || remark?.trim())
 
 /** Blank lines are left out, but a claim needs one. */
 export const mustBeFilled = (line: ClaimLine, lines: ClaimLine[]): boolean =>

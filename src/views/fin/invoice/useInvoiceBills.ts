@@ -16,14 +16,15 @@ export interface InvoiceBill extends Bill {
 interface BillSource {
   kind: InvoiceKind
   partnerId: number
-  /** The first bill with this much uninvoiced is ticked at the start. */
-  target?: number
 }
 
 export type InvoiceBills = ReturnType<typeof useInvoiceBills>
 
-/** A partner's bills that are open for invoicing, and the user's choice among them. */
-export function useInvoiceBills(source: () => BillSource | null) {
+/**
+ * A partner's bills that are open for invoicing, and the user's choice among them. The first one with just the wanted amount
+ * uninvoiced is ticked at the start.
+ */
+export function useInvoiceBills(source: () => BillSource | null, wanted?: () => number) {
   const loader = useLoader(
     ({ kind, partnerId }: BillSource) => listInvoiceOpenBills(kind, partnerId),
     source,
@@ -33,8 +34,8 @@ export function useInvoiceBills(source: () => BillSource | null) {
     (loader.data.value ?? []).map((bill) => {
       const open = billUninvoiced(bill)
       const own = before?.find(({ id }) => id === bill.id)
-      const isOpenAsBefore = own && billUninvoiced(own) === open
-      return shallowReactive<InvoiceBill>({ ...bill, apply: isOpenAsBefore ? own.apply : open })
+      const isTyped = own && own.apply !== billUninvoiced(own)
+      return shallowReactive<InvoiceBill>({ ...bill, apply: isTyped ? own.apply : open })
     }),
   )
   const checkedBills = shallowRef<number[]>([])
@@ -53,7 +54,7 @@ export function useInvoiceBills(source: () => BillSource | null) {
     (loaded, before) => {
       const isKnown = (id: number) => before.some((bill) => bill.id === id)
       if (loaded.some(({ id }) => isKnown(id))) return
-      const fitting = loaded.find((bill) => bill.apply === loader.answered.value?.target)
+      const fitting = wanted && loaded.find((bill) => bill.apply === wanted())
       checkedBills.value = fitting ? [fitting.id] : []
     },
     { flush: 'sync' },

@@ -1,0 +1,67 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import { listUnsettledBills, type Bill } from '@/api/fin/bill'
+import { listCurrencies } from '@/api/fin/currency'
+import { createSettlement, getSettlement } from '@/api/fin/settlement'
+import { useInputScope, type InputScope } from '@/composables/inputScope'
+import { deferred } from '@/composables/testing'
+import { settlementConf } from './kinds'
+import SettlementForm from './SettlementForm.vue'
+
+vi.mock('@/api/fin/bill')
+vi.mock('@/api/fin/currency')
+vi.mock('@/api/fin/settlement')
+vi.mock('@/api/system/dict')
+
+/** A picker whose typed code is still looked up. */
+let inputs!: InputScope
+const picker = (name: string) =>
+  defineComponent({
+    name,
+    props: ['value'],
+    emits: ['update:value'],
+    setup: () => ((inputs = useInputScope()), () => null),
+  })
+
+test('money goes to no partner who was found only after the press', async () => {
+  document.body.innerHTML = '<div id="subpage-host"></div>'
+  vi.mocked(listCurrencies).mockResolvedValue([])
+  vi.mocked(listUnsettledBills).mockImplementation(async (_, id) => [
+    { id, billDate: '2026-01-01', amount: id } as Bill,
+  ])
+  vi.mocked(createSettlement).mockResolvedValue(1)
+  vi.mocked(getSettlement).mockResolvedValue({ id: 1 } as never)
+  const stubs = { PartnerSelect: picker('PartnerSelect'), AccountSelect: picker('AccountSelect') }
+  const form = mount(SettlementForm, {
+    props: { kind: 'receipt', conf: settlementConf('receipt') },
+    global: { stubs },
+    attachTo: document.body,
+  })
+  const pick = async (name: string, id: number) => {
+    form.getComponent({ name }).vm.$emit('update:value', id)
+    await flushPromises()
+  }
+  const press = async (text: string) => {
+    const button = [...document.querySelectorAll('button')].find((each) => each.textContent === text)
+    button!.click()
+    await flushPromises()
+  }
+  await form.vm.open()
+  await flushPromises()
+  await pick('AccountSelect', 9)
+  await pick('PartnerSelect', 100)
+  await press('全部核销')
+  const lookedUp = deferred<void>()
+  void inputs.fills(lookedUp.promise)
+  await press('确认收款')
+  await pick('PartnerSelect', 200)
+  lookedUp.resolve()
+  await flushPromises()
+  expect(createSettlement).not.toHaveBeenCalled()
+
+  await press('全部核销')
+  await press('确认收款')
+  await vi.waitFor(() => expect(createSettlement).toHaveBeenCalledOnce())
+  expect(vi.mocked(createSettlement).mock.calls[0]![1]).toMatchObject({ partnerId: 200, totalAmount: 200 })
+})
