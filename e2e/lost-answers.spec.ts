@@ -8,6 +8,8 @@ import { holdStock } from '../demo-server/books/holds.ts'
 import { incoming } from '../demo-server/books/opening.ts'
 import { moveStock } from '../demo-server/books/stock.ts'
 import { day } from '../demo-server/clock.ts'
+import { openTasks, transfer } from '../demo-server/modules/workflow/engine.ts'
+import { startRequest } from '../demo-server/modules/workflow/start.ts'
 import { expect, test } from './fixtures.ts'
 import { button, choose, dialog, field, number, pick, press, row, rowButtons, sees, told } from './steps.ts'
 
@@ -51,6 +53,19 @@ test('what may have been stored is told, shown and sent again only after a yes',
     const send = () => button(page, '提交审批').click()
     await send()
     await repeat(page, send, stored)
+  })
+
+  await test.step('an approval, which leaves nothing to send again', async () => {
+    const { db } = demo.server
+    const request = startRequest(db, 'regular_employment', actor(db, 'fangmin').user.id, {})
+    transfer(db, openTasks(db, request)[0]!, by.user, 1)
+    const stored = await losing(page, '**/api/workflow/task/**')
+    await page.goto(`/workflow/todo?instanceId=${request.id}`)
+    await button(page, '同意').click()
+    await button(dialog(page), '同意').click()
+    await told(page, '没有收到结果，可能已经提交成功')
+    await expect(button(page, '同意')).toHaveCount(0)
+    expect(stored).toHaveLength(1)
   })
 
   await test.step('an attachment, which shows at once', async () => {

@@ -1,5 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { ref } from 'vue'
+import { forms } from '@/stores/unsavedForms'
+import { modal } from '@/ui'
 import { mountComposable, testRouter } from './testing'
 import { useRouteRequest } from './useRouteRequest'
 
@@ -17,4 +20,19 @@ test('a request in the address is followed once and leaves it, unless it names n
     expect(router.currentRoute.value.fullPath).toBe(address)
   }
   expect(show.mock.calls).toEqual([['7']])
+})
+
+test('a link on the open page asks before it takes the place of what was typed', async () => {
+  const router = testRouter()
+  await router.push('/mes/wo')
+  const show = vi.fn()
+  mountComposable(() => useRouteRequest(['id'], ({ id }) => show(id)), router)
+  const form = { dirty: ref(true), saving: ref(false), discard: vi.fn() }
+  forms.add(form)
+  onTestFinished(() => void forms.delete(form))
+  const confirm = vi.spyOn(modal, 'confirm').mockImplementation((settings) => settings.onCancel?.())
+  await router.push('/mes/wo?id=7')
+  await flushPromises()
+  expect(confirm).toHaveBeenCalledOnce()
+  expect(show).not.toHaveBeenCalled()
 })

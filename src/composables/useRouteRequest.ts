@@ -1,5 +1,6 @@
 import { nextTick, onMounted, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
+import { canLeaveAllForms } from '@/stores/unsavedForms'
 
 /**
  * Does what a link asks for, such as `?create=1&customerId=7`, once: the keys leave the address before, so that neither a
@@ -29,7 +30,8 @@ export function useRouteRequest<Key extends string>(
     const rest = Object.entries(route.query).filter(([key]) => !(keys as readonly string[]).includes(key))
     // When another navigation comes first, the address it leads to is read anew.
     const failure = await router.replace({ path, query: Object.fromEntries(rest), hash: route.hash })
-    if (!failure) await follow(values)
+    // On the open page, it would take the place of what somebody is typing into.
+    if (!failure && (await canLeaveAllForms())) await follow(values)
   }
 
   onMounted(() => nextTick(followOnce))

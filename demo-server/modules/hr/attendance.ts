@@ -73,10 +73,12 @@ function enterByHand({ db, body }: Call<AttendancePayload>): void {
   }
   if (!isEmployedOn(employee, workDate)) throw new Refusal('该日期员工不在职', 'Not employed on this date')
   if (!remark?.trim()) throw new Refusal('请填写补录说明', 'Enter an explanation')
-  // Both times come on the work date, also the morning on which a night shift ends.
+  // Both times come on the work date, also the morning on which a night shift ends, or a long day that is put right.
   const { requiredStart, shift } = scheduleOf(db, employee.id)(workDate)
+  const lastOut = entryOf(db, employee.id, workDate)?.checkOut ?? ''
+  const mayEndNextDay = shift.endTime <= shift.startTime || lastOut.slice(0, 10) > workDate
   let checkOut = body.checkOut ?? null
-  if (checkOut && shift.endTime <= shift.startTime && checkOut < (checkIn ?? requiredStart)) {
+  if (checkOut && mayEndNextDay && checkOut < (checkIn ?? requiredStart)) {
     checkOut = addDays(workDate, 1) + checkOut.slice(10)
   }
   checkTimes(workDate, { checkIn, checkOut })

@@ -9,7 +9,7 @@ import { defineModule, type Call } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { approver, flow, role } from '../workflow/design.ts'
-import { startApproval } from '../workflow/start.ts'
+import { askAboutChanges, startApproval } from '../workflow/start.ts'
 import {
   approvedEntries,
   expectOrder,
@@ -232,6 +232,7 @@ export default defineModule({
         const project = db(projects).update(id, { ...values, managerId: values.managerId ?? user.id })
         enrolManager(db, project)
         logChanges(db, { bizType: 'pm_project', bizId: id }, before, project, user, labels)
+        askAboutChanges(db, before, project, user)
       },
       editing,
     )

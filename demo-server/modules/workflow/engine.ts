@@ -177,6 +177,20 @@ export function terminate(db: Database, instance: Instance, user: User, reason: 
   stop(db, instance, user, 'TERMINATE', reason, time)
 }
 
+/**
+ * What people have agreed to has changed: everybody is asked again, along the way that the conditions give now. Whoever is
+ * still asked at the same step keeps the task, which may be on their screen.
+ */
+export function askAnew(db: Database, instance: Instance, user: User, time = now()): void {
+  step(db, instance, time, (run) => {
+    run.asked = tasksOf(db, instance).filter(({ state }) => state === 'OPEN' || state === 'WAITING')
+    for (const task of run.asked) task.state = 'VOID'
+    instance.nodeStatus = {}
+    note(run, 'START', instance.flow.name, user.id, '内容已修改，重新审批')
+    leave(run, instance.flow)
+  })
+}
+
 function stop(
   db: Database,
   instance: Instance,
@@ -227,6 +241,8 @@ interface Run {
   time: string
   /** Sent once everything has worked. */
   messages: (() => void)[]
+  /** The tasks that were open before everybody is asked again. */
+  asked?: Task[]
 }
 
 /** All of it happens or nothing: a document may refuse what its approval would bring about. */
@@ -302,17 +318,22 @@ function askApprovers(run: Run, node: FlowNode): void {
   for (const task of node.approveMode === 'SEQUENTIAL' ? added.slice(0, 1) : added) ask(run, task)
 }
 
-const addTask = ({ db, instance, time }: Run, node: Pick<FlowNode, 'id' | 'name'>, { id }: User): Task =>
-  db(tasks).insert({
+function addTask(run: Run, node: Pick<FlowNode, 'id' | 'name'>, { id: userId }: User): Task {
+  const { db, instance, time, asked } = run
+  const before = asked?.find((task) => task.nodeId === node.id && task.userId === userId)
+  if (before) db(tasks).remove([before.id])
+  return db(tasks).insert({
+    ...(before && { id: before.id }),
     instanceId: instance.id,
     nodeId: node.id,
     nodeName: node.name,
-    userId: id,
+    userId,
     state: 'WAITING',
     action: null,
     createTime: time,
     endTime: null,
   })
+}
 
 function ask(run: Run, task: Task): void {
   const { instance, time } = run

@@ -1,12 +1,20 @@
 // The two ways in which a request begins: a form that someone fills in, or a document that is submitted.
 import type { BusinessField } from '../../../src/api/workflow/instance.ts'
 import type { ProcessFormField } from '../../../src/api/workflow/model.ts'
-import { actor, userName, type Actor } from '../../access.ts'
+import { actor, userName, type Actor, type User } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import type { Fields } from '../../module.ts'
 import { bySort, type Database } from '../../state.ts'
-import { approve, beginInstance, instances, openTasks, type ApprovalEnd, type Instance } from './engine.ts'
+import {
+  approve,
+  askAnew,
+  beginInstance,
+  instances,
+  openTasks,
+  type ApprovalEnd,
+  type Instance,
+} from './engine.ts'
 import { processes } from './models.ts'
 import type { Process } from './process.ts'
 
@@ -101,6 +109,19 @@ export function startApproval(db: Database, submission: Submission): boolean {
     Object.assign(record, before)
     throw error
   }
+}
+
+/** For documents that can be edited while they are in approval: nobody has agreed to what approvers now read. */
+export function askAboutChanges(
+  db: Database,
+  before: object,
+  record: { flowInstanceId?: number | null },
+  user: User,
+): void {
+  const instance = db(instances).find(record.flowInstanceId)
+  const isChanged = ({ field }: BusinessField) =>
+    ((before as Fields)[field] ?? null) !== ((record as Fields)[field] ?? null)
+  if (instance?.status === 'RUNNING' && instance.business.some(isChanged)) askAnew(db, instance, user)
 }
 
 /** For seeds and tests: everybody who is asked about the submitted document agrees. */

@@ -60,6 +60,29 @@ test('what has changed is seen before it is approved', async () => {
   expect(taskApi.approveTask).not.toHaveBeenCalled()
 })
 
+test('a press never decides about the request that is opened next', async () => {
+  vi.mocked(instanceApi.getInstance).mockImplementation(async (id) =>
+    request({ id: String(id), todoTaskId: `task ${id}` }),
+  )
+  const view = mount(InstanceDetailDrawer, {
+    props: { open: true, instanceId: 'A' },
+    global: { plugins: [testRouter()] },
+    attachTo: document.body,
+  })
+  await flushPromises()
+  await press('同意', '.sub-page')
+  const slow = deferred<ApprovalInstanceDetail>()
+  vi.mocked(instanceApi.getInstance).mockReturnValueOnce(slow.promise)
+  await press('同意', '.ant-modal')
+  await view.setProps({ instanceId: 'B' })
+  await flushPromises()
+  await press('同意', '.sub-page')
+  slow.resolve(request({ id: 'A', todoTaskId: 'task A', business: amount(9500) }))
+  await flushPromises()
+  expect(taskApi.approveTask).not.toHaveBeenCalled()
+  expect(document.querySelector('.ant-modal .changed')).toBeNull()
+})
+
 test('a correction that could not be loaded is not approved', async () => {
   vi.mocked(getCorrection).mockRejectedValue(new Error('away'))
   const business = [{ field: 'correctionId', label: '', value: 5 }]
@@ -98,6 +121,8 @@ test('a form that was published anew is seen before anything is sent', async () 
   })
   await press('提交审批', '.ant-drawer')
   expect(instanceApi.startInstance).not.toHaveBeenCalled()
+  await press('提交审批', '.ant-drawer')
+  expect(instanceApi.startInstance).toHaveBeenCalledWith({ modelKey: 'seal', formData: { why: '盖章' } })
 })
 
 test('the fields rest while the request is sent', async () => {

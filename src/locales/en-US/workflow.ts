@@ -372,6 +372,7 @@ export default {
     noMatch: 'No matching processes',
     empty: 'No processes available',
     noForm: 'This process has no form. Just submit it',
+    leftOver: 'The form has changed. These entries no longer have a field',
     other: 'Other',
     submitted: 'Submitted. Track progress in My Requests',
     search: 'Search processes',

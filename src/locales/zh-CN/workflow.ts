@@ -369,6 +369,7 @@ export default {
     noMatch: '没有匹配的流程',
     empty: '暂无可发起的流程',
     noForm: '该流程没有表单，直接提交即可',
+    leftOver: '流程表单已更新，以下内容已没有对应的字段',
     other: '其他',
     submitted: '已提交，可在「我的申请」中查看审批进度',
     search: '搜索流程',

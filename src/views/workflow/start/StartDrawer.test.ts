@@ -69,3 +69,13 @@ it('submits a process without a form at once', async () => {
   await press('提交审批')
   expect(startInstance).toHaveBeenCalledWith({ modelKey: 'bare', formData: {} })
 })
+
+it('leaves what was entered in sight when the process is withdrawn meanwhile', async () => {
+  const { press, input, type } = await start('seal')
+  await type('盖章')
+  const gone = Object.assign(new Error('流程不存在'), { code: 404, handled: true })
+  vi.mocked(getStartModel).mockRejectedValue(gone)
+  await press('提交审批')
+  expect(startInstance).not.toHaveBeenCalled()
+  expect(input().value).toBe('盖章')
+})

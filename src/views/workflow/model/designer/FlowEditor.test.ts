@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
 import { listIdentityRoles } from '@/api/workflow/identity'
-import { createDefaultFlow, type FlowNode } from '@/utils/workflow/design'
+import { createDefaultFlow, insertNodeAfter, type FlowNode } from '@/utils/workflow/design'
 import FlowEditor from './FlowEditor.vue'
 
 vi.mock('@/api/workflow/identity')
@@ -44,6 +44,24 @@ it('opens the settings of a new approver, and writes them back without touching 
 
   expect(flow.next).toMatchObject({ type: 'APPROVER', name: '总经理' })
   expect(flow.next!.next).toBe(follower)
+})
+
+it('changes the card that was opened, also where another has its id', async () => {
+  const flow = reactive(createDefaultFlow())
+  const second = insertNodeAfter(flow.next!, 'APPROVER')
+  const assignee = { type: 'INITIATOR', ids: [], names: [] }
+  Object.assign(flow.next!, { id: 'a', name: '经理', assignee })
+  Object.assign(second, { id: 'a', name: '财务', assignee })
+  const { click } = show(flow)
+
+  await click('财务')
+  await flushPromises()
+  const name = drawer()!.querySelector('input')!
+  name.value = '总经理'
+  name.dispatchEvent(new Event('input'))
+  drawerButton('确定').click()
+  await flushPromises()
+  expect([flow.next!.name, flow.next!.next!.name]).toEqual(['经理', '总经理'])
 })
 
 it('inserts branches without a question and leaves the drawer closed', async () => {
