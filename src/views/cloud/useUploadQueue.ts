@@ -10,6 +10,7 @@ import { useDirtyGuard } from '@/composables/useDirtyGuard'
 import { message } from '@/ui'
 import { CLOUD_UPLOAD_MAX_BYTES, failureText, isValidCloudName } from '@/utils/cloud/cloudFiles'
 import { translate } from '@/utils/i18n'
+import { latest } from '@/utils/stored'
 import { abandonUpload, chunkOf, newVersionOf } from './transfer'
 
 export interface UploadTarget extends CloudPlace {
@@ -58,8 +59,13 @@ export function useUploadQueue(onCreated: (entry: CloudEntry) => void) {
   }
 
   function retry(failed = tasks.value): void {
-    for (const task of failed)
-      if (task.state === 'failed') Object.assign(task, { state: 'queued', error: '' })
+    for (const task of failed) {
+      if (task.state !== 'failed') continue
+      // Whoever has seen a newer version in the list means to follow it.
+      const { overwrite } = task.target
+      const target = { ...task.target, overwrite: overwrite && (latest(overwrite) ?? overwrite) }
+      Object.assign(task, { state: 'queued', error: '', target })
+    }
     void run()
   }
 

@@ -22,12 +22,13 @@ export interface RunnerSettings {
 export function useRunner(settings: RunnerSettings) {
   const current = ref(0)
   const playing = ref(true)
-  const error = ref('')
+  const failures = shallowReactive(new Map<string, string>())
   const answers = shallowReactive(
     new Map<string, { data: ScreenData | null; time: number; loadedAt: number }>(),
   )
   const key = computed(() => settings.screens[current.value]?.key ?? '')
   const answer = computed(() => answers.get(key.value))
+  const error = computed(() => failures.get(key.value) ?? '')
 
   async function load(force: boolean) {
     const wanted = key.value
@@ -36,12 +37,11 @@ export function useRunner(settings: RunnerSettings) {
     try {
       const data = await settings.fetcher(wanted)
       answers.set(wanted, { data, time: Date.now(), loadedAt: performance.now() })
-      error.value = ''
+      failures.delete(wanted)
     } catch (failure) {
       const [msg, last] = [(failure as Error).message, answers.get(wanted)]
-      error.value = last
-        ? translate('screen.runner.offline', { msg, time: zonedDate(last.time).format('HH:mm') })
-        : msg
+      const time = last && zonedDate(last.time).format('HH:mm')
+      failures.set(wanted, time ? translate('screen.runner.offline', { msg, time }) : msg)
     }
   }
 

@@ -9,6 +9,7 @@ import {
   type PivotResult,
 } from '@/api/bi/olap'
 import type { Shareable } from '@/api/bi/report'
+import { searchWhenFilled, useInputScope } from '@/composables/inputScope'
 import { message } from '@/ui'
 import { isDrillable, makeDimLabel, pickDrillDim } from '@/components/bi/olap'
 import { translate } from '@/utils/i18n'
@@ -40,6 +41,7 @@ interface Shown extends Level {
  * or is overtaken changes neither.
  */
 export function useAnalysis(cubes: () => OlapCube[]) {
+  const inputs = useInputScope()
   const selectors = reactive<Selectors>({ cube: 'SALES', measures: [], range: 'LAST_12M' })
   const chart = ref<ChartType>('bar')
   const drillTarget = ref<string>()
@@ -135,7 +137,9 @@ export function useAnalysis(cubes: () => OlapCube[]) {
 
   async function run(): Promise<void> {
     if (!selectors.row) return void message.warning(translate('bi.olap.selectRow'))
-    await ask({ query: chosen(), names: shown.value?.names ?? {} }, shown.value?.above ?? [])
+    await searchWhenFilled(inputs.top(), () =>
+      ask({ query: chosen(), names: shown.value?.names ?? {} }, shown.value?.above ?? []),
+    )
   }
 
   async function drill(value: DimValue | undefined): Promise<void> {
