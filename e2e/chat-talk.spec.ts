@@ -292,6 +292,41 @@ test('a drawing arrives before another tab gets the chat, which says why it wait
   await expect(other.locator('.osl-file-card')).toContainText('图纸.dwg')
 })
 
+test('an announcement is finished before another tab gets the chat, and pasted files wait in theirs', async ({
+  page,
+  demo,
+  context,
+}) => {
+  // Else every page believes that it has the focus, and keeps the chat.
+  await context.addInitScript(() => void (document.hasFocus = () => false))
+  const group = (tab: Page) => conversation(tab, '订单交付协调')
+  await demo.signIn(page, SHE.username)
+  await page.goto('/chat')
+  await group(page).click()
+  await editor(page).evaluate((field) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['x'], '样品.txt'))
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
+  })
+  for (const name of ['群详情', /^群公告/, '编辑群公告']) await page.getByRole('button', { name }).click()
+  await page.getByRole('textbox', { name: '群公告' }).fill('周五前交齐资料')
+
+  const other = await context.newPage()
+  await other.goto('/chat')
+  await expect(other.getByText('有内容尚未保存')).toBeVisible()
+  await button(page, '保存').click()
+  await group(other).click()
+  await expect(rows(other).last()).toContainText('周五前交齐资料')
+
+  await page.bringToFront()
+  await expect(async () => {
+    await page.evaluate(() => dispatchEvent(new Event('focus')))
+    await expect(group(page)).toBeVisible({ timeout: 1000 })
+  }).toPass()
+  await group(page).click()
+  await expect(page.locator('.osl-pasted-files')).toContainText('样品.txt')
+})
+
 test.describe('in the browser of a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 

@@ -46,7 +46,6 @@ const im = {
   conversations: { refresh: vi.fn(), list: vi.fn() },
   groups: { create: vi.fn(), update: vi.fn(), refresh: vi.fn(), members: vi.fn() },
   messages: { send: vi.fn(), load: vi.fn() },
-  request: vi.fn(),
 }
 const client = shallowRef<unknown>(im)
 
@@ -102,7 +101,7 @@ beforeEach(() => {
   im.conversations.refresh.mockResolvedValue([])
   im.conversations.list.mockResolvedValue([])
   im.messages.load.mockResolvedValue({ messages: [] })
-  im.request.mockResolvedValue([])
+  im.groups.refresh.mockResolvedValue([])
   client.value = im
   const user = useUserStore()
   user.adoptToken('token')
@@ -177,10 +176,12 @@ it('looks for a group whose answer was lost before it asks to found another', as
   const lost = Object.assign(new Error('lost'), { code: 'network_unavailable' })
   im.groups.create.mockRejectedValue(lost)
   im.groups.update.mockResolvedValue(null)
-  im.groups.refresh.mockRejectedValueOnce(lost).mockResolvedValue([{ groupId: '8' }, { groupId: '9' }])
-  im.groups.members.mockImplementation(async ({ groupId }) =>
-    ['101', '102', ...(groupId === '9' ? ['103'] : [])].map((userId) => ({ userId })),
-  )
+  const old = { groupId: '8' }
+  im.groups.refresh
+    .mockResolvedValueOnce([old])
+    .mockRejectedValueOnce(lost)
+    .mockResolvedValue([old, { groupId: '9' }])
+  im.groups.members.mockResolvedValue(['101', '102', '103'].map((userId) => ({ userId })))
   const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
   const { chatPage } = await openHost()
   await choose('安然', '周岚')
@@ -209,6 +210,23 @@ it.each([
   if (!found) return
   await button('进入已有讨论').trigger('click')
   expect((await chatPage()).props().conversation).toMatchObject({ conversationId: found })
+})
+
+it('shows a discussion that is found late before another one is founded', async () => {
+  let answer = (_conversations: unknown[]) => {}
+  im.conversations.refresh.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  im.groups.create.mockResolvedValue({ groupId: 9 })
+  im.groups.update.mockResolvedValue(null)
+  const { chatPage } = await openHost()
+  await choose('安然', '周岚')
+  await button('发起讨论').trigger('click')
+  answer([conversation('7', groupName)])
+  await flushPromises()
+  expect(im.groups.create).not.toHaveBeenCalled()
+  expect(message.info).toHaveBeenCalledWith(expect.stringContaining('已找到之前的讨论'))
+  expect(button('进入已有讨论')).toBeDefined()
+  await button('发起讨论').trigger('click')
+  expect((await chatPage()).props().conversation).toMatchObject({ groupId: '9' })
 })
 
 it('goes straight to a named person, or offers the others', async () => {

@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { setToken } from '@/api/client'
 import { openChatSession, type ChatSessionGrant } from '@/api/system/chat'
 import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
@@ -47,7 +48,7 @@ const grant = {
 } as ChatSessionGrant
 
 /** Each call is a tab of the same user. */
-async function openTab(path = '/dashboard') {
+async function openTab(path = '/dashboard', pause?: number) {
   const page = { render: () => null }
   const router = createRouter({
     history: createMemoryHistory(),
@@ -58,7 +59,7 @@ async function openTab(path = '/dashboard') {
   })
   await router.push(path)
   const { result, wrapper } = mountComposable(
-    () => useChatSession({ ring: () => true, showBanner: () => undefined }),
+    () => useChatSession({ ring: () => true, showBanner: () => undefined }, pause),
     router,
   )
   await settle()
@@ -215,6 +216,49 @@ it('rests after four retries; then each return to the window is one more try', a
   expect(requests()).toBe(6)
   vi.mocked(openChatSession).mockResolvedValue(grant)
   dispatchEvent(new Event('online'))
+  await settle()
+  expect(tab.client.value).not.toBeNull()
+})
+
+it('comes back when the browser has dropped its database', async () => {
+  const tab = await openTab()
+  const old = holder!
+  old.listeners.connectionState!({ state: 'disconnected' })
+  await settle()
+  await pass(1000)
+  expect(tab.client.value).not.toBeNull()
+  expect(holder).not.toBe(old)
+})
+
+it('lets another computer be that throws this one out again and again', async () => {
+  const tab = await openTab()
+  for (const delay of [1000, 2000, 4000, 8000, 60_000]) {
+    holder?.listeners.connectionState!({ state: 'authenticationRequired' })
+    await settle()
+    await pass(delay)
+  }
+  expect(tab.client.value).toBeNull()
+  dispatchEvent(new Event('focus'))
+  await settle()
+  expect(tab.client.value).not.toBeNull()
+})
+
+it('connects after its pause, whatever another tab stores meanwhile', async () => {
+  const tab = await openTab('/dashboard', 1000)
+  dispatchEvent(new StorageEvent('storage', { key: 'anything' }))
+  await pass(1000)
+  expect(tab.client.value).not.toBeNull()
+})
+
+it('goes on when its user has signed in again in another tab', async () => {
+  const tab = await openTab()
+  setToken('newer')
+  dispatchEvent(new Event('storage'))
+  dispatchEvent(new Event('focus'))
+  await settle()
+  expect(tab.client.value).toBeNull()
+  // The next request finds out whose the token is.
+  useUserStore().token = 'newer'
   await settle()
   expect(tab.client.value).not.toBeNull()
 })

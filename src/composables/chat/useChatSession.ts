@@ -23,7 +23,7 @@ export interface ChatSession {
   /** Set while this tab is connected. */
   client: ShallowRef<ImWebClient | null>
   connecting: Ref<boolean>
-  /** Another tab still sends files, and hands the chat over afterwards. */
+  /** Another tab still sends files or holds unsaved input, and hands the chat over afterwards. */
   waiting: Ref<boolean>
   /** Unread messages. */
   count: Ref<number>
@@ -54,8 +54,8 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
   let tabs: TabChannel | undefined
   /** False while the browser keeps the page aside for the way back. */
   let active = true
-  /** The token of the last attempt. */
-  let owner: string | null = null
+  /** The token of the last attempt, before the first one that of the start. */
+  let owner = getToken()
   /** At each attempt and its end: whatever belongs to an older one has no effect. */
   const begin = newest()
   let pending: ImWebClient | undefined
@@ -116,7 +116,6 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
       check()
       client.value = created
       connecting.value = false
-      retries = 0
       isVacant = false
     } catch (error) {
       if (!isCurrent()) return
@@ -140,8 +139,11 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
       source.on('connectionState', ({ state }) => {
         if (!isCurrent()) return
         if (state === 'authenticationRequired') void startOver('authentication_required')
-        // Once connected, it ends by itself only when another tab has taken the database.
-        if (state === 'disconnected' && client.value === source) void startOver('database_in_use')
+        // The browser has dropped the database, unless another tab has taken it and says so.
+        if (state === 'disconnected' && client.value === source) {
+          isVacant = true
+          void startOver('database_in_use')
+        }
       }),
       source.on('incomingMessage', (message) => isCurrent() && notice.notify(message)),
       source.on('conversationsChanged', notice.updateConversations),
@@ -218,7 +220,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
     }
   }
 
-  /** Files on their way arrive first: another tab could not go on with them. */
+  /** Files on their way arrive first, and what is half written is saved: another tab could not go on with them. */
   async function handOver(target: string): Promise<void> {
     const holder = client.value
     const keeps = () => client.value !== holder || (isWanted() && document.hasFocus())
@@ -247,6 +249,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
     restUntil = 0
     count.value = 0
     void disconnect()
+    void connect()
   }
 
   useEventListener('focus', connect)

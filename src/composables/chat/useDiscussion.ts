@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core'
 import type { ImConversation, ImWebClient } from 'ostrel'
 import { inject, ref, shallowRef, watch, type Ref, type ShallowRef } from 'vue'
 import { isHandled } from '@/api/client'
@@ -7,6 +8,7 @@ import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
 import { normalizeDocumentLink, parseDocumentLink } from '@/utils/chat/documentLink'
 import { translate } from '@/utils/i18n'
+import { newest } from '@/utils/newest'
 import { personName } from '@/utils/person'
 import { readText, readTexts, writeText } from '@/utils/storage'
 import { CHAT_SESSION_KEY } from './useChatSession'
@@ -30,6 +32,8 @@ export interface Discussion {
 }
 
 const MAX_GROUP_NAME = 80
+/** On a new device the search waits for the whole history, which can take minutes. */
+const SEARCH_PATIENCE = 3000
 
 /** Finds the people or the group for a talk about a record. */
 export function useDiscussion(intent: ChatIntent): Discussion {
@@ -43,6 +47,8 @@ export function useDiscussion(intent: ChatIntent): Discussion {
   const target = shallowRef<ChatTarget | null>(null)
   const existing = shallowRef<GroupConversation | null>(null)
   const creating = ref(false)
+  const beginSearch = newest()
+  let search = Promise.resolve()
 
   const groupName = context
     ? `${context.title} · ${translate('chat.business.discussion')}`.slice(0, MAX_GROUP_NAME)
@@ -69,7 +75,8 @@ export function useDiscussion(intent: ChatIntent): Discussion {
   async function findExisting(): Promise<void> {
     const im = client.value
     if (!context || !im) return
-    const isCurrent = begin()
+    const [isNewest, isIntended] = [beginSearch(), begin()]
+    const isCurrent = () => isNewest() && isIntended()
     const conversations = await im.conversations.refresh().catch(() => undefined)
     if (!conversations || !isCurrent()) return
     const remembered = groupKey && readText(groupKey)
@@ -100,8 +107,13 @@ export function useDiscussion(intent: ChatIntent): Discussion {
     if (!client.value || creating.value || !contacts.length) return
     if (contacts.length === 1) return openPerson(contacts[0]!)
     const isCurrent = begin()
+    const shown = existing.value
     creating.value = true
     try {
+      await Promise.race([search, promiseTimeout(SEARCH_PATIENCE)])
+      if (!isCurrent()) return
+      // One that was found only now is seen before another is founded.
+      if (existing.value !== shown) return void message.info(translate('chat.business.discussionFound'))
       const group = await createGroup(contacts, isCurrent)
       if (group && isCurrent()) target.value = existing.value = group
     } catch (error) {
@@ -121,6 +133,8 @@ export function useDiscussion(intent: ChatIntent): Discussion {
     if (!isCurrent()) return undefined
     const groupId = groupIdOf(answer)
     if (!groupId) throw new Error('Missing group identity')
+    // An older group that is still being looked for must not take its place.
+    beginSearch()
     if (groupKey) writeText(groupKey, groupId)
     if (groupName) {
       await im.groups.update({ groupId, name: groupName }).catch(() => {
@@ -138,10 +152,10 @@ export function useDiscussion(intent: ChatIntent): Discussion {
 
   watch(client, () => {
     creating.value = false
-    void findExisting()
+    search = findExisting()
   })
   void openWanted()
-  void findExisting()
+  search = findExisting()
 
   return { target, existing, creating, start }
 }

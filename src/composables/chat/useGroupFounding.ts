@@ -45,10 +45,7 @@ export function useGroupFounding() {
 }
 
 async function knownGroups(client: ImWebClient): Promise<Set<string>> {
-  const chats = await client.request<{ groupId: string | null }[]>('conversations.list', {
-    includeHidden: true,
-  })
-  return new Set(chats.flatMap(({ groupId }) => groupId ?? []))
+  return new Set((await client.groups.refresh()).map(groupIdOf))
 }
 
 async function newGroup(

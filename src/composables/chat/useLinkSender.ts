@@ -17,7 +17,7 @@ type Conversation = Pick<GroupConversation, 'conversationId' | 'targetId' | 'gro
 export interface LinkSender {
   /** The conversation that the chat page shows. */
   selected: ShallowRef<Conversation | null>
-  /** Hears from the chat page which conversation the user has opened. */
+  /** Hears from the chat page which conversation is on the screen, if any. */
   select: (conversationId: unknown) => Promise<void>
   canSend: ComputedRef<boolean>
   sending: Ref<boolean>
@@ -48,7 +48,7 @@ export function useLinkSender(intent: ChatIntent, target: Readonly<Ref<ChatTarge
   async function select(conversationId: unknown): Promise<void> {
     const isNewest = deselect()
     const im = client.value
-    if (!im || typeof conversationId !== 'string') return
+    if (!im || !conversationId || typeof conversationId !== 'string') return
     const isCurrent = begin()
     const found = (await findConversation(im, conversationId)) ?? null
     if (isNewest() && isCurrent()) selected.value = found

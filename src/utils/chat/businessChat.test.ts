@@ -26,6 +26,13 @@ it.each([
     '/scm/purchase?chatKind=purchaseOrder&chatId=42',
   ],
   [
+    'employee',
+    { id: 3, name: '王伟', empNo: 'E003' },
+    'E003 王伟',
+    '/hr/employee?chatKind=employee&chatId=3',
+  ],
+  ['leave', { id: 7, leaveNo: 'QJ 7' }, 'QJ 7', '/here?chatKeyword=QJ+7'],
+  [
     'stockDoc',
     { id: '12345678901234567890' },
     '当前单据',

@@ -73,8 +73,11 @@ export const CHAT_KIND_PAGES: Readonly<Record<string, string>> = {
   attendanceCorrection: '/hr/self',
 }
 
+/** Their pages have no detail of one record, and search for its number. */
+const SEARCHED_KINDS = ['bill', 'lead', 'leave']
+
 const NUMBER_FIELDS =
-  'orderNo contractNo reqNo docNo woNo inspNo suppNo ecnNo ncrNo capaNo ticketNo leadNo claimNo loanNo settleNo billNo statementNo leaveNo correctionNo code'.split(
+  'orderNo contractNo reqNo docNo woNo inspNo suppNo ecnNo ncrNo capaNo ticketNo leadNo claimNo loanNo settleNo billNo statementNo leaveNo correctionNo code empNo'.split(
     ' ',
   )
 
@@ -125,13 +128,16 @@ export function buildBusinessChatContext(
   const number = firstOf(record, NUMBER_FIELDS)
   const name = firstOf(record, ['name', 'title', 'company'])
   const page = options.path ?? CHAT_KIND_PAGES[kind] ?? route.path
+  const query: Record<string, string> = SEARCHED_KINDS.includes(kind)
+    ? { chatKeyword: number }
+    : { chatKind: kind, chatId: id }
   return {
     ...options,
     kind,
     id,
     key: `${kind}:${id}`,
     title: options.title || joinWords(number, name) || translate('chat.business.currentDocument'),
-    link: options.link || `${page}?${new URLSearchParams({ chatKind: kind, chatId: id })}`,
+    link: options.link || `${page}?${new URLSearchParams(query)}`,
     people: collectRecordPeople(record, options.people),
   }
 }

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { unreadOf } from './codecs'
+import { deferred } from './promises'
 import { Answer, CHAT, chatFrame, ME, newMessage, PEER, scriptEachTest, service, settled } from './scripted'
 import type { PlainObject } from './values'
 
@@ -156,6 +157,19 @@ describe('with messages in the store', () => {
     expect(service.requestsTo('chat/conversation/update')).toEqual([])
     await service.client.conversations.update(CHAT, { pinned: true })
     expect(await service.client.conversations.list()).toMatchObject([{ isPinned: 1, receiveMsgOpt: 0 }])
+  })
+
+  it('keeps a pin that a list asked for before doesn’t know', async () => {
+    const LIST = 'chat/conversation/cloud/cursor-list'
+    const late = deferred<unknown>()
+    service.script[LIST] = () => late.promise
+    service.resume()
+    await settled()
+    await service.client.conversations.update(CHAT, { pinned: true })
+    service.script[LIST] = () => [{ conversationId: CHAT, isPinned: 1 }]
+    late.resolve([{ conversationId: CHAT }])
+    await service.pass(500)
+    expect(await service.client.conversations.list()).toMatchObject([{ isPinned: 1 }])
   })
 
   it('revokes a message, also when only the answer was lost', async () => {

@@ -131,7 +131,7 @@ const EFFECTS: Record<string, (call: Call, answer: unknown, before: Before) => v
     await announcer.changed()
     await outbox.sendReadReceipt(conversationId, sequence)
   },
-  async 'conversations.update'({ session: { store }, args }) {
+  async 'conversations.update'({ session: { store, synchroniser }, args }) {
     const { pinned, muted } = args
     const conversationId = required(args.conversationId)
     await store.write(async (handle) => {
@@ -143,6 +143,8 @@ const EFFECTS: Record<string, (call: Call, answer: unknown, before: Before) => v
         receiveMsgOpt: typeof muted === 'boolean' ? (muted ? 1 : 0) : conversation.receiveMsgOpt,
       })
     })
+    // A list that was asked for before may bring the old settings back, until it is asked for again.
+    synchroniser.schedule(0)
   },
   'conversations.hide': ({ session, args }, _answer, { maxSeq }) =>
     session.store.hide(required(args.conversationId), maxSeq, false),

@@ -99,6 +99,19 @@ it('keeps a quote with its conversation until the message is revoked', async () 
   expect(quote()).toBeUndefined()
 })
 
+it('tells its host which conversation is on the screen, and when none is', async () => {
+  const { chat, press } = await setUp({ 'messages.search': () => [message('plan')] })
+  await press('同事3')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await chat.get('.osl-search input').setValue('plan')
+  await vi.advanceTimersByTimeAsync(250)
+  await press('1 条相关聊天记录')
+  await chat.get('[aria-label=关闭消息详情]').trigger('click')
+  await chat.get('.osl-mobile-back').trigger('click')
+  const told = ['si_1_3', '', 'si_1_3', '']
+  expect(chat.emitted('conversationSelected')).toEqual(told.map((id) => [id]))
+})
+
 it('goes on in every window with what was written last', async () => {
   const first = await setUp()
   const second = await setUp({}, undefined, first)

@@ -10,6 +10,7 @@ export {
   resolveFeaturePolicy,
   type KitAction,
 } from '../policy'
+export { takeOverPastedFiles } from './composer/drafts'
 export { default as ImChatComposer } from './composer/ImChatComposer.vue'
 export { default as ImConversationList } from './conversations/ImConversationList.vue'
 export { createKitTextTranslator, KIT_TEXTS_EN } from './english'

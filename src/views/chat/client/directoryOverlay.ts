@@ -119,6 +119,8 @@ export function withDirectoryOverlay(
 
   async function request(name: string, args: Fields = {}): Promise<unknown> {
     if (!isCurrent()) throw sessionChanged()
+    // What is stored will be sent, even if the session ends right now.
+    if (name === 'sendMessage') return client.request(name, args)
     if (name === 'conversations.hide' || name === 'conversations.delete') {
       const recent = recents.get().find(({ userId }) => chatIdOf(userId) === args.conversationId)
       if (recent && !(await checked(isListed(args.conversationId)))) {

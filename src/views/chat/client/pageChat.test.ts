@@ -1,8 +1,10 @@
 import { flushPromises } from '@vue/test-utils'
 import { normalizeConversation, type ImConversation, type ImWebClient } from 'ostrel'
+import { uploadQueueFor } from 'ostrel/kit'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { shallowRef } from 'vue'
+import { removeToken } from '@/api/client'
 import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
 import { clearChatDrafts } from '@/utils/chat/storedDrafts'
@@ -13,6 +15,7 @@ const chatWith = (userId: string) => `si_${ME}_${userId}`
 const LEGACY = 'a'.repeat(48)
 
 function setUp(answers: Record<string, () => unknown> = {}, open = pageChatOf) {
+  useUserStore().$patch({ user: { id: 1 } })
   const listed = [normalizeConversation({ conversationId: chatWith(LIN), name: 'lin01', activityTime: '5' })]
   const listeners = new Map<string, (payload: unknown) => void>()
   const hidden: ImConversation[] = []
@@ -24,6 +27,7 @@ function setUp(answers: Record<string, () => unknown> = {}, open = pageChatOf) {
   const session = shallowRef({
     request,
     getSessionSnapshot: () => ({ userId: ME }),
+    keepBusy: () => undefined,
     on: (event: string, listener: () => void) => (
       listeners.set(event, listener),
       () => listeners.delete(event)
@@ -85,6 +89,34 @@ test('a chat that was only opened keeps its settings, and drafts outlive a reloa
     expect.objectContaining({ conversationId, receiveMsgOpt: 1, isPinned: 0 }),
   )
   expect(reloaded.drafts.load(conversationId)).toMatchObject({ text: '早' })
+})
+
+test('what is written after the session has expired waits for the next one of the same user', () => {
+  const user = useUserStore()
+  user.adoptToken('expired')
+  const { drafts } = setUp().chat
+  removeToken()
+  drafts.save(chatWith(LIN), { text: '订单已发', mentions: [], selectionStart: 4, selectionEnd: 4 })
+  user.adoptToken('next')
+  expect(setUp().chat.drafts.load(chatWith(LIN))).toMatchObject({ text: '订单已发' })
+})
+
+test('files and messages on their way outlast the client, also when the page is closed', async () => {
+  const { chat, session, request } = setUp()
+  uploadQueueFor(chat.client).start(
+    new File(['x'], 'a.txt'),
+    normalizeConversation({ conversationId: 'g_1' }),
+  )
+  request.mockImplementationOnce(async () => {
+    session.value = null
+    return 'stored'
+  })
+  expect(await chat.client.request('sendMessage')).toBe('stored')
+
+  const next = setUp()
+  session.value = next.session.value
+  await flushPromises()
+  expect(next.request).toHaveBeenCalledWith('attachments.upload', expect.anything())
 })
 
 test('a draft that is saved after the sign-out is gone', () => {

@@ -1,8 +1,9 @@
 import type { ImWebClient } from 'ostrel'
-import { uploadQueueFor, type UIKitConfig } from 'ostrel/kit'
-import { watch, type Ref } from 'vue'
+import { takeOverPastedFiles, uploadQueueFor, type UIKitConfig } from 'ostrel/kit'
+import { effectScope, watch, type Ref } from 'vue'
 import { getToken } from '@/api/client'
 import { useBusinessChatStore } from '@/stores/businessChat'
+import { useUserStore } from '@/stores/user'
 import { readChatDrafts, writeChatDrafts } from '@/utils/chat/storedDrafts'
 import { withCloudFileMessages } from './cloudFileMessages'
 import { withDirectoryOverlay, type DirectoryOverlay } from './directoryOverlay'
@@ -31,7 +32,12 @@ export function pageChatOf(session: Session): PageChat | undefined {
   if (last?.client === client) return last.chat
   const chat = wrap(client, session)
   const uploads = uploadQueueFor(chat.client)
-  if (last?.chat.userId === chat.userId) uploads.takeOver(last.uploads)
+  if (last?.chat.userId === chat.userId) {
+    uploads.takeOver(last.uploads)
+    takeOverPastedFiles(chat.client, last.chat.client)
+  }
+  // Files on their way go on with the next client, wherever the user is by then.
+  if (!last) effectScope(true).run(() => watch(session, () => pageChatOf(session)))
   latest.set(session, { client, chat, uploads })
   return chat
 }
@@ -41,6 +47,10 @@ function wrap(client: ImWebClient, session: Session): PageChat {
   const token = getToken()
   const userId = client.getSessionSnapshot()?.userId ?? ''
   const isCurrent = () => session.value === client && getToken() === token
+  const user = useUserStore()
+  const owner = user.user?.id
+  /** Also while the session has expired: the user may sign in again in another tab. */
+  const isSignedIn = () => owner !== undefined && user.user?.id === owner
   const context = { isCurrent, getContacts: () => store.loadContacts() }
   store.initRecents(userId)
 
@@ -54,7 +64,7 @@ function wrap(client: ImWebClient, session: Session): PageChat {
       subscribe: (changed) => watch(() => store.recentDirect, changed),
     },
   })
-  return { ...overlay, userId, isCurrent, drafts: createDrafts(userId, () => getToken() === token) }
+  return { ...overlay, userId, isCurrent, drafts: createDrafts(userId, isSignedIn) }
 }
 
 /** What somebody has begun to write waits while another tab has the chat, and over a reload. */

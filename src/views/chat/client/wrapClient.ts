@@ -1,4 +1,4 @@
-import { managers, type ImClientEvents, type ImWebClient } from 'ostrel'
+import { managers, OstrelError, type ImClientEvents, type ImWebClient } from 'ostrel'
 import { markRaw } from 'vue'
 import type { ChatContact } from '@/api/system/chat'
 
@@ -26,5 +26,4 @@ export function wrapClient(client: ImWebClient, replaced: Replaced): ImWebClient
   })
 }
 
-export const sessionChanged = () =>
-  Object.assign(new Error('Chat session changed'), { code: 'session_changed' })
+export const sessionChanged = () => new OstrelError('session_changed')

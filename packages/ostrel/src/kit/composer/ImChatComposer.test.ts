@@ -5,6 +5,7 @@ import type { ImMessage } from '../../engine/recordTypes'
 import { chatWith, fakeClient, ME, message } from '../messages/testing'
 import type { RecorderCallbacks } from '../services/config'
 import { uploadQueueFor } from '../services/uploadQueue'
+import { takeOverPastedFiles } from './drafts'
 import ImChatComposer from './ImChatComposer.vue'
 
 const GROUP = chatWith('9', { conversationId: 'g_9', groupId: '9' })
@@ -147,6 +148,25 @@ describe('the composer', () => {
     expect([queued('2'), queued('3')]).toEqual([2, 0])
     await open('2')
     expect(waiting()).toBe(0)
+  })
+
+  it.each([
+    ['a copied file', ['text/plain', 'Files'], 1],
+    ['the cells of a spreadsheet as text', ['text/plain', 'text/html', 'Files'], 0],
+  ])('takes %s', async (_, types, count) => {
+    const { composer, field } = await openComposer()
+    await field().trigger('paste', { clipboardData: { files: [new File(['x'], 'a.png')], types } })
+    expect(composer.findAll('.osl-pasted-files li')).toHaveLength(count)
+  })
+
+  it('has pasted files wait for the user’s next client', async () => {
+    const first = await openComposer()
+    await first.field().trigger('paste', { clipboardData: { files: [new File(['x'], 'a.pdf')] } })
+    first.composer.unmount()
+    const next = await openComposer()
+    takeOverPastedFiles(next.client, first.client)
+    await flushPromises()
+    expect(next.composer.get('.osl-pasted-files').text()).toContain('a.pdf')
   })
 
   it('keeps a recording that finds the queue full', async () => {

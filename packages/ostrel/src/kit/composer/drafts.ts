@@ -18,19 +18,21 @@ export interface PastedAttachment {
   metadata?: MediaMetadata
 }
 
+/** By conversation. They wait beside the text, and never outlast the page. */
+type WaitingFiles = Map<string, readonly PastedAttachment[]>
+
 /**
  * What one user has written and not yet sent, by conversation. It is the only place where that is kept: all composers of a
  * client write into the same store and show what it holds.
  */
 export class DraftStore {
   private readonly drafts = shallowReactive(new Map<string, Draft>())
-  /** They wait beside the text, and never outlast the page. */
-  private readonly files = shallowReactive(new Map<string, readonly PastedAttachment[]>())
   private owner: string
 
   constructor(
     private readonly currentUser: () => string,
     private readonly persistence: () => DraftPersistence | null | undefined = () => undefined,
+    private readonly files: WaitingFiles = shallowReactive(new Map()),
   ) {
     this.owner = currentUser()
   }
@@ -103,16 +105,18 @@ export class DraftStore {
     this.keep(conversationId, { ...draft, quote: undefined, quoteId: undefined })
   }
 
+  /** Files stay for the user's next session: no host could keep them meanwhile. */
   clear(): void {
     this.drafts.clear()
-    for (const { preview } of [...this.files.values()].flat()) if (preview) URL.revokeObjectURL(preview)
-    this.files.clear()
     this.owner = this.currentUser()
     this.persisted((host) => host.clear())
   }
 
   private checkOwner(): void {
-    if (this.currentUser() !== this.owner) this.clear()
+    if (this.currentUser() === this.owner) return
+    for (const { preview } of [...this.files.values()].flat()) if (preview) URL.revokeObjectURL(preview)
+    this.files.clear()
+    this.clear()
   }
 
   private keep(conversationId: string, draft: Draft): void {
@@ -134,11 +138,20 @@ export class DraftStore {
   }
 }
 
+const filesOf = oncePerClient((_client: KitClient): WaitingFiles => shallowReactive(new Map()))
+
+/** What was pasted in the user's former client waits in the next one. */
+export function takeOverPastedFiles(client: KitClient, former: KitClient): void {
+  const left = toRaw(filesOf(toRaw(former)))
+  for (const [conversationId, entries] of left) filesOf(toRaw(client)).set(conversationId, entries)
+  left.clear()
+}
+
 const storeOf = oncePerClient((client: KitClient, persistence?: DraftPersistence | null) => {
   let userId = ''
   // What comes back after the session's end is still its user's.
   const lastUser = () => (userId = client.getSessionSnapshot()?.userId ?? userId)
-  return new DraftStore(lastUser, () => persistence)
+  return new DraftStore(lastUser, () => persistence, filesOf(client))
 })
 
 /** A chat page that waits in the background must not go on with what was sent or rewritten in another window. */

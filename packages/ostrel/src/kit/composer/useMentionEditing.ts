@@ -83,7 +83,9 @@ export function useMentionEditing(composer: Composer, draft: ComposerDraft, grou
     if (panel.value === 'mention') return
     panel.value = ''
     await reporting(composer, async (isCurrent) => {
-      await group.load()
+      await group.load().catch((failure) => {
+        if (!group.candidates.value) throw failure
+      })
       // The members may arrive after the "@" was deleted or sent.
       if (isCurrent() && !panel.value && position === at && text.value[at] === '@') panel.value = 'mention'
     })

@@ -22,6 +22,8 @@ export function usePastedFiles(composer: Composer) {
   function onPaste(event: ClipboardEvent) {
     const { clipboardData } = event
     if (!clipboardData || composer.sending.value || !composer.enabled('pasteAttachment')) return
+    // A spreadsheet's cells come with a picture of themselves, a copied file only with its name.
+    if (['text/plain', 'text/html'].every((type) => clipboardData.types?.includes(type))) return
     const files = clipboardData.files?.length
       ? [...clipboardData.files]
       : [...(clipboardData.items ?? [])].flatMap((item) => (item.kind === 'file' && item.getAsFile()) || [])

@@ -2,6 +2,7 @@ import { onBeforeUnmount, onDeactivated, ref, watch } from 'vue'
 import { pauseActiveVoice } from '../media/activeVoice'
 import type { RecorderCallbacks, RecorderState } from '../services/config'
 import { VoiceRecorder } from '../services/voiceRecorder'
+import { useBusyWhile } from '../services/useBusyWhile'
 import { reporting, type Composer } from './composerContext'
 import type { PastedFiles } from './usePastedFiles'
 import type { Sending } from './useSending'
@@ -28,6 +29,7 @@ export function useVoiceRecording(composer: Composer, { sendFile }: Sending, pas
   const recorder = composer.config.value.mediaCapture?.voice?.(callbacks) ?? new VoiceRecorder(callbacks)
   const isAllowed = () => composer.enabled('recordVoice') && !composer.isBlocked()
 
+  useBusyWhile(composer, () => state.value !== 'idle')
   watch(isAllowed, (allowed) => allowed || cancel())
   onBeforeUnmount(cancel)
   // A page that is only put aside still hears.

@@ -56,6 +56,19 @@ describe('the group panel', () => {
     expect(sent('groups.update')).toEqual([{ groupId: '9', name: '新群名' }])
   })
 
+  it('keeps the client busy until what is typed is saved or given up', async () => {
+    const { panel, press, isBusy } = await openPanel(1)
+    await press('群公告')
+    for (const end of [() => press('保存'), () => press('取消'), () => panel.unmount()]) {
+      await press('编辑群公告')
+      await panel.get('textarea').setValue('草稿')
+      expect(isBusy()).toBe(true)
+      await end()
+      await flushPromises()
+      expect(isBusy()).toBe(false)
+    }
+  })
+
   it('shows a cancelled announcement nowhere, and announces a saved one once', async () => {
     const { panel, press, sent } = await openPanel(2)
     await press('群公告', '编辑群公告')

@@ -231,4 +231,9 @@ describe('actions', () => {
       '{"text":"[视频通话]"}',
     )
   })
+
+  it('calls nobody by a forwarded message', () => {
+    const { ex } = forwardContent(message(1, { ex: '{"mentions":["-1"],"link":1934567890123456789}' }))
+    expect(ex).toBe('{"link":1934567890123456789}')
+  })
 })

@@ -21,7 +21,14 @@ export function forwardContent(message: ImMessage): MessageBody {
         forwardSourceClientMsgId: message.clientMsgId,
       })
     : message.content
-  return { contentType, content, ex: message.ex ?? null, quote: message.quote ?? null }
+  return { contentType, content, ex: withoutMentions(message.ex), quote: message.quote ?? null }
+}
+
+/** They called the people of another group, and only a group's owner may call everybody. */
+function withoutMentions(ex: string | null | undefined) {
+  if (!ex?.includes('mentions')) return ex ?? null
+  const { mentions: _mentions, ...others } = exactFields(ex)
+  return Object.keys(others).length ? encode(others) : null
 }
 
 export function mergedRecord(

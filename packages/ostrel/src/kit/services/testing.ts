@@ -8,11 +8,15 @@ export function fakeKitClient(answers: Record<string, (args: PlainObject) => unk
   const listeners = new Set<[string, (payload: unknown) => void]>()
   const request = vi.fn(async (name: string, args: PlainObject = {}) => answers[name]?.(args) ?? [])
   let state = 'connected'
+  let underWay = 0
   const client = {
     request,
     getSessionSnapshot: () => ({ userId: '1' }),
     getConnectionState: () => state,
-    keepBusy: () => undefined,
+    keepBusy(work: Promise<unknown>) {
+      underWay += 1
+      void work.finally(() => (underWay -= 1))
+    },
     on(...entry: [string, (payload: unknown) => void]) {
       listeners.add(entry)
       return () => listeners.delete(entry)
@@ -25,5 +29,5 @@ export function fakeKitClient(answers: Record<string, (args: PlainObject) => unk
   }
 
   const sent = (name: string) => request.mock.calls.filter((call) => call[0] === name).map((call) => call[1])
-  return { client, emit, sent, listeners }
+  return { client, emit, sent, listeners, isBusy: () => underWay > 0 }
 }
