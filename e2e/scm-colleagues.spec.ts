@@ -8,6 +8,7 @@ import { customerPrices } from '../demo-server/modules/scm/prices.ts'
 import { inquiries } from '../demo-server/modules/scm/sourcing/inquiries.ts'
 import { requisitions } from '../demo-server/modules/scm/sourcing/requisitions.ts'
 import { tenders } from '../demo-server/modules/scm/sourcing/tenderBook.ts'
+import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { suppliers } from '../demo-server/people.ts'
 import { expect, test } from './fixtures.ts'
@@ -179,6 +180,28 @@ test('consigned goods that were taken meanwhile show what is left, beside what w
   await button(dialog(page), '确定').click()
   await expect(sold).toHaveAccessibleDescription(/不能大于 3/)
   await expect(sold).toHaveValue('5')
+})
+
+test('a storekeeper learns that a colleague has just booked the same delivery', async ({ page, demo }) => {
+  const { db } = demo.server
+  const isPlain = ({ materialId }: { materialId: number }) => {
+    const { batchEnabled, serialEnabled } = db(materials).get(materialId)
+    return !batchEnabled && !serialEnabled
+  }
+  const order = db(orders.purchase).rows.find(
+    ({ status, source, items }) => status === 'APPROVED' && source !== 'DIRECT' && items.every(isPlain),
+  )!
+  const count = db(tradeDocs).rows.length
+  await demo.signIn(page, 'admin')
+  await page.goto(`/scm/purchase?id=${order.id}`)
+  await button(page, '采购入库').click()
+  const received = top(page).getByRole('spinbutton', { name: '数量' }).first()
+  await received.fill('2')
+  order.items[0]!.doneQty = 2
+  await button(page, '确认入库').click()
+  await told(page, '内容刚刚被他人修改')
+  await expect(received).toHaveValue('2')
+  expect(db(tradeDocs).rows).toHaveLength(count)
 })
 
 test('a dealer sees a new price before the order goes out', async ({ page, demo }) => {

@@ -25,14 +25,13 @@ interface Question<Line> {
 
 interface FoundPrice {
   price: number
-  /** The line's own where none was found, or the user has typed one. */
-  taxRate: number | null | undefined
   priceSource: PriceSource | null
 }
 
 /**
  * What the partner pays or asks by default, by one request for all the lines. `fill` gets each line whose price would still be
- * asked for in the same way, with nothing where none was found or the request has failed.
+ * asked for in the same way, with nothing where none was found or the request has failed. The tax rate follows by itself, since
+ * a price that was typed before the answer came says nothing about it.
  */
 export async function lookUpDefaultPrices<Line extends PricedLine>(
   given: readonly Line[],
@@ -64,7 +63,8 @@ export async function lookUpDefaultPrices<Line extends PricedLine>(
       continue
     }
     const { price, taxRate, source } = found
-    fill(line, { price: Number(price), taxRate: taxRateOf(line, taxRate), priceSource: source })
+    line.taxRate = taxRateOf(line, taxRate)
+    fill(line, { price: Number(price), priceSource: source })
   }
 }
 

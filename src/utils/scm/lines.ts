@@ -61,10 +61,14 @@ interface OrderedLine {
   limit?: number
 }
 
-/** What was entered stays in the lines, which tell what is left for them now. */
-export function showOpenQty(lines: readonly OrderedLine[], now: readonly OrderedLine[]): void {
+/** What was entered stays in the lines, which tell what is left for them now; answers whether that is as it was. */
+export function showOpenQty(lines: readonly OrderedLine[], now: readonly OrderedLine[]): boolean {
   const left = new Map(now.map(({ orderItemId, limit }) => [orderItemId, limit]))
-  for (const line of lines) if (line.orderItemId) line.limit = left.get(line.orderItemId) ?? 0
+  const changed = lines.filter(
+    ({ orderItemId, limit }) => orderItemId && limit !== (left.get(orderItemId) ?? 0),
+  )
+  for (const line of changed) line.limit = left.get(line.orderItemId) ?? 0
+  return !changed.length
 }
 
 /** Without a currency symbol. */

@@ -37,6 +37,7 @@ export async function allocateGift(
       materialLabel: gift.materialName,
       price: 0,
       priceAuto: false,
+      taxAuto: false,
       ...values,
     })
   const stock = warehouseId && gift.serialEnabled !== 1 ? await usableStock(warehouseId, gift.materialId) : []

@@ -120,6 +120,18 @@ test('the order chosen last wins, and a warehouse that is set stays', async () =
   expect(form.value).toMatchObject({ orderId: 5, warehouseId: 2 })
 })
 
+test('what others have booked meanwhile is shown, beside what was typed', async () => {
+  vi.mocked(getOrder).mockResolvedValue(order)
+  const form = ref(directForm())
+  const source = useTradeSource('purchaseIn', form, () => [])
+  await source.choose(5)
+  form.value.items[0]!.qty = 3
+  expect(await source.renewOpenQty()).toBe(true)
+  vi.mocked(getOrder).mockResolvedValue({ ...order, items: [{ ...order.items[0]!, doneQty: 7 }] })
+  expect(await source.renewOpenQty()).toBe(false)
+  expect(form.value.items).toMatchObject([{ limit: 4, qty: 3 }])
+})
+
 test('typed lines are asked about before another source replaces them', async () => {
   vi.mocked(getOrder).mockResolvedValue(order)
   const ask = vi.spyOn(modal, 'confirm').mockImplementation(({ onCancel }) => onCancel?.())
@@ -181,8 +193,8 @@ test('the prices of a direct document follow its date', async () => {
   }
 })
 
-test('a price goes with its material, and stays when it was typed before any', async () => {
-  vi.mocked(getDefaultPrices).mockResolvedValue([])
+test('a price goes with its material, and stays when it was typed before any, which gives only its tax rate', async () => {
+  vi.mocked(getDefaultPrices).mockResolvedValue([{ materialId: 7, price: 5, taxRate: 9, source: 'RETAIL' }])
   const form = directForm()
   form.items = [newTradeLine()]
   const line = form.items[0]!
@@ -191,7 +203,7 @@ test('a price goes with its material, and stays when it was typed before any', a
   )
   lines.setPrice(line, 9)
   await lines.setMaterial(line, { id: 7, label: 'M7' } as MaterialSelectEvent)
-  expect(line.price).toBe(9)
+  expect(line).toMatchObject({ price: 9, taxRate: 9 })
   await lines.setMaterial(line, { id: 8, label: 'M8' } as MaterialSelectEvent)
   expect(line.price).toBeNull()
 })

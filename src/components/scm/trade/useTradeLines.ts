@@ -47,7 +47,7 @@ export function useTradeLines(editor: Editor) {
     if (editor.direct) void fillPrices(editor.form.items)
   })
 
-  /** Keeps the prices that nobody has typed at what the partner pays or asks. */
+  /** Keeps the prices and tax rates that nobody has typed at what the partner pays or asks. */
   function fillPrices(lines: readonly Line[]): Promise<void> {
     const { form } = editor
     const question = {
@@ -56,7 +56,7 @@ export function useTradeLines(editor: Editor) {
       date: () => form.bizDate,
       qty: (line: Line) => line.qty,
     }
-    const automatic = lines.filter(({ priceAuto }) => priceAuto)
+    const automatic = lines.filter(({ priceAuto, taxAuto }) => priceAuto || taxAuto)
     return inputs.fills(
       lookUpDefaultPrices(automatic, question, (line, found) => {
         if (found && line.priceAuto) Object.assign(line, found)

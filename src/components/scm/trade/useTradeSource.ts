@@ -87,10 +87,10 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
     }
   }
 
-  /** What was entered stays; the lines tell what is left for them now. */
-  async function renewOpenQty(): Promise<void> {
+  /** What was entered stays; the lines tell what is left for them now. Answers whether that is as it was. */
+  async function renewOpenQty(): Promise<boolean> {
     const { orderId, items } = form.value
-    if (orderId) showOpenQty(items, linesFromOrder(kind, await getOrder(orderKind, orderId)))
+    return !orderId || showOpenQty(items, linesFromOrder(kind, await getOrder(orderKind, orderId)))
   }
 
   function apply(loaded: Order, doc?: TradeDoc) {

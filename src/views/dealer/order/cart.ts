@@ -12,12 +12,10 @@ export const lineAmount = (item: Priced, qty: number) =>
 /** What has a quantity stays listed, above what a search has found. */
 export function withOrdered<Item extends Pick<DealerCatalogItem, 'materialId'>>(
   found: readonly Item[],
-  known: ReadonlyMap<number, Item>,
+  all: readonly Item[],
   quantities: ReadonlyMap<number, number | null>,
 ): Item[] {
   const listed = new Set(found.map(({ materialId }) => materialId))
-  const ordered = [...known.values()].filter(
-    ({ materialId }) => !listed.has(materialId) && quantities.get(materialId),
-  )
+  const ordered = all.filter(({ materialId }) => !listed.has(materialId) && quantities.get(materialId))
   return [...ordered, ...found]
 }

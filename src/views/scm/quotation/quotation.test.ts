@@ -24,7 +24,7 @@ function withLine(values: Partial<LineFields>) {
 
 it.each<[string, Partial<LineFields>, DefaultPrice, Partial<LineFields>]>([
   ['replaces an automatic price', { price: 5 }, listed(8), { price: 8, taxRate: 9, listPrice: 8 }],
-  ['keeps a typed 0', { price: 0, priceAuto: false }, listed(8), { price: 0, taxRate: 13, listPrice: 8 }],
+  ['keeps a typed 0', { price: 0, priceAuto: false }, listed(8), { price: 0, taxRate: 9, listPrice: 8 }],
   ['fills a cleared price', { price: null, priceAuto: false }, listed(8), { price: 8, priceAuto: true }],
   ['ignores another material', { price: 5, listPrice: 5 }, listed(8, 2), { price: 5, listPrice: null }],
 ])('a look-up %s', async (_, before, answer, after) => {

@@ -11,10 +11,20 @@ import FormDrawer from '@/components/form/FormDrawer.vue'
 import FormModal from '@/components/form/FormModal.vue'
 import type { PrintDoc } from '@/composables/print/printDoc'
 import { printDocuments } from '@/composables/print/printDocuments'
-import { deferred } from '@/composables/testing'
+import { deferred, mountComposable } from '@/composables/testing'
+import type { FormDrawer as Drawer } from '@/composables/useFormDrawer'
+import { useLoader } from '@/composables/useLoader'
 import { message } from '@/ui'
 import { offeredActions } from './orderActions'
-import { changeFault, estimateTotal, toChangeForm, toChangePayload, type ChangeForm } from './orderChange'
+import {
+  changeFault,
+  editedOrder,
+  editedLine,
+  estimateTotal,
+  toChangeForm,
+  toChangePayload,
+  type ChangeForm,
+} from './orderChange'
 import OrderChangeDrawer from './OrderChangeDrawer.vue'
 import OrderChangeList from './OrderChangeList.vue'
 import OrderDetailLines from './OrderDetailLines.vue'
@@ -70,36 +80,51 @@ test.each([
 
 test('a change reprices the open quantity only, at the price before the discount', () => {
   const form = toChangeForm(discounted)
-  Object.assign(form.lines[0]!, { newDeliveryDate: '2030-01-02' })
-  expect(estimateTotal(form)).toBe(90)
-  expect(toChangePayload(form)).toMatchObject({
+  form.edits[1] = { newDeliveryDate: '2030-01-02' }
+  expect(estimateTotal(editedOrder(discounted, form))).toBe(90)
+  expect(toChangePayload(editedOrder(discounted, form))).toMatchObject({
     wholeDiscount: null,
     lines: [{ action: 'MODIFY', qty: 4, price: 25 }],
   })
 
-  Object.assign(form.lines[0]!, { newQty: 6, newPrice: 30 })
+  Object.assign(form.edits[1], { newQty: 6, newPrice: 30 })
   form.added.push({ key: 'a', materialId: 8, qty: 2, price: 5, taxRate: null })
   form.wholeDiscount = 15
-  expect(estimateTotal(form)).toBe(25 + 5 * 30 + 10 - 15)
+  expect(estimateTotal(editedOrder(discounted, form))).toBe(25 + 5 * 30 + 10 - 15)
 })
 
 test('a change starts at the agreed price, which an amount of cents no longer tells', () => {
   const item = line({ qty: 3, price: 0.05, origPrice: 0.0525, amount: 0.15, discountShare: 0.01 })
-  expect(toChangeForm({ wholeDiscount: 20, items: [item] }).lines[0]!.newPrice).toBe(0.0525)
+  expect(editedLine(item).newPrice).toBe(0.0525)
 })
 
 test.each<[string, (form: ChangeForm) => unknown]>([
   ['没有修改任何明细', (form) => (form.wholeDiscount = 10.001)],
-  [
-    '不能小于已完成数量 3',
-    ({ lines }) => Object.assign(lines[0]!, { doneQty: 5, replenishQty: 2, newQty: 2 }),
-  ],
-  ['不能删除全部明细', ({ lines }) => (lines[0]!.remove = true)],
+  ['不能小于已完成数量 1', ({ edits }) => (edits[1] = { newQty: 0.5 })],
+  ['不能删除全部明细', ({ edits }) => (edits[1] = { remove: true })],
   ['第 1 行新增明细', ({ added }) => added.push({ key: 'a', materialId: 8, qty: 0, price: 5, taxRate: 13 })],
 ])('a change is stopped with "%s"', (fault, edit) => {
   const form = { ...toChangeForm(discounted), reason: '调整' }
   edit(form)
-  expect(changeFault(form)).toContain(fault)
+  expect(changeFault(editedOrder(discounted, form))).toContain(fault)
+})
+
+test("a change leaves a colleague's alone, and follows what has been received", async () => {
+  let stored = { id: 3, items: [line({ qty: 10, price: 10, amount: 100 })] } as Order
+  const { result: loader } = mountComposable(() => useLoader(async () => structuredClone(stored)))
+  await flushPromises()
+  vi.mocked(changeOrder).mockClear()
+  vi.mocked(listOrderChanges).mockResolvedValue([])
+  const wrapper = mount(OrderChangeDrawer, { props: { kind: 'sales' }, shallow: true })
+  await wrapper.vm.open(loader.data.value!)
+  const { form, submit } = wrapper.getComponent(FormDrawer).props('drawer') as unknown as Drawer<ChangeForm>
+  Object.assign(form.value, { reason: '减量', edits: { 1: { newQty: 8 } } })
+  stored = { id: 3, items: [line({ qty: 10, price: 12, amount: 120, doneQty: 5 })] } as Order
+  await submit()
+  expect(changeOrder).not.toHaveBeenCalled()
+  await submit()
+  const lines = [expect.objectContaining({ qty: 8, price: 12 })]
+  expect(changeOrder).toHaveBeenCalledExactlyOnceWith('sales', 3, expect.objectContaining({ lines }))
 })
 
 test.each([

@@ -8,14 +8,18 @@ import { formatQty } from '@/utils/wms/helpers'
 
 const { ADD, MODIFY, REMOVE } = OrderChangeAction
 
-export interface EditedLine extends OrderLine {
-  key: string
+/** What has been entered about a line of the order; what is left out stays as it is. */
+export interface LineEdit {
+  newQty?: number | null
+  newPrice?: number | null
+  newDeliveryDate?: string | null
+  remove?: boolean
+}
+
+/** A line as the order has it now, with what has been entered. */
+export interface EditedLine extends OrderLine, Required<LineEdit> {
   /** The price before the line's share of the whole discount. */
   grossPrice: number
-  newQty: number | null
-  newPrice: number | null
-  newDeliveryDate: string | null
-  remove: boolean
 }
 
 export interface AddedLine {
@@ -32,20 +36,36 @@ export interface AddedLine {
 export interface ChangeForm {
   reason: string
   wholeDiscount: number | null
-  oldWholeDiscount: number
-  lines: EditedLine[]
+  /** By the ids of the order's lines. */
+  edits: Record<number, LineEdit>
   added: AddedLine[]
 }
 
-export function toChangeForm(order?: Pick<Order, 'items' | 'wholeDiscount'>): ChangeForm {
-  const wholeDiscount = toNumber(order?.wholeDiscount)
-  const lines = (order?.items ?? []).map((line): EditedLine => {
-    const qty = toNumber(line.qty)
-    const grossPrice = priceBeforeDiscount(line)
-    const terms = { newQty: qty, newPrice: grossPrice, newDeliveryDate: line.deliveryDate || null }
-    return { ...line, ...terms, qty, grossPrice, key: `item-${line.id}`, remove: false }
-  })
-  return { reason: '', wholeDiscount, oldWholeDiscount: wholeDiscount, lines, added: [] }
+export interface EditedOrder extends ChangeForm {
+  oldWholeDiscount: number
+  lines: EditedLine[]
+}
+
+type ChangedOrder = Pick<Order, 'items' | 'wholeDiscount'>
+
+export const toChangeForm = (order?: ChangedOrder): ChangeForm => ({
+  reason: '',
+  wholeDiscount: toNumber(order?.wholeDiscount),
+  edits: Object.fromEntries((order?.items ?? []).map(({ id }) => [id, {}])),
+  added: [],
+})
+
+export const editedOrder = ({ items, wholeDiscount }: ChangedOrder, form: ChangeForm): EditedOrder => ({
+  ...form,
+  oldWholeDiscount: toNumber(wholeDiscount),
+  lines: items.map((line) => editedLine(line, form.edits[line.id])),
+})
+
+export function editedLine(line: OrderLine, edit?: LineEdit): EditedLine {
+  const qty = toNumber(line.qty)
+  const grossPrice = priceBeforeDiscount(line)
+  const terms = { newQty: qty, newPrice: grossPrice, newDeliveryDate: line.deliveryDate || null }
+  return { ...line, ...terms, qty, grossPrice, remove: false, ...edit }
 }
 
 /** The agreed one, unless the amount has something else in it, such as a promotion. */
@@ -72,21 +92,21 @@ export function actionOf(line: EditedLine): OrderChangeAction | undefined {
     : undefined
 }
 
-const isDiscountChanged = (form: ChangeForm) =>
-  round2(toNumber(form.wholeDiscount)) !== round2(form.oldWholeDiscount)
+const isDiscountChanged = (change: EditedOrder) =>
+  round2(toNumber(change.wholeDiscount)) !== round2(change.oldWholeDiscount)
 
 /** Prices are then edited as they are before the discount. */
-export const hasDiscount = ({ wholeDiscount, oldWholeDiscount, lines }: ChangeForm): boolean =>
+export const hasDiscount = ({ wholeDiscount, oldWholeDiscount, lines }: EditedOrder): boolean =>
   Boolean(toNumber(wholeDiscount) || oldWholeDiscount || lines.some((line) => toNumber(line.discountShare)))
 
 /** What has been carried out keeps its amount; only the open quantity gets the new price. */
-export function estimateTotal(form: ChangeForm): number {
-  const { lines, added } = form
+export function estimateTotal(change: EditedOrder): number {
+  const { lines, added } = change
   const isSame =
-    !isDiscountChanged(form) && !added.length && !lines.some((line) => line.remove || isRepriced(line))
+    !isDiscountChanged(change) && !added.length && !lines.some((line) => line.remove || isRepriced(line))
   if (isSame) return sumBy(lines, 'amount')
 
-  const discounted = hasDiscount(form)
+  const discounted = hasDiscount(change)
   function grossAmount(line: EditedLine): number {
     if (line.remove) return 0
     const open = Math.max(0, round4(toNumber(line.newQty) - leastQty(line)))
@@ -95,12 +115,12 @@ export function estimateTotal(form: ChangeForm): number {
     return toNumber(line.doneAmount) + toNumber(line.doneShare) + calcLineAmount(open, line.newPrice)
   }
   const addedAmount = sumBy(added, ({ qty, price }) => calcLineAmount(qty, price))
-  return round2(sumBy(lines, grossAmount) + addedAmount - toNumber(form.wholeDiscount))
+  return round2(sumBy(lines, grossAmount) + addedAmount - toNumber(change.wholeDiscount))
 }
 
 /** The first thing that keeps the change from being sent. */
-export function changeFault(form: ChangeForm): string | undefined {
-  const { reason, lines, added } = form
+export function changeFault(change: EditedOrder): string | undefined {
+  const { reason, lines, added } = change
   if (!reason.trim()) return translate('scm.orderChange.inputReason')
   for (const line of lines.filter((each) => actionOf(each) === MODIFY)) {
     const [code, qty, least] = [line.materialCode, toNumber(line.newQty), leastQty(line)]
@@ -113,18 +133,18 @@ export function changeFault(form: ChangeForm): string | undefined {
   )
   if (index >= 0) return translate('scm.orderChange.incompleteAdd', { n: index + 1 })
   if (added.length) return undefined
-  if (!lines.some(actionOf) && !isDiscountChanged(form)) return translate('scm.orderChange.noChange')
+  if (!lines.some(actionOf) && !isDiscountChanged(change)) return translate('scm.orderChange.noChange')
   return lines.every(({ remove }) => remove) ? translate('scm.orderChange.cannotRemoveAll') : undefined
 }
 
-export function toChangePayload(form: ChangeForm): OrderChangePayload {
-  const edited = form.lines.filter(actionOf).map((line): OrderChangeLinePayload => {
+export function toChangePayload(change: EditedOrder): OrderChangePayload {
+  const edited = change.lines.filter(actionOf).map((line): OrderChangeLinePayload => {
     const { id: orderItemId, materialId, taxRate, newQty, newPrice, newDeliveryDate } = line
     if (line.remove) return { action: REMOVE, orderItemId }
     const terms = { qty: newQty!, price: newPrice!, deliveryDate: newDeliveryDate || null }
     return { action: MODIFY, orderItemId, materialId, taxRate, ...terms }
   })
-  const added = form.added.map(({ materialId, qty, price, taxRate, deliveryDate }) => ({
+  const added = change.added.map(({ materialId, qty, price, taxRate, deliveryDate }) => ({
     action: ADD,
     materialId: materialId!,
     qty: qty!,
@@ -133,8 +153,8 @@ export function toChangePayload(form: ChangeForm): OrderChangePayload {
     deliveryDate: deliveryDate || null,
   }))
   return {
-    reason: form.reason.trim(),
+    reason: change.reason.trim(),
     lines: [...edited, ...added],
-    wholeDiscount: isDiscountChanged(form) ? toNumber(form.wholeDiscount) : null,
+    wholeDiscount: isDiscountChanged(change) ? toNumber(change.wholeDiscount) : null,
   }
 }

@@ -72,8 +72,8 @@ export interface OrderFields {
   items: LineFields[]
 }
 
-/** What a line keeps of a sales contract that the order has left. */
-export const NO_CONTRACT = { salesContractItemId: null, remainingQty: null, agreed: undefined } as const
+/** For the lines of an order that has left its sales contract. By its item they still tell where their price is from. */
+export const NO_CONTRACT = { remainingQty: null, agreed: undefined } as const
 
 /** A stored line, a contract's or one that was read from a document: per base unit. */
 export type GivenLine = { [Name in keyof OrderLine]?: OrderLine[Name] | null } & Pick<

@@ -44,8 +44,8 @@ export function useLinePrices(
       if (order.salesContractId) return
       line.listPrice = found?.priceSource === PriceSource.PRICE_LIST ? found.price : null
       if (!found || !(line.priceAuto || line.unitPrice == null)) return
-      const { price, ...terms } = found
-      Object.assign(line, terms, { unitPrice: toLinePrice(order, line, price), priceAuto: true })
+      const { price, priceSource } = found
+      Object.assign(line, { unitPrice: toLinePrice(order, line, price), priceSource, priceAuto: true })
     })
   }
 

@@ -1,9 +1,10 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { apiClient } from '@/api/client'
 import type { PartnerOption } from '@/api/scm/partner'
 import { typeTaxRate } from '@/composables/scm/defaultPrices'
 import { deferred, mountComposable } from '@/composables/testing'
+import { modal } from '@/ui'
 import type { OrderKind } from '@/utils/scm/kinds'
 import {
   emptyLine,
@@ -14,11 +15,14 @@ import {
   toOrderLine,
   type OrderPrefill,
 } from './orderFields'
+import SalesOrderContractFields from './SalesOrderContractFields.vue'
 import { useOrderEditor } from './useOrderEditor'
 
 const partner = (id: number) => ({ id, code: `P${id}`, name: '往来单位', level: 'A' }) as PartnerOption
 const material = { id: 7, label: 'M7', unit: '个', serialEnabled: 0 }
-const priced = (price: number) => [{ materialId: 7, price, taxRate: null, source: 'PRICE_LEVEL' }]
+const priced = (price: number, taxRate: number | null = null) => [
+  { materialId: 7, price, taxRate, source: 'PRICE_LEVEL' },
+]
 
 /** An open form, and a server that answers by path; everything else is an empty list. */
 async function open(kind: OrderKind, answers: Record<string, () => unknown>, prefill?: OrderPrefill) {
@@ -43,10 +47,10 @@ it('keeps a typed price against a late answer and a change of customer, but not 
   await editor.selectPartner(partner(1))
   const picking = editor.selectMaterial(line, material)
   editor.setPrice(line, 9)
-  late.resolve(priced(12))
+  late.resolve(priced(12, 6))
   await picking
   await editor.selectPartner(partner(2))
-  expect(line.unitPrice).toBe(9)
+  expect(line).toMatchObject({ unitPrice: 9, taxRate: 6 })
   await editor.selectMaterial(line, material)
   expect(line.unitPrice).toBe(12)
 
@@ -60,6 +64,30 @@ it('keeps a typed price against a late answer and a change of customer, but not 
   await editor.selectMaterial(early, material)
   expect(early.unitPrice).toBe(7)
 })
+
+it.each([
+  ['left with its customer', false, 12],
+  ['cleared before', true, 12],
+  ['cleared, and its price typed over', true, 9],
+])(
+  "doesn't sell to the next customer at the price of a contract that was %s",
+  async (_, isCleared, price) => {
+    const { editor } = await open('sales', { '/scm/pricing/default': () => priced(12) })
+    const { form } = editor
+    await editor.selectPartner(partner(1))
+    const line = toOrderLine({ materialId: 7, price: 10, salesContractItemId: 5, priceAuto: false })
+    Object.assign(form.value, { salesContractId: 4, items: [line] })
+    if (isCleared) {
+      vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => onOk?.() as never)
+      const contract = mount(SalesOrderContractFields, { props: { form: form.value } })
+      contract.getComponent({ name: 'ListSelect' }).vm.$emit('update:value', undefined)
+      expect(form.value).toMatchObject({ salesContractId: null, items: [{ unitPrice: 10 }] })
+    }
+    if (price === 9) editor.setPrice(form.value.items[0]!, 9)
+    await editor.selectPartner(partner(2))
+    expect(form.value.items[0]!.unitPrice).toBe(price)
+  },
+)
 
 it('takes only the newest look-up, converted to the unit and the currency', async () => {
   const answers = [deferred<unknown>(), deferred<unknown>()]

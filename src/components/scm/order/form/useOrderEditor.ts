@@ -141,11 +141,19 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     const order = form.value
     Object.assign(order, { partnerId: id, partnerName: `${code} ${name}`, rebateAmount: null })
     Object.assign(order, { contractId: null, salesContractId: null })
-    const ofLastPartner = { ...NO_CONTRACT, contractItemId: null, lastPrice: undefined }
+    const ofLastPartner = {
+      ...NO_CONTRACT,
+      salesContractItemId: null,
+      contractItemId: null,
+      lastPrice: undefined,
+    }
     for (const line of order.items) {
       // A supplier has terms of their own. A customer gets the user's, but none of another one's contract.
       if (kind === 'purchase') line.taxAuto = true
-      else if (line.salesContractItemId) Object.assign(line, { priceAuto: true, taxAuto: true })
+      else if (line.salesContractItemId) {
+        line.priceAuto = !isTypedSince(line, 'unitPrice', 0)
+        line.taxAuto = !isTypedSince(line, 'taxRate', 0)
+      }
       Object.assign(line, ofLastPartner)
     }
     return inputs.fills(changePartner(level, false))
@@ -223,5 +231,6 @@ function materialFields({ id, label, unit, serialEnabled, scanUnit, scanRatio }:
     priceSource: null,
     listPrice: null,
     lastPrice: undefined,
+    salesContractItemId: null,
   } satisfies Partial<LineFields>
 }
