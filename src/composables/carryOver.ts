@@ -3,35 +3,37 @@ import { translate } from '@/utils/i18n'
 import { isSameStored, mergeEdits, type IsSameLine, type Versions } from '@/utils/mergeEdits'
 import { isPlain } from '@/utils/sameContent'
 
-interface Settings<Form> {
-  /** Whether two versions would be sent alike, where a form holds more than it sends. */
-  isSame?: (one: Form, other: Form) => boolean
-  /** All that has changed must be seen, also what no field shows. */
-  decides?: boolean
+interface Labels {
   /** The form, for the names of its fields. */
   element?: Element
   /** The names themselves, where no form has them. */
   nameOf?: (field: string) => string | undefined
 }
 
-type Labels = Pick<Settings<never>, 'element' | 'nameOf'>
-
-interface Carried<Form> {
-  value: Form
-  /** Of what both have changed, the user takes the others' version. */
-  isTheirs: boolean
-  /** Others have changed what the form shows: its user has to look at it, and saves again. */
-  isNews: boolean
-  /** The user has thought about it, and others may have gone on meanwhile: what is stored must be read once more. */
-  isOld: boolean
+interface Save<Form> extends Labels {
+  /**
+   * Asks what is stored, and compares. While nobody else has changed that, `now` is the same object as `before`. Nothing when
+   * there is nothing to save onto, of which the user knows.
+   */
+  read: () => Promise<Versions<Form> | undefined>
+  /** The form goes on with this, and measures changes by what was read last. */
+  follow: (value: Form) => void
+  /** Whether two versions would be sent alike, where a form holds more than it sends. */
+  isSame?: (one: Form, other: Form) => boolean
+  /** All that has changed must be seen, also what no field shows. */
+  decides?: boolean
 }
 
-/** Carries a user's changes onto what others have stored meanwhile; nothing when the user wants to go on editing. */
-export async function carryOver<Form extends object>(
-  versions: Versions<Form>,
-  { isSame = isSameStored, decides, ...labels }: Settings<Form> = {},
-): Promise<Carried<Form> | undefined> {
-  const { own, now } = versions
+/**
+ * Carries a user's changes onto what others have stored meanwhile, and gives what may be sent by that. Nothing when the user
+ * wants to go on editing, or has to look at what is new, and then saves again.
+ */
+export async function carryOver<Form extends object>(save: Save<Form>): Promise<Form | undefined> {
+  const versions = await save.read()
+  if (!versions) return undefined
+  const { before, own, now } = versions
+  if (now === before) return own
+  const { isSame = isSameStored } = save
   const isSameLine: IsSameLine = (field, one, other) => {
     const having = (...lines: object[]): Form => ({ ...own, [field]: lines })
     // What is sent may leave out an untouched line, and then says nothing about it.
@@ -39,13 +41,16 @@ export async function carryOver<Form extends object>(
   }
   const merged = mergeEdits(versions, false, isSameLine)
   const isContested = merged.both.length > 0 && !isSame(merged.value, now)
-  const whose = isContested ? await askWhose(merged.both, now, labels) : 'mine'
+  const whose = isContested ? await askWhose(merged.both, now, save) : 'mine'
   if (!whose) return undefined
-  const isTheirs = whose === 'theirs'
-  const { value, theirs } = isTheirs ? mergeEdits(versions, true, isSameLine) : merged
-  const isNews = Boolean(decides) || !isSame(value, own)
-  if (isNews) tellChanges(theirs, now, labels)
-  return { value, isTheirs, isNews, isOld: isContested && !isNews }
+  const { value, theirs } = whose === 'theirs' ? mergeEdits(versions, true, isSameLine) : merged
+  save.follow(value)
+  if (save.decides || !isSame(value, own)) {
+    tellChanges(theirs, now, save)
+    return undefined
+  }
+  // Others may have gone on while the user thought about it.
+  return isContested ? carryOver(save) : value
 }
 
 /** Asks what is to stand in the fields that somebody else has changed, too; nothing leaves them as they are. */

@@ -70,6 +70,26 @@ describe('the rows that a decision is about', () => {
     expect(await look.again()).toBe('changed')
   })
 
+  test('are known as the page has changed them after they were read again', async () => {
+    const { list } = await openList()
+    const row = list.value[0]!
+    await lookAt([row]).again()
+    row.hours = 8
+    expect(latest(row)?.hours).toBe(8)
+  })
+
+  test('are found though a search has failed since', async () => {
+    const query = { keyword: '' }
+    const { result: table } = mountComposable(() => useTable(fetchPage, query))
+    await table.load()
+    const look = lookAt([table.list.value[0]])
+    query.keyword = '张'
+    fetchPage.mockRejectedValueOnce(new Error('offline'))
+    await expect(table.load()).rejects.toThrow('offline')
+    setHours(1, 16)
+    expect(await look.again()).toBe('changed')
+  })
+
   test('stay as they are while they hold input', async () => {
     const { result: table } = mountComposable(() => useTable(fetchPage, {}, { holdsInput: () => true }))
     await table.load()

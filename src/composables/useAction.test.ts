@@ -103,6 +103,13 @@ test('a repeated call joins the first, also just after a fast answer; another ro
   now.mockRestore()
 })
 
+test('a switch that is turned on, off and on again ends up on', async () => {
+  const turn = vi.fn(async (_id: number, _isOn: boolean) => undefined)
+  const run = useAction(turn)
+  for (const isOn of [true, false, true]) await run(1, isOn)
+  expect(turn.mock.lastCall).toEqual([1, true])
+})
+
 test('a double click asks once, and a failed reload does not offer the call again', async () => {
   const pay = useAction(async () => 1, { confirm: '付款？', reload: () => Promise.reject({ handled: true }) })
   const paid = pay()

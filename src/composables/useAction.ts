@@ -185,6 +185,8 @@ export function useAction<Args extends unknown[], Result>(
     if (!isRemoval && fields.isFilling()) return actWhenFilled(args)
     if (!isRemoval && fields.showRefusal()) return Promise.resolve(undefined)
     const start = () => (decides ? runIfCurrent(args) : run(args))
+    // Whoever does something else in between, as by a switch, means the next click.
+    attempts = attempts.filter(({ until }) => until === Infinity)
     const attempt = { args, outcome: question ? ask(question, args) : start(), until: Infinity }
     attempts.push(attempt)
     attempt.outcome.then(

@@ -22,12 +22,19 @@ interface PayloadWithCustomFields<Payload> {
   payload: Payload
   cf: FormValues
 }
+/** The record is read with its values, so the form can't be filled from a row of the list. */
+type RecordForm<Form extends object, Row extends object, Payload, Id extends RecordId> = FormDrawerOptions<
+  Form,
+  Row,
+  Payload,
+  Id
+> & { fetch: (row: Row) => Promise<object> }
 
 export interface CustomFields {
   fields: Readonly<Ref<CustomFieldDef[]>>
   /** Lets a form load, check and save the custom values with its record. */
   wrap: <Form extends object, Row extends object, Payload, Id extends RecordId>(
-    options: FormDrawerOptions<Form, Row, Payload, Id>,
+    options: RecordForm<Form, Row, Payload, Id>,
   ) => FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id> & {
     update: object
   }
@@ -61,7 +68,7 @@ export function useCustomFields(bizType: string): CustomFields {
   }
 
   function wrap<Form extends object, Row extends object, Payload, Id extends RecordId>(
-    options: FormDrawerOptions<Form, Row, Payload, Id>,
+    options: RecordForm<Form, Row, Payload, Id>,
   ): FormDrawerOptions<WithCustomFields<Form>, Row, PayloadWithCustomFields<Payload>, Id> & {
     update: object
   } {
@@ -88,10 +95,7 @@ export function useCustomFields(bizType: string): CustomFields {
       },
       fetch: async (row) => {
         const id = idOfRow(row)
-        const [record, cf] = await Promise.all([
-          options.fetch ? options.fetch(row) : row,
-          id == null ? {} : readValues(id),
-        ])
+        const [record, cf] = await Promise.all([options.fetch(row), id == null ? {} : readValues(id)])
         return record && { ...record, cf }
       },
       toPayload: ({ cf, ...form }) => ({

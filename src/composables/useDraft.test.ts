@@ -96,8 +96,10 @@ test('where both have changed the same, the user decides', async () => {
   await save()
   expect([confirm.mock.calls.length, send.mock.calls.length, draft.value.name]).toEqual([1, 0, '仓库主管'])
   confirm.mockImplementation((settings) => (settings.onOk?.(), () => {}))
+  send.mockRejectedValueOnce(new Error('refused'))
+  await expect(save()).rejects.toThrow('refused')
   await save()
-  expect(stored.name).toBe('仓库主管')
+  expect([confirm.mock.calls.length, stored.name]).toEqual([2, '仓库主管'])
 })
 
 test('what is typed into a line that came with a later reading counts as a change', async () => {

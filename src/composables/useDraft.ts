@@ -1,7 +1,7 @@
 import { computed, getCurrentInstance, ref, watch, type ComputedRef, type Ref } from 'vue'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isSameStored, mergeEdits } from '@/utils/mergeEdits'
+import { isSameStored, mergeEdits, type Versions } from '@/utils/mergeEdits'
 import { copyOf } from '@/utils/sameContent'
 import { latest, readAgain } from '@/utils/stored'
 import { trimTexts } from '@/utils/texts'
@@ -91,8 +91,7 @@ export function useDraft<Draft extends object, Stored extends object | undefined
       if (!(await inputs.filled()) || inputs.showRefusal()) return
       trimChanges()
       if (check && !(await check(draft.value))) return
-      const current = await upToDate(copyOf(draft.value), copyOf(before.value))
-      if (current) await store(current.own, current.record)
+      await storeChanges(copyOf(before.value), copyOf(draft.value))
     } finally {
       saving.value = false
     }
@@ -112,31 +111,36 @@ export function useDraft<Draft extends object, Stored extends object | undefined
     before.value = own
   }
 
-  /** The draft with the record that it may be stored into; nothing when the user has to look at it first. */
-  async function upToDate(
-    own: Draft,
-    first: Draft,
-  ): Promise<{ own: Draft; record: NonNullable<Stored> } | undefined> {
-    const given = stored()
-    if (!given) {
-      message.warning(translate('common.msg.loadFailed'))
-      return undefined
+  /** Onto the record as it is by now, unless the user has to look at that first. */
+  async function storeChanges(first: Draft, own: Draft): Promise<void> {
+    let record: Stored | undefined
+    let now = first
+
+    async function read(): Promise<Versions<Draft> | undefined> {
+      const given = stored()
+      if (given) await readAgain([given])
+      record = given && latest(given)
+      if (!record) {
+        message.warning(translate(given ? 'common.msg.recordGone' : 'common.msg.loadFailed'))
+        return undefined
+      }
+      const values = toDraft(record)
+      if (!isSameStored(values, first)) now = values
+      return { before: first, own, now }
     }
-    await readAgain([given])
-    const record = latest(given)
-    if (!record) {
-      message.warning(translate('common.msg.recordGone'))
-      return undefined
-    }
-    const now = toDraft(record)
-    const element = (component?.vnode.el as Node | undefined)?.parentElement ?? undefined
-    const carried = await carryOver({ before: first, own, now }, { isSame, element, nameOf })
-    if (!carried) return undefined
-    if (carried.isOld) return upToDate(carried.value, now)
-    if (!carried.isNews) return { own: carried.value, record }
-    // What was typed after the press stays.
-    show(mergeEdits({ before: before.value, own: draft.value, now }, carried.isTheirs).value, now)
-    return undefined
+
+    const current = await carryOver({
+      read,
+      follow(value) {
+        // What was typed after the press stays.
+        show(mergeEdits({ before: own, own: draft.value, now: copyOf(value) }).value, now)
+        ;[first, own] = [now, value]
+      },
+      isSame,
+      element: (component?.vnode.el as Node | undefined)?.parentElement ?? undefined,
+      nameOf,
+    })
+    if (current) await store(current, record!)
   }
 
   return { draft, dirty, saving, reset, save }

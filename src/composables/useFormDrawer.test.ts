@@ -357,6 +357,19 @@ test('what others save while the user is asked is not undone by the answer', asy
   ])
 })
 
+test('what the user has decided about a colleague’s change is not asked again after a refusal', async () => {
+  const fetch = vi.fn(async () => ({ id: 4, name: '丙', lines: [] }))
+  fetch.mockResolvedValueOnce({ id: 4, name: '甲', lines: [] })
+  const { result: drawer } = mountDrawer({ fetch })
+  await drawer.openEdit({ id: 4 })
+  drawer.form.value.name = '乙'
+  confirm.mockImplementation((settings) => answered(settings.onOk))
+  update.mockRejectedValueOnce(Object.assign(new Error('已审核'), { code: 400 }))
+  await expect(drawer.submit()).rejects.toThrow('已审核')
+  await drawer.submit()
+  expect([confirm.mock.calls.length, update.mock.calls.length]).toEqual([1, 2])
+})
+
 test('stock that a line shows but does not send is no colleague’s change of it', async () => {
   const withStock = (stock: number) => async () => ({ id: 4, name: '甲', lines: [{ qty: 1, stock }] })
   const fetch = vi.fn(withStock(20)).mockImplementationOnce(withStock(30))
@@ -483,6 +496,17 @@ test('saving shows at once, while prices are still looked up', async () => {
   prices.resolve()
   await saved
   expect([drawer.saving.value, create.mock.calls.length]).toEqual([false, 0])
+})
+
+test('whether a form can be saved is asked by what its look-ups have filled in', async () => {
+  const { result: drawer } = mountDrawer({ canSave: () => drawer.form.value.name !== '停用' })
+  await drawer.openCreate()
+  const answer = deferred<void>()
+  void drawer.inputs.fills(answer.promise.then(() => (drawer.form.value.name = '停用')))
+  const saved = drawer.submit()
+  answer.resolve()
+  await saved
+  expect([create.mock.calls.length, drawer.open.value]).toEqual([0, true])
 })
 
 test('the keyboard saves no form below the dialog that it is used in', async () => {

@@ -3,7 +3,7 @@ import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { isRefusal, markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isCarried, isSameStored, mergeEdits } from '@/utils/mergeEdits'
+import { isCarried, isSameStored, mergeEdits, type Versions } from '@/utils/mergeEdits'
 import { copyOf } from '@/utils/sameContent'
 import { latest, readAgain, renewShown } from '@/utils/stored'
 import { trimTexts, withoutBlanks } from '@/utils/texts'
@@ -270,38 +270,39 @@ export function useFormDrawer<
     return false
   }
 
-  /**
-   * The form with all that others have stored since it was filled. Nothing, when it shows something else by that, which the
-   * user has to see first.
-   */
-  async function broughtUpToDate(
-    own: Life<Form, Row>,
-    edited: Form,
-    stored = own.stored,
-  ): Promise<Form | undefined> {
-    const { row, sent } = own
-    if (!row || !stored) return edited
-    if (!options.fetch) await readAgain([row])
-    const now = await readStored(row)
-    if (!now) {
+  /** What may be sent: the form with all that others have stored since it was filled, once its user has seen that. */
+  async function broughtUpToDate(own: Life<Form, Row>, edited: Form): Promise<Form | undefined> {
+    const { row } = own
+    if (!row || !own.stored) return edited
+    let now: Stored<Form> | undefined
+
+    async function read(): Promise<Versions<Form> | undefined> {
+      const { sent } = own
+      const { values: before, whole } = own.stored!
+      if (!options.fetch) await readAgain([row!])
+      now = await readStored(row!)
+      if (!now && (options.fetch || options.decides)) {
+        message.warning(translate('common.msg.recordGone'))
+        return undefined
+      }
       // The server knows best about what a list has no more.
-      if (!options.fetch && !options.decides) return edited
-      message.warning(translate('common.msg.recordGone'))
-      return undefined
+      if (!now || now.whole === whole) return { before, own: edited, now: before }
+      // What has arrived although its answer was lost is the user's own.
+      const hasArrived =
+        sent && isCarried({ before: payloadOf(before), own: payloadOf(sent), now: payloadOf(now.values) })
+      return { before: hasArrived ? sent : before, own: edited, now: now.values }
     }
-    if (now.whole === stored.whole) return edited
-    // What has arrived although its answer was lost is the user's own.
-    const hasArrived =
-      sent &&
-      isCarried({ before: payloadOf(stored.values), own: payloadOf(sent), now: payloadOf(now.values) })
-    const carried = await carryOver(
-      { before: hasArrived ? sent : stored.values, own: edited, now: now.values },
-      { isSame: isSent, decides: options.decides, element: formRef.value?.nativeElement },
-    )
-    if (carried?.isOld) return broughtUpToDate(own, carried.value, now)
-    if (!carried?.isNews) return carried?.value
-    if (!isOver(own)) follow(own, now, carried.value)
-    return undefined
+
+    return carryOver({
+      read,
+      follow(values) {
+        edited = values
+        if (!isOver(own)) follow(own, now!, values)
+      },
+      isSame: isSent,
+      decides: options.decides,
+      element: formRef.value?.nativeElement,
+    })
   }
 
   async function save(own: Life<Form, Row>, values: Form) {
@@ -332,11 +333,11 @@ export function useFormDrawer<
   /** One press: what stands in the fields then is checked, compared and sent, and they rest until the server has answered. */
   async function submit(): Promise<void> {
     // A form that is closing still has its buttons.
-    if (saving.value || !open.value || loading.value || canSave?.() === false) return
+    if (saving.value || !open.value || loading.value) return
     const own = life.value
     saving.value = true
     try {
-      if (!(await inputs.filled())) return
+      if (!(await inputs.filled()) || canSave?.() === false) return
       trimTexts(form.value)
       if (!(await isValid(formRef.value))) return
       if (options.check && !(await options.check(form.value))) return

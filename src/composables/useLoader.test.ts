@@ -1,5 +1,5 @@
 import { flushPromises } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
 import { latest, readAgain } from '@/utils/stored'
 import { useInputScope } from './inputScope'
@@ -99,6 +99,24 @@ test('a manual loader takes a changed query only when searching', async () => {
   await flushPromises()
   expect(data.value).toBe('2月')
   expect(fetch).toHaveBeenCalledTimes(3)
+})
+
+test('a dialog loads what it is about, whatever a field beneath it can’t take; its search waits for that', async () => {
+  const fetch = vi.fn(async ({ month }: { month: number }) => `${month}月`)
+  const query = reactive({ month: 1 })
+  const { inputs, report } = mountComposable(() => ({
+    inputs: useInputScope(),
+    report: useLoader(fetch, query, { manual: true }),
+  })).result
+  const field = document.body.appendChild(document.createElement('input'))
+  onTestFinished(() => field.remove())
+  onTestFinished(inputs.refuse(field))
+  await flushPromises()
+  query.month = 2
+  await report.search()
+  expect(report.data.value).toBe('1月')
+  await report.load()
+  expect(report.data.value).toBe('2月')
 })
 
 test('a search waits for what was typed into its filters', async () => {

@@ -11,6 +11,7 @@ import {
 import { askAhead } from '@/api/ahead'
 import { failureKind, isHandled } from '@/api/client'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
+import { newest } from '@/utils/newest'
 import { copyOf, isSameContent } from '@/utils/sameContent'
 import { noteShown, noteSource } from '@/utils/stored'
 import { searchWhenFilled, useInputScope } from './inputScope'
@@ -26,14 +27,16 @@ export interface Loader<Data, Query = unknown> {
   error: ComputedRef<unknown>
   /** Asks the same again; the data stay meanwhile. Never rejects. */
   reload: () => Promise<void>
-  /** Asks with the query as it is now: the Search button of a `manual` loader. */
+  /** Asks with the query as it is now, as when a `manual` loader's dialog opens. */
+  load: () => Promise<void>
+  /** The same for its Search button: once the filters are filled, and not while one can't take its text. */
   search: () => Promise<void>
 }
 
 export interface LoaderOptions<Data, Query, Empty> {
   /** While false nothing is asked and the data stay, as in a closing dialog; turning true starts afresh. */
   when?: () => unknown
-  /** The query is read at the start and by `search`, not whenever it changes. */
+  /** The query is read at the start and by `load` and `search`, not whenever it changes. */
   manual?: boolean
   /** What an answer of null stands for, such as `[]`; without it null is a failure. */
   ifNull?: Empty
@@ -84,7 +87,9 @@ export function useLoader<Data, Query = void, Empty = never>(
     state.value.key === key.value || !active.value ? state.value : { loading: key.value !== undefined },
   )
   const inputs = useInputScope()
-  let newest: object | undefined
+  const begin = newest()
+  /** Whether no other request has begun since the last one, and its answer is still wanted. */
+  let isNewest = begin()
   let underWay: Promise<void> | undefined
   let ended = false
   let forgetShown = () => {}
@@ -103,12 +108,12 @@ export function useLoader<Data, Query = void, Empty = never>(
     throw new EmptyAnswer()
   }
 
-  const reload = (): Promise<void> => (underWay = load())
+  const reload = (): Promise<void> => (underWay = request())
 
-  async function load(): Promise<void> {
+  async function request(): Promise<void> {
     if (ended || !active.value) return
     forgetFailedLoad(reload)
-    const request = (newest = {})
+    const isCurrent = (isNewest = begin())
     const asked = wanted.value
     if (isNothing(asked)) {
       state.value = {}
@@ -116,7 +121,7 @@ export function useLoader<Data, Query = void, Empty = never>(
     }
     const about = { key: key.value, query: asked as Query }
     state.value = { ...about, data: shown.value.data, loading: true }
-    const counts = () => request === newest && about.key === key.value
+    const counts = () => isCurrent() && about.key === key.value
     const isFirst = state.value.data === undefined
     let endAhead: (() => void) | undefined
     try {
@@ -144,8 +149,8 @@ export function useLoader<Data, Query = void, Empty = never>(
     await underWay
     const { data: before, query: asked, key: askedKey, failure } = shown.value
     if (ended || !active.value || (before === undefined && !(failure && records.length))) return false
-    const latest = newest
-    const counts = () => latest === newest && askedKey === key.value
+    const isCurrent = isNewest
+    const counts = () => isCurrent() && askedKey === key.value
     try {
       let data = await ask(asked as Query)
       if (before !== undefined && typeof options.shared === 'function')
@@ -167,17 +172,16 @@ export function useLoader<Data, Query = void, Empty = never>(
     }
   }
 
-  const search = () =>
-    searchWhenFilled(inputs.top(), () => {
-      searched.value = readQuery()
-      return reload()
-    })
+  function load(): Promise<void> {
+    searched.value = readQuery()
+    return reload()
+  }
 
   watch(
     [key, active],
     ([, isActive], [, wasActive]) => {
       if (!isActive) {
-        newest = undefined
+        isNewest = begin()
         forgetFailedLoad(reload)
         state.value = { ...state.value, loading: false }
         return
@@ -190,7 +194,7 @@ export function useLoader<Data, Query = void, Empty = never>(
   )
   onScopeDispose(() => {
     ended = true
-    newest = undefined
+    begin()
     forgetFailedLoad(reload)
     forgetShown()
   })
@@ -209,7 +213,8 @@ export function useLoader<Data, Query = void, Empty = never>(
     failed: computed(() => Boolean(shown.value.failure)),
     error: computed(() => shown.value.failure?.error),
     reload,
-    search,
+    load,
+    search: () => searchWhenFilled(inputs.top(), load),
   }
 }
 

@@ -1,5 +1,6 @@
 import { nextTick, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { halfWidth } from '@/utils/halfWidth'
+import { newest } from '@/utils/newest'
 
 interface ServerSearchOptions<Row> {
   /** How many milliseconds the typing must rest before the server is asked. */
@@ -19,7 +20,7 @@ export function useServerSearch<Row>(
   const waiting = ref(false)
   const failed = ref(false)
   let typing: ReturnType<typeof setTimeout> | undefined
-  let newest = 0
+  const begin = newest()
   let running: Promise<void> | undefined
 
   onScopeDispose(stop)
@@ -59,31 +60,31 @@ export function useServerSearch<Row>(
 
   async function ask() {
     stop()
-    const ticket = newest
+    const isCurrent = begin()
     loading.value = true
     try {
       const found = (await find(halfWidth(text.value))) ?? []
-      if (ticket !== newest) return
+      if (!isCurrent()) return
       // The kit highlights the first match only when the list changes its length.
       rows.value = []
       await nextTick()
-      if (ticket !== newest) return
+      if (!isCurrent()) return
       rows.value = found
       failed.value = false
       onFound?.(found, text.value)
     } catch {
-      if (ticket !== newest) return
+      if (!isCurrent()) return
       rows.value = []
       failed.value = true
     } finally {
-      if (ticket === newest) loading.value = false
+      if (isCurrent()) loading.value = false
     }
   }
 
   /** Ends the waiting search and drops the answers that are under way. */
   function stop() {
     clearTimeout(typing)
-    newest++
+    begin()
     waiting.value = loading.value = false
   }
 

@@ -19,6 +19,7 @@ import { message } from '@/ui'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
 import { ongoingUntilDone } from '@/utils/ongoing'
+import { newest } from '@/utils/newest'
 import { isSameContent } from '@/utils/sameContent'
 import { noteShown, noteSource, type Source } from '@/utils/stored'
 import { collectParentIds } from '@/utils/tree'
@@ -246,7 +247,9 @@ function useRows<Row extends object, Query extends object, Answer>(
   const retry = computed(() => (failed.value ? load : undefined))
   const props = reactive({ dataSource: list, loading, retry, pagination, onChange: onTableChange })
   const inputs = useInputScope()
-  let newestLoad = 0
+  const begin = newest()
+  /** Whether no other load has begun since the last one. */
+  let isNewest = begin()
   let selectedAmong: string | undefined
   let ended = false
   let completing: Promise<unknown> | undefined
@@ -307,7 +310,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   }
 
   async function load(): Promise<void> {
-    const ticket = ++newestLoad
+    const isCurrent = (isNewest = begin())
     const fields = requestFields()
     const { current, pageSize } = pagination
     const asked = { query: copyOf(query), fields: JSON.stringify(fields), page: `${current}/${pageSize}` }
@@ -315,7 +318,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     forgetFailedLoad(load)
     try {
       const answer = await source.fetch(fields, { current, size: pageSize })
-      if (ticket !== newestLoad) return
+      if (!isCurrent()) return
       if (answer == null && !('ifNull' in options)) await refuseNothing()
       const isOtherQuery = selectedAmong !== undefined && selectedAmong !== asked.fields
       selectedAmong = asked.fields
@@ -333,10 +336,10 @@ function useRows<Row extends object, Query extends object, Answer>(
       if (isAwaited) answers.value++
       isAwaited = false
     } catch (error) {
-      if (ticket === newestLoad) showFailure(asked.fields)
+      if (isCurrent()) showFailure(asked.fields)
       throw error
     } finally {
-      if (ticket === newestLoad) loading.value = false
+      if (isCurrent()) loading.value = false
     }
   }
 
@@ -349,7 +352,9 @@ function useRows<Row extends object, Query extends object, Answer>(
   async function renew(given: readonly object[] = []): Promise<boolean> {
     // What is on its way may have been asked for too early.
     await until(loading).toBe(false)
-    const ticket = newestLoad
+    // A form may still be about a row that a failed search has taken away.
+    if (failed.value && given.length) await load()
+    const isCurrent = isNewest
     if (!shown.value?.answer || options.holdsInput?.()) return false
     const fields = requestFields(shown.value.query)
     const read = async (current: number, size: number, asked = fields) => {
@@ -370,7 +375,7 @@ function useRows<Row extends object, Query extends object, Answer>(
       : listed
     await options.complete?.([...rows.values()])
     if (ended || !answer) return false
-    if (ticket !== newestLoad) return renew(given)
+    if (!isCurrent()) return renew(given)
     const hasChanged = !isSameContent(answer, shown.value.answer)
     if (hasChanged) {
       // A dialog about one of the old rows goes on with it.
@@ -381,7 +386,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     // What somebody has deleted would have every further try refused.
     const isComplete = source.paged && others.size >= pagination.total
     if (isComplete) selectedKeys.value = selectedKeys.value.filter((key) => others.has(key))
-    const found = [...others].filter(([key]) => wanted.includes(key))
+    const found = [...others].filter(([key]) => wanted.includes(key) && !listByKey.has(key))
     for (const [, row] of found) noteSource(row, origin)
     seenRows.value = new Map([...byKey([...selectedRows.value, ...list.value]), ...found])
     return hasChanged
@@ -438,13 +443,14 @@ function useRows<Row extends object, Query extends object, Answer>(
     const { current, pageSize } = pagination
     pagination.current = page.current ?? current
     pagination.pageSize = page.pageSize ?? pageSize
-    const ticket = newestLoad + 1
     isAwaited = true
+    const loaded = load()
+    const isCurrent = isNewest
     try {
-      await load()
+      await loaded
     } catch (error) {
       // The rows of the page before are still there, and the pager offers the new one again.
-      if (ticket === newestLoad) Object.assign(pagination, { current, pageSize })
+      if (isCurrent()) Object.assign(pagination, { current, pageSize })
       throw error
     }
   }

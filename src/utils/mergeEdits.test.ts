@@ -53,6 +53,33 @@ test.each([
     [],
   ],
   ['ticks where there were none', { ids: null }, { ids: [1] }, { ids: [2] }, { ids: [1, 2] }, ['ids'], []],
+  [
+    'first ticks, and a colleague’s change of something else',
+    { ids: null, b: 1 },
+    { ids: [1], b: 1 },
+    { ids: null, b: 2 },
+    { ids: [1], b: 2 },
+    ['b'],
+    [],
+  ],
+  [
+    'a tick in a list that a colleague has put into another order',
+    { ids: [1, 2] },
+    { ids: [1, 2, 3] },
+    { ids: [2, 1] },
+    { ids: [2, 3, 1] },
+    ['ids'],
+    [],
+  ],
+  [
+    'the alternatives of a condition, which are no ticks',
+    { any: [] },
+    { any: [[{ over: 5000 }]] },
+    { any: [[{ over: 9000 }]] },
+    { any: [[{ over: 5000 }]] },
+    [],
+    ['any'],
+  ],
 ])('%s', (_case, before, own, now, value, theirs, both) => {
   const { base: _, ...merged } = mergeEdits<object>({ before, own, now })
   expect(merged).toEqual({ value, theirs, both })
@@ -194,6 +221,23 @@ test('of two new orders of the same lines, the user chooses one', () => {
   expect(mergeEdits(versions, true).value).toEqual(versions.now)
 })
 
+test('a rate stays with its tier when a colleague has put in another one, and the server numbers them', () => {
+  const tiers = (...given: [minAmount: number, rate: number][]) => ({
+    tiers: given.map(([minAmount, rate], at) => ({
+      id: at + 1,
+      key: `item-${at + 1}`,
+      minAmount,
+      rate,
+    })),
+  })
+  const merged = mergeEdits({
+    before: tiers([0, 1], [100, 2]),
+    own: tiers([0, 1], [100, 3]),
+    now: tiers([0, 1], [50, 1.5], [100, 2]),
+  })
+  expect(merged).toMatchObject({ value: tiers([0, 1], [50, 1.5], [100, 3]), both: [] })
+})
+
 test('a count of one batch is no count of another one that a colleague has removed', () => {
   const counts = (...lines: [batchNo: string, qty: number][]) => ({
     lines: lines.map(([batchNo, qty], at) => ({ id: at + 1, materialId: 7, batchNo, qty })),
@@ -210,17 +254,25 @@ interface Part {
   id?: number
   key?: string
   materialId?: string
+  name?: string
   qty: number
 }
 type Deeds = Record<'changed' | 'removed', Set<string>> & { hasMoved: boolean }
 
-test.each(['the same', 'new', 'no', 'their places’'])(
-  'whatever two people do to lines with %s names',
-  (names) => {
+test.each([
+  ['the same', 'materialId'],
+  ['new', 'materialId'],
+  ['no', 'materialId'],
+  ['their places’', 'materialId'],
+  ['their places’', 'name'],
+] as const)(
+  'whatever two people do to lines with %s names, which are told apart by their %s',
+  (names, subject) => {
     let seed = 1
     const random = (below: number) => Math.floor(((seed = (seed * 48271) % 2147483647) / 2147483647) * below)
     let count = 0
-    const part = (): Part => ({ id: ++count, key: `item-${count}`, materialId: `M${count}`, qty: 1 })
+    const part = (): Part => ({ id: ++count, key: `item-${count}`, [subject]: `M${count}`, qty: 1 })
+    const subjectOf = (line: Part) => line[subject]!
     const sentAs = ({ id, key, ...line }: Part, isNew: boolean): Part => {
       if (names === 'no') return line
       return isNew ? { ...part(), ...line } : { id, key, ...line }
@@ -228,10 +280,13 @@ test.each(['the same', 'new', 'no', 'their places’'])(
     /** Many a server numbers the lines at each save. */
     const numbered = (lines: Part[], stored = lines): Part[] =>
       lines.map((line) => {
-        const at = stored.findIndex(({ materialId }) => materialId === line.materialId)
-        return names === 'their places’' && at >= 0 ? { ...line, id: at + 1, key: `item-${at + 1}` } : line
+        if (names !== 'their places’') return line
+        const at = stored.findIndex((each) => subjectOf(each) === subjectOf(line))
+        return at < 0
+          ? { ...line, id: undefined, key: `row-${line.id}` }
+          : { ...line, id: at + 1, key: `item-${at + 1}` }
       })
-    const texts = (lines: Part[]) => lines.map(({ materialId, qty }) => `${materialId} ${qty}`)
+    const texts = (lines: Part[]) => lines.map((line) => `${subjectOf(line)} ${line.qty}`)
 
     function edit(before: Part[]): { lines: Part[]; deeds: Deeds } {
       const lines = before.map((line) => ({ ...line }))
@@ -243,10 +298,10 @@ test.each(['the same', 'new', 'no', 'their places’'])(
         if (deed === 0 || !line) lines.splice(at, 0, part())
         else if (deed === 1) {
           line.qty = ++count
-          deeds.changed.add(line.materialId!)
+          deeds.changed.add(subjectOf(line))
         } else {
           lines.splice(at, 1)
-          if (deed === 2) deeds.removed.add(line.materialId!)
+          if (deed === 2) deeds.removed.add(subjectOf(line))
           else lines.push(line)
           deeds.hasMoved ||= deed === 3
         }
@@ -254,7 +309,7 @@ test.each(['the same', 'new', 'no', 'their places’'])(
       return { lines, deeds }
     }
 
-    for (let round = 0; round < 500; round++) {
+    for (let round = 0; round < 1500; round++) {
       const before = Array.from({ length: random(5) }, part)
       const [own, others] = [edit(before), edit(before)]
       const now = { lines: numbered(others.lines.map((line) => sentAs(line, names === 'new'))) }
@@ -268,7 +323,8 @@ test.each(['the same', 'new', 'no', 'their places’'])(
         },
         now,
       }
-      const isContested = before.some(({ materialId: id = '' }) => {
+      const isContested = before.some((line) => {
+        const id = subjectOf(line)
         const [mine, theirs] = [own.deeds, others.deeds]
         const [isGone, isGoneThere] = [mine.removed.has(id), theirs.removed.has(id)]
         if (isGone && isGoneThere) return false
@@ -276,6 +332,10 @@ test.each(['the same', 'new', 'no', 'their places’'])(
       })
       const first = mergeEdits(versions)
       if (isContested) expect(first.both, JSON.stringify(versions)).toEqual(['lines'])
+      for (const name of ['id', 'key'] as const) {
+        const known = first.value.lines.flatMap((line) => line[name] ?? [])
+        expect(new Set(known).size, `two lines of one ${name}: ${JSON.stringify(first)}`).toBe(known.length)
+      }
       // The page may be read again before the user saves.
       const second = mergeEdits({ before: first.base, own: first.value, now })
       const both = JSON.stringify({ ...versions, first, second })
@@ -286,12 +346,12 @@ test.each(['the same', 'new', 'no', 'their places’'])(
         const { value } = mergeEdits(versions, isTheirs)
         const story = JSON.stringify({ isTheirs, ...versions, value })
         const winners = isTheirs ? [others, own] : [own, others]
-        const materials = [...before, ...own.lines, ...others.lines].map(({ materialId }) => materialId!)
-        const expected = [...new Set(materials)].flatMap((id) => {
+        const subjects = [...before, ...own.lines, ...others.lines].map(subjectOf)
+        const expected = [...new Set(subjects)].flatMap((id) => {
           const byChange = winners.find(({ deeds }) => deeds.changed.has(id) || deeds.removed.has(id))
           const version =
-            byChange ?? winners.find(({ lines }) => lines.some((line) => line.materialId === id))
-          return version!.lines.filter(({ materialId }) => materialId === id)
+            byChange ?? winners.find(({ lines }) => lines.some((line) => subjectOf(line) === id))
+          return version!.lines.filter((line) => subjectOf(line) === id)
         })
         expect(texts(value.lines).toSorted(), story).toEqual(texts(expected).toSorted())
         if (own.deeds.hasMoved) continue

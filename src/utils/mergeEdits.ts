@@ -60,29 +60,40 @@ interface Outcome<Value> {
 
 type IsSame = (one: Line, other: Line) => boolean
 
-function merge(versions: Versions<unknown>, isTheirs: boolean, isSame: IsSame): Outcome<unknown> {
-  const { own, now } = versions
-  const before = versions.before ?? (isList(own) || isList(now) ? [] : undefined)
+function merge(given: Versions<unknown>, isTheirs: boolean, isSame: IsSame): Outcome<unknown> {
+  const versions = Object.values(given).some(isList) ? withLists(given) : given
+  const { before, own, now } = versions
   const all = [before, own, now]
   if (all.every(isList) && all.flat().some(isLine))
-    return mergeLines({ before: before as Line[], own: own as Line[], now: now as Line[] }, isTheirs, isSame)
-  if (isSameStored(now, before) || isSameStored(own, now)) return { value: own, base: now }
-  if (isSameStored(own, before)) return { value: now, base: now }
-  if (all.every(isTicks)) return { value: mergeTicks({ before, own, now } as Versions<unknown[]>), base: now }
+    return mergeLines(versions as Versions<Line[]>, isTheirs, isSame)
+  if (isSameStored(now, before) || isSameStored(own, now)) return { value: given.own, base: given.now }
+  if (isSameStored(own, before)) return { value: given.now, base: given.now }
+  if (all.every(isTicks)) return { value: mergeTicks(versions as Versions<unknown[]>), base: now }
   if (!all.every(isLine)) return { value: isTheirs ? now : own, base: before, isContested: true }
-  const { value, base, both } = mergeEdits({ before, own, now } as Versions<Line>, isTheirs)
+  const { value, base, both } = mergeEdits(versions as Versions<Line>, isTheirs)
   return { value, base, isContested: both.length > 0 }
 }
 
+/** A list that is missing is an empty one. */
+const withLists = ({ before, own, now }: Versions<unknown>): Versions<unknown> => ({
+  before: before ?? [],
+  own: own ?? [],
+  now: now ?? [],
+})
+
 const isList = (value: unknown): value is unknown[] => Array.isArray(value)
 /** Where something stands twice, such as the amounts of twelve months, the places count. */
-const isTicks = (value: unknown) => isList(value) && new Set(value).size === value.length
+const isTicks = (value: unknown) =>
+  isList(value) && !value.some(isPlain) && new Set(value).size === value.length
 const isLine = (value: unknown): value is Line => isPlain(value) && !isList(value)
 
 /** Each was set or taken away by one of the two, or left alone. */
 function mergeTicks({ before, own, now }: Versions<unknown[]>): unknown[] {
-  const isKept = (tick: unknown) => now.includes(tick) || !before.includes(tick)
-  return [...own.filter(isKept), ...now.filter((tick) => !own.includes(tick) && !before.includes(tick))]
+  const isNew = (tick: unknown) => !before.includes(tick)
+  const mine = own.filter((tick) => isNew(tick) || now.includes(tick))
+  const theirs = now.filter((tick) => isNew(tick) || own.includes(tick))
+  const kept = new Map(before.filter((tick) => own.includes(tick)).map((tick) => [tick, tick]))
+  return hasMoved(before, kept, own) ? inserted(theirs, mine) : inserted(mine, theirs)
 }
 
 function mergeLines(
@@ -91,7 +102,7 @@ function mergeLines(
   isSame: IsSame,
 ): Outcome<Line[]> {
   const [areStoredNamed, areKeptNamed] = [
-    shareNames(before, now) && !isNumbered(now),
+    shareNames(before, now) && !areNumbered(before, now),
     shareNames(before, own),
   ]
   const storedAs = counterparts(before, now, areStoredNamed)
@@ -107,6 +118,10 @@ function mergeLines(
     storedAs.has(line) ? !isSame(storedAs.get(line)!, line) : mayBeChanged
   const contested = before.filter((line) => !keptAs.has(line) && isRemovalContested(line))
   const restored = isTheirs ? contested.flatMap<Line>((line) => storedAs.get(line) ?? []) : []
+  const taken = byName(now)
+  /** The names of lines that are stored no more may be those of others by now. */
+  const lost = before.filter((line) => !storedAs.has(line) && namesOf(line).some((name) => taken.has(name)))
+  const newNames = new Map(lost.map((line) => [line, namesAnew(line)]))
   /** What has become of the stored lines. */
   const merged = new Map([...added, ...restored].map((line) => [line, line]))
 
@@ -117,7 +132,7 @@ function mergeLines(
     const isChanged = !isSameStored(line, first)
     if (!stored) {
       if (isChanged) contested.push(first)
-      return isChanged && !isTheirs ? [line] : []
+      return isChanged && !isTheirs ? [{ ...line, ...newNames.get(first) }] : []
     }
     const isStoredAnew = !isSameStored(stored, first)
     const isLineContested = isChanged && isStoredAnew && !isSameStored(line, stored) && !isSame(stored, first)
@@ -136,7 +151,7 @@ function mergeLines(
     value: isOwnOrder ? inserted(theirs, mine) : inserted(mine, theirs),
     base: [
       ...now.map((line) => named(measures.get(line) ?? line, line)),
-      ...contested.filter((line) => !storedAs.has(line)),
+      ...contested.filter((line) => !storedAs.has(line)).map((line) => ({ ...line, ...newNames.get(line) })),
     ],
     isContested: contested.length > 0 || (isMoved && isStoredMoved),
   }
@@ -144,6 +159,12 @@ function mergeLines(
 
 /** By the names that a line has now, it is found again at the next merge. */
 const named = (line: Line, stored: Line): Line => ({ ...line, ...pick(stored, 'id'), ...pick(stored, 'key') })
+
+let keptLines = 0
+const namesAnew = (line: Line): Line => ({
+  ...('id' in line && { id: undefined }),
+  ...('key' in line && { key: `kept-${++keptLines}` }),
+})
 
 /** The new lines that stand in the other list as well, whatever names and further fields the server has given them. */
 function alike(lines: Line[], others: Line[]): Map<Line, Line> {
@@ -158,7 +179,7 @@ function alike(lines: Line[], others: Line[]): Map<Line, Line> {
 }
 
 /** Whether what is left of the lines stands in another order. */
-function hasMoved(before: Line[], counterpart: Map<Line, Line>, lines: Line[]): boolean {
+function hasMoved<Part>(before: Part[], counterpart: Map<Part, Part>, lines: Part[]): boolean {
   const places = before
     .filter((line) => counterpart.has(line))
     .map((line) => lines.indexOf(counterpart.get(line)!))
@@ -166,7 +187,7 @@ function hasMoved(before: Line[], counterpart: Map<Line, Line>, lines: Line[]): 
 }
 
 /** A list with what only another one has: each of those lines comes after the one that it follows there. */
-function inserted(others: Line[], lines: Line[]): Line[] {
+function inserted<Part>(others: Part[], lines: Part[]): Part[] {
   const whole = [...lines]
   others.forEach((line, at) => {
     if (!whole.includes(line)) whole.splice(whole.indexOf(others[at - 1]!) + 1, 0, line)
@@ -201,9 +222,11 @@ function counterparts(before: Line[], others: Line[], areNamed: boolean): Map<Li
   return found
 }
 
-/** The fields that name what a line is about, such as its material or account. */
-const subjectsOf = (line: Line) =>
-  Object.keys(line).filter((name) => name.endsWith('Id') && line[name] != null)
+/** The fields that name what a line is about, such as its material or account, else what it is called. */
+function subjectsOf(line: Line): string[] {
+  const ids = Object.keys(line).filter((name) => name.endsWith('Id') && line[name] != null)
+  return ids.length || line.name == null ? ids : ['name']
+}
 const areAboutSame = (one: Line, other: Line) =>
   subjectsOf(one).length > 0 && subjectsOf(one).every((name) => one[name] === other[name])
 
@@ -218,13 +241,16 @@ function shareNames(before: Line[], others: Line[]): boolean {
 }
 
 /**
- * A server may number a record's lines at each save. A number, or the key made from it, then names a place and no line, which
- * what the line is about tells better.
+ * A server may number a record's lines at each save. A number, or the key made from it, then names a place and no line. What the
+ * lines are about tells better; where they don't say, one that stands under another number than before gives it away.
  */
-const isNumbered = (lines: Line[]) =>
-  lines.every(
-    (line, at) => subjectsOf(line).length > 0 && (line.id === at + 1 || line.key === `item-${at + 1}`),
+function areNumbered(before: Line[], lines: Line[]): boolean {
+  if (!lines.every((line, at) => line.id === at + 1 || line.key === `item-${at + 1}`)) return false
+  return (
+    lines.every((line) => subjectsOf(line).length > 0) ||
+    [...counterparts(before, lines, false)].some(([line, other]) => !shareNames([line], [other]))
   )
+}
 
 const NAMES = ['id', 'key']
 const pick = (line: Line, name: string) => (name in line ? { [name]: line[name] } : {})

@@ -50,6 +50,8 @@ const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.lengt
 
 /** What the server has been asked for, and answers when it likes. */
 let due: { settle: () => void; fail: () => void }[] = []
+/** Counts what is stored without the form knowing it. */
+let news = 0
 
 function ask<Answer>(answer: () => Answer, isSave = false): Promise<Answer> {
   return new Promise((resolve, reject) => {
@@ -57,7 +59,7 @@ function ask<Answer>(answer: () => Answer, isSave = false): Promise<Answer> {
       settle: () => resolve(answer()),
       fail() {
         // What is saved may have arrived, and only the answer is lost.
-        if (isSave && chance(0.5)) answer()
+        if (isSave && chance(0.5) && ++news) answer()
         reject(Object.assign(new Error('away'), { handled: true }))
       },
     })
@@ -231,8 +233,10 @@ test.each(seeds)(
     let count = FIRST
     let questions = 0
     let agrees = false
+    const askedAbout: string[] = []
     vi.spyOn(modal, 'confirm').mockImplementation((question) => {
       questions++
+      if (question.other) askedAbout.push(`opening ${drawer.opening.value}, change ${news}`)
       // Of two changes of the same field, the user's own counts.
       if (agrees || question.other) question.onOk?.()
       else question.onCancel?.()
@@ -282,6 +286,7 @@ test.each(seeds)(
     function changeAsColleague(): void {
       const order = stored.size ? stored.get(pick([...stored.keys()])) : undefined
       if (!order) return
+      news++
       const { lines } = order
       const line = { key: '', id: 10_000 + ++count, qty: count }
       pick([
@@ -341,6 +346,9 @@ test.each(seeds)(
     }
 
     function check(): void {
+      expect(new Set(askedAbout).size, 'the same is asked twice').toBe(askedAbout.length)
+      const keys = drawer.form.value.lines.map(({ key }) => key)
+      expect(new Set(keys).size, 'two lines have one key').toBe(keys.length)
       for (const { payload, shown, expected, read } of sent.splice(0)) {
         expect([payload, ...payload.lines].some(isRefused), 'a refused number is sent').toBe(false)
         const amounts = payload.lines.flatMap(({ qty }) => (qty && qty > FIRST ? qty : []))

@@ -83,7 +83,7 @@ export function useOpeningStock() {
     // A text that a field couldn't take goes with the next drawing, and would hold up the search.
     await nextTick()
     asked.value = period
-    await loader.search()
+    await loader.load()
   }
 
   async function fill({ rows: sheet }: { rows: ImportRow[] }): Promise<ImportResult> {

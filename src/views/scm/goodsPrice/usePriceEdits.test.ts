@@ -60,6 +60,19 @@ it.each([
     { ...first, retailPrice: 14 },
     { ...second, retailPrice: 5 },
   ]
-  expect([await follow(stored), changes.value]).toEqual([mayBeSent, left])
+  expect([await follow(async () => stored), changes.value]).toEqual([mayBeSent, left])
   expect(asked.mock.lastCall![0].content).toContain('M1 零售价')
+})
+
+it('shows a price that a colleague has stored while the user was asked about another one', async () => {
+  const { setPrice, follow, first } = grid()
+  setPrice(first, 'retailPrice', 13)
+  let retailPrice = 14
+  const asked = vi.spyOn(modal, 'confirm').mockImplementation((settings) => {
+    retailPrice = 15
+    settings.onOk!()
+    return () => {}
+  })
+  expect(await follow(async () => [{ ...first, retailPrice }])).toBe(true)
+  expect(asked).toHaveBeenCalledTimes(2)
 })

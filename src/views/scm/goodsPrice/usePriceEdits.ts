@@ -15,8 +15,8 @@ export interface PriceEdits {
   changes: ComputedRef<GoodsPriceChange[]>
   /** Sets one level in every row that has what the mode starts from. */
   fill: (field: PriceLevelField, mode: FillMode, value: number) => void
-  /** Takes the rows as they are stored now; answers whether the changes may be sent, or have to be looked at first. */
-  follow: (stored: readonly GoodsPrice[]) => Promise<boolean>
+  /** Takes the rows as they are read now; answers whether the changes may be sent, or have to be looked at first. */
+  follow: (read: () => Promise<readonly GoodsPrice[]>) => Promise<boolean>
   /** What was typed while these were on their way stays an edit. */
   markSaved: (saved: readonly GoodsPriceChange[]) => void
   discard: () => void
@@ -61,27 +61,33 @@ export function usePriceEdits(
     }
   }
 
-  async function follow(stored: readonly GoodsPrice[]): Promise<boolean> {
-    const latest = new Map(stored.map((row) => [row.id, row]))
+  async function follow(read: () => Promise<readonly GoodsPrice[]>): Promise<boolean> {
     const cells = rows.value.flatMap((row) =>
-      levels.value
-        .filter(({ field }) => isChanged(row, field))
-        .map(({ field, name }) => ({ row, field, key: cellKey(row, field), name: `${row.code} ${name}` })),
+      levels.value.map(({ field, name }) => ({ row, field, key: cellKey(row, field), name })),
     )
-    const pricesOf = (read: (row: GoodsPrice, field: PriceLevelField) => number | null) =>
-      Object.fromEntries(cells.map(({ row, field, key }) => [key, read(row, field)]))
-    const carried = await carryOver(
-      {
-        before: pricesOf((row, field) => numberOrNull(row[field])),
-        own: pricesOf(priceOf),
-        now: pricesOf((row, field) => numberOrNull((latest.get(row.id) ?? row)[field])),
+    let stored = new Map<number, GoodsPrice>()
+    const carried = await carryOver({
+      async read() {
+        stored = new Map((await read()).map((row) => [row.id, row]))
+        const changed = cells.filter(({ row, field }) => isChanged(row, field))
+        const pricesOf = (priceIn: typeof priceOf) =>
+          Object.fromEntries(changed.map(({ row, field, key }) => [key, priceIn(row, field)]))
+        return {
+          before: pricesOf((row, field) => numberOrNull(row[field])),
+          own: pricesOf(priceOf),
+          now: pricesOf((row, field) => numberOrNull((stored.get(row.id) ?? row)[field])),
+        }
       },
-      { nameOf: (key) => cells.find((cell) => cell.key === key)?.name },
-    )
-    if (!carried) return false
-    for (const row of rows.value) Object.assign(row, latest.get(row.id))
-    for (const [key, price] of Object.entries(carried.value)) typed.set(key, price)
-    return !carried.isNews
+      follow(prices) {
+        for (const row of rows.value) Object.assign(row, stored.get(row.id))
+        for (const [key, price] of Object.entries(prices)) typed.set(key, price)
+      },
+      nameOf(key) {
+        const cell = cells.find((each) => each.key === key)
+        return cell && `${cell.row.code} ${cell.name}`
+      },
+    })
+    return carried !== undefined
   }
 
   function markSaved(saved: readonly GoodsPriceChange[]): void {

@@ -82,7 +82,7 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
       }
       // The user may go on editing meanwhile.
       const sent = copyOf(design.value)
-      if (!(await isUpToDate(design.value, model.value))) return false
+      if (!(await isUpToDate())) return false
       const { id } = model.value
       const stored = { ...sent, form: normalizeFormFields(sent.form) }
       await saveProcessDesign(id, stored)
@@ -101,20 +101,30 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
   }
 
   /** What a colleague has stored since is shown first, with the user's changes carried onto it. */
-  async function isUpToDate(edited: ProcessDesign, known: ProcessModel): Promise<boolean> {
-    const stored = await getProcessModel(known.id)
-    if (isSameContent([stored.form, stored.flow], [known.form, known.flow])) return true
-    const own = toLists(edited)
-    const versions = { before: toLists(saved.value!), own, now: toLists(readStoredDesign(stored)) }
-    const carried = await carryOver(versions, { nameOf: (part) => translate(`workflow.model.${part}Design`) })
-    if (carried?.isOld) return isUpToDate(edited, stored)
-    if (!carried?.isNews) return Boolean(carried)
-    model.value = stored
-    startEditing(stored)
-    const { form, flow } = readStoredDesign(fromLists(carried.value))
-    design.value = { form, flow }
-    if (isSameStored(carried.value.flow, own.flow)) tab.value = 'form'
-    return false
+  async function isUpToDate(): Promise<boolean> {
+    let stored: ProcessModel
+    const carried = await carryOver({
+      async read() {
+        const known = model.value!
+        stored = await getProcessModel(known.id)
+        const isSame = isSameContent([stored.form, stored.flow], [known.form, known.flow])
+        const before = toLists(saved.value!)
+        const now = isSame ? before : toLists(readStoredDesign(stored))
+        return { before, own: toLists(design.value!), now }
+      },
+      follow(value) {
+        const own = toLists(design.value!)
+        const shown = tab.value
+        model.value = stored
+        startEditing(stored)
+        const { form, flow } = readStoredDesign(fromLists(value))
+        design.value = { form, flow }
+        if (isSameStored(value.flow, own.flow))
+          tab.value = isSameStored(value.form, own.form) ? shown : 'form'
+      },
+      nameOf: (part) => translate(`workflow.model.${part}Design`),
+    })
+    return carried !== undefined
   }
 
   return {
