@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeEdits } from './mergeEdits'
+import { isSameStored, mergeEdits } from './mergeEdits'
 
 const line = (key: string, id: number | undefined, qty: number) => ({ key, id, qty })
 
@@ -374,4 +374,9 @@ test.each([
   })
   const merged = mergeEdits({ before: steps(before), own: steps(own), now: steps(now) })
   expect([merged.value, merged.both]).toEqual([steps(expected), []])
+})
+
+test('the order of lines that only their keys tell apart is a change', () => {
+  expect(isSameStored([{ key: 'name' }, { key: 'code' }], [{ key: 'code' }, { key: 'name' }])).toBe(false)
+  expect(isSameStored([{ key: 'row 1', qty: 2 }], [{ key: 'row 7', qty: 2 }])).toBe(true)
 })

@@ -261,10 +261,19 @@ const MOMENTS = ['createTime', 'updateTime']
 /** Whether two versions say the same: the keys of lines, and the ids behind them, may be new at each reading. */
 export function isSameStored(one: unknown, other: unknown): boolean {
   if (!isPlain(one) || !isPlain(other)) return isSameContent(orNull(one), orNull(other))
+  if (areKeysMoved(one, other)) return false
   const names = Object.keys({ ...one, ...other }).filter(
     (name) => name !== 'key' && !MOMENTS.includes(name) && (name !== 'id' || one.key === undefined),
   )
   return names.every((name) => isSameStored(one[name], other[name]))
+}
+
+/** Some lines are told apart by their keys alone, such as the fields of a label: the same keys in another order are a change. */
+function areKeysMoved(one: unknown, other: unknown): boolean {
+  const [keys, others] = [one, other].map((list) =>
+    isList(list) ? list.filter(isLine).map(({ key }) => key) : [],
+  )
+  return !isSameContent(keys, others) && isSameContent(keys!.toSorted(), others!.toSorted())
 }
 
 /** A text field that was emptied says the same as one that was never filled. */
