@@ -1,6 +1,7 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { shallowRef } from 'vue'
+import { defineComponent, h, shallowRef } from 'vue'
+import NumberInput from '@/components/form/NumberInput.vue'
 import { message, modal } from '@/ui'
 import { copyOf } from '@/utils/sameContent'
 import { deferred, mountComposable } from './testing'
@@ -21,6 +22,7 @@ const send = vi.fn(async (draft: ReturnType<typeof toDraft>) => {
   const { name, enabled, menuIds } = draft
   stored = { ...stored, name, enabled, menuIds }
 })
+const sendRate = vi.fn(async () => undefined)
 const toDraft = ({ name, enabled, menuIds }: Role) => ({ name, enabled, menuIds, secret: '' })
 
 beforeEach(() => {
@@ -168,3 +170,26 @@ test.each([
     expect(order).toEqual({ lines: [{ id: 1, qty }, added] })
   },
 )
+
+test("a field that is locked during a save has held it up first, when it can't take its text", async () => {
+  const page = mount(
+    defineComponent(() => {
+      const rate = { value: 7.1 }
+      const { draft, saving, save } = useDraft(() => rate, { toDraft: copyOf, send: sendRate })
+      return () => [
+        h(NumberInput, {
+          value: draft.value.value,
+          disabled: saving.value,
+          'onUpdate:value': (value) => (draft.value.value = value as number),
+        }),
+        h('button', { onClick: save }),
+      ]
+    }),
+    { attachTo: document.body },
+  )
+  await page.get('input').setValue('7.2?5')
+  await page.get('input').trigger('blur')
+  await page.get('button').trigger('click')
+  await flushPromises()
+  expect([sendRate.mock.calls, page.get('input').element.value]).toEqual([[], '7.2?5'])
+})

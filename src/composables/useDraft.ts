@@ -84,16 +84,20 @@ export function useDraft<Draft extends object, Stored extends object | undefined
     show(value, base)
   }
 
+  let isPressed = false
+
   async function save(): Promise<void> {
-    if (saving.value) return
-    saving.value = true
+    if (isPressed) return
+    isPressed = true
     try {
       if (!(await inputs.filled()) || inputs.showRefusal()) return
+      // Pages lock their fields by this, and a locked field would give up what it has refused.
+      saving.value = true
       trimChanges()
       if (check && !(await check(draft.value))) return
       await storeChanges(copyOf(before.value), copyOf(draft.value))
     } finally {
-      saving.value = false
+      isPressed = saving.value = false
     }
   }
 

@@ -50,6 +50,8 @@ type RowKeySetting<Row> = string | ((row: Row) => unknown)
 type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> : string | number
 
 interface TableOptions<Row, Query, Answer = never> {
+  /** What the rows are told apart by, where that isn't their `id` and no list page says it. */
+  rowKey?: keyof Row & string
   /** Turns a copy of the query into the fields that the request carries. */
   params?: (query: Query) => object
   /**
@@ -111,6 +113,7 @@ export interface Table<Row extends object> {
   takeRowKey: (key: RowKeySetting<Row>) => void
   /** For a table of the page's own, `<a-table v-bind="table.props">`: the rows, their pager and the retry after a failure. */
   props: {
+    rowKey?: string
     dataSource: Row[]
     loading: boolean
     retry?: () => Promise<void>
@@ -219,7 +222,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   const answers = ref(0)
   let isAwaited = true
   const size = ref<TableSize>('middle')
-  let rowKey: RowKeySetting<Row> = 'id'
+  let rowKey: RowKeySetting<Row> = options.rowKey ?? 'id'
   const pagination = reactive({
     current: 1,
     pageSize: 10,
@@ -245,7 +248,14 @@ function useRows<Row extends object, Query extends object, Answer>(
     getCheckboxProps: options.checkbox,
   })
   const retry = computed(() => (failed.value ? load : undefined))
-  const props = reactive({ dataSource: list, loading, retry, pagination, onChange: onTableChange })
+  const props = reactive({
+    ...(options.rowKey && { rowKey: options.rowKey }),
+    dataSource: list,
+    loading,
+    retry,
+    pagination,
+    onChange: onTableChange,
+  })
   const inputs = useInputScope()
   const begin = newest()
   /** Whether no other load has begun since the last one. */

@@ -39,9 +39,16 @@ export function latest<Row extends object>(record: Row): Row | undefined {
   const now = latest(whole)
   if (!Array.isArray(now)) return (now as Record<string, Row> | undefined)?.[name!]
   const key = keyOf(record, [whole as Row[], now])
-  return key
+  const found = key
     ? now.find((each: Row) => fieldOf(each, key) === fieldOf(record, key))
     : (now[Number(name)] as Row | undefined)
+  return found ?? (isPartOfMore(now) ? record : undefined)
+}
+
+/** A page of a longer list: what it no longer holds may stand on the next one. */
+function isPartOfMore(list: unknown[]): boolean {
+  const answer = places.get(toRaw(list))?.whole as { total?: unknown } | undefined
+  return Number(answer?.total) > list.length
 }
 
 /**

@@ -15,8 +15,6 @@ interface Offer<Option extends Choice> {
    * looked up first, since when.
    */
   choose: (option: Option, text: string, since?: number) => void
-  /** Of the chosen record, too, this says something new, as the barcode of a pack does. */
-  saysMore?: (option: Option, text: string) => boolean
   /** The text is another one, by the user or because it was taken or given up. */
   onText?: (text: string) => void
   /** The field was left, and nothing typed remains in it. */
@@ -76,7 +74,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
     const isNews = offer.multiple?.() || String(offer.value() ?? '') !== String(option.value)
     giveUp()
     if (!offer.multiple?.()) open.value = false
-    if (isNews || offer.saysMore?.(option, typed)) offer.choose(option, typed, since)
+    if (isNews) offer.choose(option, typed, since)
     restIfLeft()
   }
 

@@ -27,6 +27,8 @@ export interface CloudUploadTask {
   completedBytes: number
   received: Set<number>
   upload?: CloudUploadSession
+  /** The version that the new one follows. */
+  version?: number
   controller?: AbortController
 }
 
@@ -63,8 +65,9 @@ export function useUploadQueue(onCreated: (entry: CloudEntry) => void) {
       if (task.state !== 'failed') continue
       // Whoever has seen a newer version in the list means to follow it.
       const { overwrite } = task.target
-      const target = { ...task.target, overwrite: overwrite && (latest(overwrite) ?? overwrite) }
-      Object.assign(task, { state: 'queued', error: '', target })
+      const now = overwrite && latest(overwrite)
+      if (now && now.versionNo !== task.version) startAgain(task, now)
+      Object.assign(task, { state: 'queued', error: '' })
     }
     void run()
   }
@@ -122,9 +125,16 @@ function isAcceptable({ name, size }: File): boolean {
   return false
 }
 
+/** What was sent to follow an older version is refused for ever. */
+function startAgain(task: CloudUploadTask, overwrite: CloudEntry): void {
+  if (task.upload) abandonUpload(task.upload)
+  Object.assign(task, { upload: undefined, completedBytes: 0, target: { ...task.target, overwrite } })
+}
+
 async function start(task: CloudUploadTask): Promise<CloudUploadSession> {
   const { name, size } = task.file
   const { overwrite, ...place } = task.target
+  task.version = overwrite?.versionNo
   task.upload = await createCloudUpload(
     overwrite ? newVersionOf(overwrite, size) : { ...place, name, totalBytes: size },
   )

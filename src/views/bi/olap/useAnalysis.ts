@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import {
   runPivot,
   type ChartType,
@@ -88,11 +88,13 @@ export function useAnalysis(cubes: () => OlapCube[]) {
 
   /** Goes from the shown level to another; the selectors follow in rows and columns. */
   const move = (level: Level, above: Level[]) =>
-    ask(level, above, (source) => {
-      Object.assign(selectors, { row: level.query.row, col: level.query.col || undefined })
-      if (above.length !== depth) drillTarget.value = pickDrillDim(source, level.query.row)
-      depth = above.length
-    })
+    searchWhenFilled(inputs.top(), () =>
+      ask(level, above, (source) => {
+        Object.assign(selectors, { row: level.query.row, col: level.query.col || undefined })
+        if (above.length !== depth) drillTarget.value = pickDrillDim(source, level.query.row)
+        depth = above.length
+      }),
+    )
   let depth = 0
 
   function forget(): void {
@@ -137,6 +139,8 @@ export function useAnalysis(cubes: () => OlapCube[]) {
 
   async function run(): Promise<void> {
     if (!selectors.row) return void message.warning(translate('bi.olap.selectRow'))
+    // The fields of what was open before go with the next drawing.
+    await nextTick()
     await searchWhenFilled(inputs.top(), () =>
       ask({ query: chosen(), names: shown.value?.names ?? {} }, shown.value?.above ?? []),
     )

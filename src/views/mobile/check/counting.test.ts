@@ -46,6 +46,18 @@ test('a count that another counter has saved since stands against this one, unti
   expect(before).toEqual(now)
 })
 
+test('a counted line that the office has taken out is asked about, and goes or comes back as chosen', () => {
+  const latest = { items: [line(1)] } as StockCheck
+  const choices = ['', '3 '].map((choice) => {
+    const counting = start(line(1), line(2))
+    counting.lines[1]!.actualQty = 3
+    expect(countVersions(latest, counting.lines).now).toEqual({ '1|2|': '' })
+    followOthers(latest, counting.lines, { '1|2|': choice })
+    return mergeCounts(latest, counting.lines).items.map(({ materialId }) => materialId)
+  })
+  expect(choices).toEqual([[1], [1, 2]])
+})
+
 test('a serial counts on one line only, and a line whose serials are removed is counted 0', () => {
   const items = [line(1, { serialEnabled: 1, actualQty: 1, serialNos: 'S1' }), line(2, { serialEnabled: 1 })]
   const counting = start(...items)

@@ -76,6 +76,9 @@ export function applyScan(counting: Counting, result: ScanResult): ScanTip {
   })
 }
 
+/** Of a line that the office has taken out of the count. */
+const REMOVED = ''
+
 /** By their slots. */
 type CountTexts = Record<string, string>
 
@@ -90,7 +93,7 @@ export function countVersions(latest: StockCheck, lines: CountLine[]): Versions<
   return {
     before: texts((line) => line.saved),
     own: texts(countText),
-    now: texts((line) => (saved.get(slotOf(line)) ?? line).saved),
+    now: texts((line) => saved.get(slotOf(line))?.saved ?? (line.added ? line.saved : REMOVED)),
   }
 }
 
@@ -100,9 +103,9 @@ export function followOthers(latest: StockCheck, lines: CountLine[], texts: Coun
   for (const line of lines.filter(isTouched)) {
     const slot = slotOf(line)
     const theirs = saved.get(slot)
-    if (!theirs) continue
-    const isOwn = texts[slot] === countText(line)
-    Object.assign(line, isOwn ? { saved: theirs.saved } : { ...theirs, key: line.key })
+    if (texts[slot] === countText(line)) line.saved = theirs?.saved ?? REMOVED
+    else if (theirs) Object.assign(line, theirs, { key: line.key })
+    else lines.splice(lines.indexOf(line), 1)
   }
 }
 

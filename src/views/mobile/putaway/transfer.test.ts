@@ -1,35 +1,52 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { confirmStockDoc, createStockDoc, getStockDoc, updateStockDoc } from '@/api/wms/doc'
 import type { Moving } from './moves'
 import { bookMoves } from './transfer'
 
 vi.mock('@/api/wms/doc')
 
-test('a second try goes on with the same transfer unless that is booked, and one in approval is not called put away', async () => {
-  const moving = {
-    warehouseId: 1,
-    source: { id: 2 },
-    lines: [{ materialId: 3, qty: 5, toLocationId: 4 }],
-  } as Moving
-  vi.mocked(createStockDoc).mockResolvedValue(42)
-  vi.mocked(confirmStockDoc).mockRejectedValueOnce(new Error('short')).mockResolvedValue(true)
-  await expect(bookMoves(moving, true)).rejects.toThrow('short')
+const line = (materialId: number, qty: number, toLocationId: number | null = 4) => ({
+  materialId,
+  qty,
+  toLocationId,
+})
+const newMoving = () =>
+  ({ warehouseId: 1, source: { id: 2 }, lines: [line(3, 5), line(6, 8, null)] }) as Moving
+const sent = () =>
+  vi
+    .mocked(createStockDoc)
+    .mock.calls.map(([, { items }]) => items.map(({ materialId, qty }) => `${materialId}: ${qty}`).join())
 
+beforeEach(() => {
+  vi.resetAllMocks()
+  vi.mocked(createStockDoc).mockResolvedValueOnce(42).mockResolvedValueOnce(43)
+  vi.mocked(confirmStockDoc).mockRejectedValueOnce(new Error('no answer')).mockResolvedValue(true)
+})
+
+test('a second try goes on with the same transfer, and one in approval is not called put away', async () => {
+  const moving = newMoving()
+  await expect(bookMoves(moving, true)).rejects.toThrow('no answer')
+  vi.mocked(getStockDoc).mockResolvedValue({ status: 'DRAFT' } as never)
   moving.lines[0]!.qty = 4
   expect(await bookMoves(moving, true)).toBe('wms.doc.submittedApproval')
-  expect(createStockDoc).toHaveBeenCalledOnce()
+  expect(sent()).toEqual(['3: 5'])
   expect(vi.mocked(updateStockDoc).mock.calls).toMatchObject([['transfer', 42, { items: [{ qty: 4 }] }]])
   expect(moving.draft).toBeUndefined()
+})
 
-  vi.mocked(confirmStockDoc).mockRejectedValueOnce(new Error('answer lost'))
-  await expect(bookMoves(moving, true)).rejects.toThrow('lost')
-  moving.lines[0]!.qty = 3
-  const refusal = Object.assign(new Error('refused'), { code: 400 })
-  vi.mocked(updateStockDoc).mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal)
-  vi.mocked(getStockDoc).mockResolvedValueOnce({ status: 'DRAFT' } as never)
-  await expect(bookMoves(moving, true)).rejects.toThrow('refused')
-  vi.mocked(getStockDoc).mockResolvedValueOnce({ status: 'DONE' } as never)
-  vi.mocked(createStockDoc).mockResolvedValue(43)
+test('what was booked although the answer was lost is not moved again with the next goods', async () => {
+  const moving = newMoving()
+  await expect(bookMoves(moving, true)).rejects.toThrow('no answer')
+  vi.mocked(getStockDoc).mockResolvedValue({ status: 'DONE' } as never)
+  moving.lines[1]!.toLocationId = 9
   await bookMoves(moving, true)
-  expect(confirmStockDoc).toHaveBeenLastCalledWith('transfer', 43)
+  expect(sent()).toEqual(['3: 5', '6: 8'])
+})
+
+test('a transfer that somebody has deleted is made anew', async () => {
+  const moving = newMoving()
+  await expect(bookMoves(moving, true)).rejects.toThrow('no answer')
+  vi.mocked(getStockDoc).mockRejectedValue(Object.assign(new Error('gone'), { code: 400 }))
+  await bookMoves(moving, true)
+  expect(sent()).toEqual(['3: 5', '3: 5'])
 })

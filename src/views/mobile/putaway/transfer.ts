@@ -8,10 +8,13 @@ import {
 } from '@/api/wms/doc'
 import { StockDocStatus } from '@/enums'
 import { getTodayDate } from '@/utils/date'
-import { isMove, type Moving } from './moves'
+import { isSameContent } from '@/utils/sameContent'
+import { isMove, type MoveLine, type Moving } from './moves'
 
 /** Books the moves as a transfer within the warehouse, and answers the key of the message that says how far it got. */
 export async function bookMoves(moving: Moving, mayConfirm: boolean): Promise<string> {
+  await followDraft(moving)
+  if (!moving.lines.some(isMove)) return 'mobile.putaway.done'
   const id = await saveDraft(moving)
   const inApproval = mayConfirm && (await confirmStockDoc('transfer', id))
   moving.draft = undefined
@@ -19,48 +22,50 @@ export async function bookMoves(moving: Moving, mayConfirm: boolean): Promise<st
   return inApproval ? 'wms.doc.submittedApproval' : 'mobile.putaway.done'
 }
 
+/** The last try may have been booked after all, although its answer was lost: nothing moves twice. */
+async function followDraft(moving: Moving): Promise<void> {
+  if (!moving.draft) return
+  const { id, content } = moving.draft
+  const stored = await getStockDoc('transfer', id).catch((error: unknown) => {
+    if (isRefusal(error)) return undefined
+    throw error
+  })
+  if (stored?.status === StockDocStatus.DRAFT) return
+  moving.draft = undefined
+  if (!stored) return
+  const moved = (JSON.parse(content) as StockDocPayload).items
+  for (const line of moving.lines) {
+    if (moved.some((item) => isSameContent(item, toItem(moving, line))))
+      Object.assign(line, { toLocationId: null, serials: [] })
+  }
+}
+
 async function saveDraft(moving: Moving): Promise<number> {
   const payload = toTransfer(moving)
   const content = JSON.stringify(payload)
   const { draft } = moving
-  if (draft && draft.content !== content && !(await isUpdated(draft.id, payload))) moving.draft = undefined
-  const id = moving.draft?.id ?? (await createStockDoc('transfer', payload))
+  if (draft && draft.content !== content) await updateStockDoc('transfer', draft.id, payload)
+  const id = draft?.id ?? (await createStockDoc('transfer', payload))
   moving.draft = { id, content }
   return id
 }
 
-/** It may have been booked after all, although the answer was lost: then the moves to come need a transfer of their own. */
-async function isUpdated(id: number, payload: StockDocPayload): Promise<boolean> {
-  try {
-    await updateStockDoc('transfer', id, payload)
-    return true
-  } catch (error) {
-    if (isRefusal(error) && !(await isDraft(id))) return false
-    throw error
-  }
-}
-
-async function isDraft(id: number): Promise<boolean> {
-  try {
-    return (await getStockDoc('transfer', id)).status === StockDocStatus.DRAFT
-  } catch (error) {
-    // Somebody has deleted it.
-    if (isRefusal(error)) return false
-    throw error
-  }
-}
-
-const toTransfer = ({ warehouseId, source, lines }: Moving): StockDocPayload => ({
-  warehouseId: warehouseId!,
-  toWarehouseId: warehouseId,
+const toTransfer = (moving: Moving): StockDocPayload => ({
+  warehouseId: moving.warehouseId!,
+  toWarehouseId: moving.warehouseId,
   bizDate: getTodayDate(),
   remark: '移动上架',
-  items: lines.filter(isMove).map(({ materialId, qty, toLocationId, batchNo, serialEnabled, serials }) => ({
-    materialId,
-    qty: qty!,
-    locationId: source!.id,
-    toLocationId,
-    batchNo: batchNo || null,
-    serialNos: serialEnabled === 1 ? serials.join() : null,
-  })),
+  items: moving.lines.filter(isMove).map((line) => toItem(moving, line)),
+})
+
+const toItem = (
+  { source }: Moving,
+  { materialId, qty, toLocationId, batchNo, serialEnabled, serials }: MoveLine,
+): StockDocPayload['items'][number] => ({
+  materialId,
+  qty: qty!,
+  locationId: source!.id,
+  toLocationId,
+  batchNo: batchNo || null,
+  serialNos: serialEnabled === 1 ? serials.join() : null,
 })
