@@ -7,6 +7,7 @@ import { followNewReleases } from '@/router/newRelease'
 import { loadFirstScreen, loadPageSupport } from '@/router/pageSupport'
 import { installPrefetch } from '@/router/prefetch'
 import { useUserStore } from '@/stores/user'
+import { installDoubleClick } from '@/utils/doubleClick'
 import { installFocusReturn } from '@/utils/focusReturn'
 import { installHalfWidth } from '@/utils/halfWidth'
 import { i18n } from '@/utils/i18n'
@@ -39,6 +40,7 @@ router.onError((error) => {
 installSelectKeyboard()
 installFocusReturn()
 installHalfWidth()
+installDoubleClick()
 if (import.meta.env.PROD) installPrefetch(router)
 // The loading screen stays until there is a page to show in its place; it also tells of a failure and offers a retry.
 await router.isReady().then(

@@ -95,7 +95,8 @@ function withFocusedAnswer(settings: DialogSettings): DialogSettings {
 }
 
 /** Beside "Cancel this request?" a button "Cancel" could mean either. */
-function declining({ title }: DialogSettings): string | undefined {
+function declining({ title: given }: DialogSettings): string | undefined {
+  const title = typeof given === 'function' ? (given as () => unknown)() : given
   const asksToCancel = typeof title === 'string' && title.startsWith(translate('common.action.cancel'))
   return asksToCancel ? translate('common.action.dontCancel') : undefined
 }

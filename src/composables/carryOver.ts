@@ -16,8 +16,8 @@ interface Save<Form> extends Labels {
    * there is nothing to save onto, of which the user knows.
    */
   read: () => Promise<Versions<Form> | undefined>
-  /** The form goes on with this, and measures changes by what was read last. */
-  follow: (value: Form) => void
+  /** The form goes on with this, and measures changes by what was read last; `isTheirs` tells whose version was taken. */
+  follow: (value: Form, isTheirs: boolean) => void
   /** Whether two versions would be sent alike, where a form holds more than it sends. */
   isSame?: (one: Form, other: Form) => boolean
   /** All that has changed must be seen, also what no field shows. */
@@ -44,7 +44,7 @@ export async function carryOver<Form extends object>(save: Save<Form>): Promise<
   const whose = isContested ? await askWhose(merged.both, now, save) : 'mine'
   if (!whose) return undefined
   const { value, theirs } = whose === 'theirs' ? mergeEdits(versions, true, isSameLine) : merged
-  save.follow(value)
+  save.follow(value, whose === 'theirs')
   if (save.decides || !isSame(value, own)) {
     tellChanges(theirs, now, save)
     return undefined

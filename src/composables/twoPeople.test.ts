@@ -89,6 +89,7 @@ test('what changes while a question stands open is seen before the yes counts', 
   const { onOk } = dialog.mock.lastCall![0]
   await expect(onOk!()).rejects.toMatchObject({ handled: true })
   expect(call).not.toHaveBeenCalled()
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000)
   await onOk!()
   expect(call).toHaveBeenCalledOnce()
 })

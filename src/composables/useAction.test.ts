@@ -180,15 +180,21 @@ describe('an order that a colleague may change meanwhile', () => {
   })
 
   test('is approved only by who has seen the change', async () => {
-    const call = vi.fn(async (id: number) => id)
-    void useAction(call, { confirm: '审核？', decides: () => opened })(7)
-    const { onOk } = dialog.mock.lastCall![0]
+    const call = vi.fn(async (order: typeof opened) => order.amount)
+    void useAction(call, { confirm: ({ amount }) => `审核 ${amount}？`, decides: true })(opened)
+    const { onOk, title } = dialog.mock.lastCall![0]
     const tooEarly = onOk!()
     stored = { id: 7, amount: 9500 }
     void read()
     await expect(tooEarly).rejects.toMatchObject({ handled: true })
     expect(call).not.toHaveBeenCalled()
-    expect(notice()).toContain('刚刚被他人修改')
+    expect([(title as unknown as () => string)(), notice()]).toEqual([
+      '审核 9500？',
+      expect.stringContaining('刚刚被他人修改'),
+    ])
+    // The second click of two agrees to nothing that has just come.
+    await expect(onOk!()).rejects.toMatchObject({ handled: true })
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000)
     await onOk!()
     expect(call).toHaveBeenCalledOnce()
   })

@@ -40,6 +40,8 @@ export interface Action<Args extends unknown[], Result> {
 
 /** A fast server has answered the first click before the second one comes. */
 const DOUBLE_CLICK = 400
+/** What has stood on the screen for less, nobody has read: a click was on its way, or is the second one of two. */
+const GLANCE = 500
 
 /**
  * A call that changes something: asks first when it should, says that it worked and reloads. Repeated with the same
@@ -103,6 +105,7 @@ export function useAction<Args extends unknown[], Result>(
       let sent: Promise<Result> | undefined
       const settings = shallowRef(settingsOf(question))
       const hasChanged = shallowRef(false)
+      let changedAt = -Infinity
       if (decides) readAgain().catch(() => undefined)
 
       async function readAgain(): Promise<State> {
@@ -116,12 +119,14 @@ export function useAction<Args extends unknown[], Result>(
         look = look.anew()
         settings.value = settingsOf(questionFor(args) ?? question)
         hasChanged.value = true
+        changedAt = performance.now()
         return state
       }
 
       /** Nobody can agree to what has only just come onto the screen. */
       async function seeFirst(): Promise<void> {
-        if ((await readAgain()) !== 'same') await markHandled(new Error('Not as it was shown'))
+        const isSeen = performance.now() - changedAt > GLANCE
+        if ((await readAgain()) !== 'same' || !isSeen) await markHandled(new Error('Not as it was shown'))
       }
 
       /** The dialog stays open, and busy, until the server has answered; a failure lets the user try again. */
@@ -138,7 +143,10 @@ export function useAction<Args extends unknown[], Result>(
 
       const withdraw = modal.confirm({
         ...settings.value,
-        ...(decides && { content: () => [hasChanged.value && changeNotice(), contentOf(settings.value)] }),
+        ...(decides && {
+          title: () => settings.value.title as string,
+          content: () => [hasChanged.value && changeNotice(), contentOf(settings.value)],
+        }),
         onOk: () => (decides ? seeFirst().then(() => new Promise<void>(answer)) : new Promise<void>(answer)),
         // Leaving the page closes the dialog even while the call runs.
         onCancel: () => resolve(sent?.catch(() => undefined)),

@@ -193,3 +193,23 @@ test("a field that is locked during a save has held it up first, when it can't t
   await flushPromises()
   expect([sendRate.mock.calls, page.get('input').element.value]).toEqual([[], '7.2?5'])
 })
+
+test('a colleague’s new line comes into the draft once where a save numbers all lines', async () => {
+  vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const lines = (...given: [number, number][]) => ({
+    lines: given.map(([materialId, qty], at) => ({ materialId, qty, id: at + 1, key: `item-${at + 1}` })),
+  })
+  let order = lines([1, 10], [2, 20], [3, 30])
+  const { result } = mountComposable(() => {
+    const loader = useLoader(async () => copyOf(order))
+    return useDraft(() => loader.data.value, {
+      toDraft: (saved = { lines: [] }) => copyOf(saved),
+      send: async () => undefined,
+    })
+  })
+  await flushPromises()
+  result.draft.value.lines[0]!.qty = 52
+  order = lines([1, 10], [9, 90], [2, 20], [3, 30])
+  await result.save()
+  expect(result.draft.value.lines.map(({ materialId }) => materialId)).toEqual([1, 9, 2, 3])
+})

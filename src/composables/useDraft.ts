@@ -135,9 +135,9 @@ export function useDraft<Draft extends object, Stored extends object | undefined
 
     const current = await carryOver({
       read,
-      follow(value) {
+      follow(value, isTheirs) {
         // What was typed after the press stays.
-        show(mergeEdits({ before: own, own: draft.value, now: copyOf(value) }).value, now)
+        show(mergeEdits({ before: before.value, own: draft.value, now }, isTheirs).value, now)
         ;[first, own] = [now, value]
       },
       isSame,

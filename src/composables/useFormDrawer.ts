@@ -365,7 +365,7 @@ export function useFormDrawer<
   }
 
   function saveByKeyboard(event: KeyboardEvent): void {
-    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
+    if (event.key !== 'Enter' || event.repeat || !(event.ctrlKey || event.metaKey)) return
     if ([...openForms].at(-1) !== form || isElsewhere(event.target)) return
     event.preventDefault()
     void submit()

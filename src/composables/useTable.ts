@@ -378,11 +378,14 @@ function useRows<Row extends object, Query extends object, Answer>(
     // New records push the last row of a page on to the next one.
     const next = 1 + Math.floor((pagination.current * pagination.pageSize) / EXPORT_PAGE_SIZE)
     const listed = isElsewhere ? (await read(next, EXPORT_PAGE_SIZE)).rows : rows
+    const others = new Map(listed)
+    const isMissing = () => [...byKey(given as Row[]).keys()].some((key) => !others.has(key))
     // What somebody has changed may have left the filter.
-    const hasLeft = [...byKey(given as Row[]).keys()].some((key) => !listed.has(key))
-    const others = hasLeft
-      ? new Map([...(await read(1, EXPORT_PAGE_SIZE, requestFields(defaults))).rows, ...listed])
-      : listed
+    for (let page = 1; isMissing() && page <= EXPORT_PAGES; page++) {
+      const all = (await read(page, EXPORT_PAGE_SIZE, requestFields(defaults))).rows
+      for (const [key, row] of all) if (!others.has(key)) others.set(key, row)
+      if (!source.paged || all.size < EXPORT_PAGE_SIZE) break
+    }
     await options.complete?.([...rows.values()])
     if (ended || !answer) return false
     if (!isCurrent()) return renew(given)
