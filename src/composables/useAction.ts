@@ -162,6 +162,8 @@ export function useAction<Args extends unknown[], Result>(
       .finally(() => running.delete(args))
     if (state === 'same') return run(args)
     message.warning(translate(state === 'gone' ? 'common.msg.recordGone' : 'common.msg.changedMeanwhile'))
+    // A click that was on its way joins this one.
+    await new Promise((resolve) => setTimeout(resolve, GLANCE))
     return undefined
   }
 

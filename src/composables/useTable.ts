@@ -380,11 +380,16 @@ function useRows<Row extends object, Query extends object, Answer>(
     const listed = isElsewhere ? (await read(next, EXPORT_PAGE_SIZE)).rows : rows
     const others = new Map(listed)
     const isMissing = () => [...byKey(given as Row[]).keys()].some((key) => !others.has(key))
-    // What somebody has changed may have left the filter.
-    for (let page = 1; isMissing() && page <= EXPORT_PAGES; page++) {
-      const all = (await read(page, EXPORT_PAGE_SIZE, requestFields(defaults))).rows
-      for (const [key, row] of all) if (!others.has(key)) others.set(key, row)
-      if (!source.paged || all.size < EXPORT_PAGE_SIZE) break
+    // What somebody has changed may have left the filter. A list that always has a year, say, knows others only under theirs.
+    const chosen = Object.entries(shown.value.query).filter(([name]) => defaults[name as keyof Query])
+    for (const filters of [defaults, { ...defaults, ...Object.fromEntries(chosen) }]) {
+      const asked = requestFields(filters)
+      for (let page = 1; isMissing() && page <= EXPORT_PAGES; page++) {
+        const all = (await read(page, EXPORT_PAGE_SIZE, asked)).rows
+        for (const [key, row] of all) if (!others.has(key)) others.set(key, row)
+        if (!source.paged || all.size < EXPORT_PAGE_SIZE) break
+      }
+      if (!chosen.length) break
     }
     await options.complete?.([...rows.values()])
     if (ended || !answer) return false
@@ -397,7 +402,7 @@ function useRows<Row extends object, Query extends object, Answer>(
       tidySelection()
     }
     // What somebody has deleted would have every further try refused.
-    const isComplete = source.paged && others.size >= pagination.total
+    const isComplete = source.paged && listed.size >= pagination.total
     if (isComplete) selectedKeys.value = selectedKeys.value.filter((key) => others.has(key))
     const found = [...others].filter(([key]) => wanted.includes(key) && !listByKey.has(key))
     for (const [, row] of found) noteSource(row, origin)
