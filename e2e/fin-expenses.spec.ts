@@ -126,7 +126,7 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await button(page, '确定').click()
   await expect(row(page, '行业展会备用金')).not.toContainText('未还')
   await expect(row(page, loan.loanNo)).toContainText('已还清')
-  await button(page, loan.loanNo).click()
+  await page.getByRole('link', { name: loan.loanNo }).click()
   await expect(row(page, '报销冲抵')).toContainText(claim.claimNo)
   expect(auditBooks(db)).toEqual([])
 })

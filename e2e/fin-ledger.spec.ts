@@ -124,7 +124,7 @@ test('a voucher goes through the books and the close, and its reversal takes it 
     .getByRole('button', { name: /查 ?询/ })
     .first()
     .click()
-  await row(`冲销 ${voucherNo}`).getByRole('button', { name: /^JZ/ }).first().click()
+  await row(`冲销 ${voucherNo}`).getByRole('link', { name: /^JZ/ }).first().click()
   await post()
 
   expect(await amountOf(await adminExpenses())).toBe(before)

@@ -47,10 +47,8 @@ export const disposalLoss = (netValue: number, income?: number | null, expense?:
 
 export const moveLabel = (type: AssetMoveType) => text(type.toLowerCase())
 
-export const movesOf = ({ status }: FixedAsset): AssetMoveType[] => [
-  status === 'IDLE' ? 'ASSIGN' : 'RETURN',
-  'TRANSFER',
-]
+export const movesOf = ({ status }: FixedAsset): AssetMoveType[] =>
+  status === 'DISPOSED' ? [] : [status === 'IDLE' ? 'ASSIGN' : 'RETURN', 'TRANSFER']
 
 export function moveDefaults(asset: FixedAsset, moveType: AssetMoveType): AssetMovePayload {
   const move = { moveType, moveDate: getTodayDate(), location: null, remark: null }

@@ -1,15 +1,10 @@
 import type { Employee, EmployeeChange } from '@/api/hr/employee'
 import { EmployeeChangeType, EmployeeStatus } from '@/enums'
-import { changeTypeOptions } from '@/utils/hr/hr'
 import { translate } from '@/utils/i18n'
 import { formatMoney } from '@/utils/number'
 
-export function changesOffered({ status }: Pick<Employee, 'status'>): typeof changeTypeOptions {
-  if (status === EmployeeStatus.LEFT) return []
-  return changeTypeOptions.filter(
-    ({ value }) => value !== EmployeeChangeType.REGULAR || status === EmployeeStatus.PROBATION,
-  )
-}
+export const mayChange = ({ status }: Employee, type: EmployeeChangeType): boolean =>
+  type === EmployeeChangeType.REGULAR ? status === EmployeeStatus.PROBATION : status !== EmployeeStatus.LEFT
 
 const place = (dept?: string | null, position?: string | null) => `${dept || '-'} / ${position || '-'}`
 

@@ -1,20 +1,20 @@
 import type { Employee } from '@/api/hr/employee'
 import type { TableColumn } from '@/composables/useTable'
 import { EmployeeStatus } from '@/enums'
-import { useUserStore } from '@/stores/user'
 import { formatGender } from '@/utils/hr/hr'
 import { translate } from '@/utils/i18n'
 import { personRoles } from '@/utils/person'
-import { RESET_PASSWORDS } from './accounts'
-
-const ROW_RIGHTS = ['hr:employee:edit', 'hr:employee:change', 'hr:employee:remove', ...RESET_PASSWORDS]
 
 /** A phone keeps the first column in place by itself. */
-export const employeeColumns = (isMobile: boolean): TableColumn<Employee>[] => [
+export const employeeColumns = (
+  isMobile: boolean,
+  open: TableColumn<Employee>['open'],
+): TableColumn<Employee>[] => [
   {
     title: translate('hr.employee.employee'),
     dataIndex: 'name',
     width: 130,
+    open,
     fixed: !isMobile && 'left',
     below: ({ empNo, gender }) => `${empNo} · ${formatGender(gender)}`,
     exportAs: [
@@ -55,13 +55,6 @@ export const employeeColumns = (isMobile: boolean): TableColumn<Employee>[] => [
     width: 100,
     exportValue: ({ userId, accountStatus }) =>
       userId && translate(accountStatus ? 'common.status.enabled' : 'common.status.disabled'),
-  },
-  {
-    title: translate('common.action.operation'),
-    key: 'action',
-    width: 230,
-    fixed: 'right',
-    hidden: !useUserStore().hasPerm(ROW_RIGHTS),
   },
 ]
 
