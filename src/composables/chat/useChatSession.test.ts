@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { setToken } from '@/api/client'
+import { setToken, showsDataOf } from '@/api/client'
 import { openChatSession, type ChatSessionGrant } from '@/api/system/chat'
 import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
@@ -168,6 +168,18 @@ it('lets files on their way arrive before another tab gets the chat, which says 
   ])
 })
 
+it('takes the chat back when the tab that asked for it is gone', async () => {
+  const first = await openTab()
+  Object.assign(holder!, { isBusy: true })
+  const second = await openTab('/chat')
+  second.close()
+  idle.resolve()
+  await settle()
+  expect(first.client.value).toBeNull()
+  await pass(2000)
+  expect(first.client.value).not.toBeNull()
+})
+
 it('finds the database free when the tab that had it went before anybody listened', async () => {
   holder = fakeClient({ refreshSession: async () => null })
   const tab = await openTab()
@@ -250,15 +262,22 @@ it('connects after its pause, whatever another tab stores meanwhile', async () =
   expect(tab.client.value).not.toBeNull()
 })
 
-it('goes on when its user has signed in again in another tab', async () => {
+it('goes on as soon as its user has signed in again in another tab', async () => {
+  const user = useUserStore()
+  const asked = deferred<void>()
+  const owns = async (token: string) => {
+    await asked.promise
+    user.token = token
+    return true
+  }
   const tab = await openTab()
+  showsDataOf({ token: 'token', owns })
   setToken('newer')
   dispatchEvent(new Event('storage'))
   dispatchEvent(new Event('focus'))
   await settle()
   expect(tab.client.value).toBeNull()
-  // The next request finds out whose the token is.
-  useUserStore().token = 'newer'
+  asked.resolve()
   await settle()
   expect(tab.client.value).not.toBeNull()
 })

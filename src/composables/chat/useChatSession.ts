@@ -11,7 +11,7 @@ import {
   type ShallowRef,
 } from 'vue'
 import { useRoute } from 'vue-router'
-import { getToken } from '@/api/client'
+import { getToken, tokenToSend } from '@/api/client'
 import { openChatSession } from '@/api/system/chat'
 import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
@@ -78,6 +78,8 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
 
   async function connect(): Promise<void> {
     const token = getToken()
+    // From another tab. When it turns out to be this user's, the store takes it over, which leads back here.
+    if (token && token !== user.token) return void tokenToSend(true).catch(() => undefined)
     if (!mayConnect(token) || performance.now() < restUntil) return
     retryTimer.stop()
     owner = token
@@ -232,7 +234,13 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
     }
     restUntil = performance.now() + HOLD_OFF
     await disconnect()
-    if (owner === getToken()) tabs?.send({ type: 'released', target })
+    if (owner !== getToken()) return
+    tabs?.send({ type: 'released', target })
+    // That tab may be closed by now. Whoever chats here comes back to the window first, which connects.
+    if (isWanted()) return
+    isVacant = true
+    retryDelay = HOLD_OFF
+    retryTimer.start()
   }
 
   /** Leaves the database to the other tabs. */

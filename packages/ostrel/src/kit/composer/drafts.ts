@@ -1,9 +1,10 @@
-import { shallowReactive, toRaw } from 'vue'
+import { effectScope, shallowReactive, toRaw, watch } from 'vue'
 import type { ImMessage } from '../../engine/recordTypes'
 import { oncePerClient } from '../../policy'
 import type { MediaMetadata } from '../services/attachments'
 import type { DraftPersistence, KitClient, PersistedDraft } from '../services/config'
 import type { Kit } from '../services/context'
+import { pageHold } from '../services/pageHold'
 import { mentionsAfterEdit, normalizeMentions } from './mentions'
 
 export interface Draft extends PersistedDraft {
@@ -18,7 +19,7 @@ export interface PastedAttachment {
   metadata?: MediaMetadata
 }
 
-/** By conversation. They wait beside the text, and never outlast the page. */
+/** By conversation. They wait beside the text, but can't outlast the page, which is therefore held. */
 type WaitingFiles = Map<string, readonly PastedAttachment[]>
 
 /**
@@ -138,12 +139,17 @@ export class DraftStore {
   }
 }
 
-const filesOf = oncePerClient((_client: KitClient): WaitingFiles => shallowReactive(new Map()))
+const filesOf = oncePerClient((_client: KitClient): WaitingFiles => {
+  const files: WaitingFiles = shallowReactive(new Map())
+  // They outlive the composer that asks first.
+  effectScope(true).run(() => watch(() => files.size > 0, pageHold(), { flush: 'sync' }))
+  return files
+})
 
 /** What was pasted in the user's former client waits in the next one. */
 export function takeOverPastedFiles(client: KitClient, former: KitClient): void {
-  const left = toRaw(filesOf(toRaw(former)))
-  for (const [conversationId, entries] of left) filesOf(toRaw(client)).set(conversationId, entries)
+  const left = filesOf(toRaw(former))
+  for (const [conversationId, entries] of toRaw(left)) filesOf(toRaw(client)).set(conversationId, entries)
   left.clear()
 }
 

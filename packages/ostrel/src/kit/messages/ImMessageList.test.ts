@@ -232,8 +232,8 @@ describe('actions', () => {
     )
   })
 
-  it('calls nobody by a forwarded message', () => {
-    const { ex } = forwardContent(message(1, { ex: '{"mentions":["-1"],"link":1934567890123456789}' }))
-    expect(ex).toBe('{"link":1934567890123456789}')
+  it('neither calls anybody by a forwarded message nor sends it in its author’s name', () => {
+    const ex = '{"mentions":["-1"],"senderId":"2","senderName":"李","link":1934567890123456789}'
+    expect(forwardContent(message(1, { ex })).ex).toBe('{"link":1934567890123456789}')
   })
 })

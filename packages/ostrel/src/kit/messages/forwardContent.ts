@@ -21,14 +21,15 @@ export function forwardContent(message: ImMessage): MessageBody {
         forwardSourceClientMsgId: message.clientMsgId,
       })
     : message.content
-  return { contentType, content, ex: withoutMentions(message.ex), quote: message.quote ?? null }
+  return { contentType, content, ex: ownExtension(message.ex), quote: message.quote ?? null }
 }
 
-/** They called the people of another group, and only a group's owner may call everybody. */
-function withoutMentions(ex: string | null | undefined) {
-  if (!ex?.includes('mentions')) return ex ?? null
-  const { mentions: _mentions, ...others } = exactFields(ex)
-  return Object.keys(others).length ? encode(others) : null
+/** Mentions call the people of another group, the rest names the original's author as the sender. */
+const OF_THE_ORIGINAL = ['mentions', 'senderId', 'senderName', 'senderAvatar', 'group']
+
+function ownExtension(ex: string | null | undefined) {
+  const fields = Object.entries(exactFields(ex ?? '')).filter(([name]) => !OF_THE_ORIGINAL.includes(name))
+  return fields.length ? encode(Object.fromEntries(fields)) : null
 }
 
 export function mergedRecord(

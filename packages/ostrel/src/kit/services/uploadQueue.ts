@@ -15,6 +15,7 @@ import {
 import type { KitClient } from './config'
 import { randomId } from './content'
 import { describeError } from './errors'
+import { pageHold } from './pageHold'
 
 export interface UploadView {
   /** Also the id of the message that it becomes. */
@@ -57,11 +58,7 @@ export class AttachmentUploadQueue {
   private readonly listeners = new Set<() => void>()
   /** A run goes on only while its task is this one. */
   private active: Task | undefined
-  /** Makes the browser ask before the page goes. */
-  private readonly holdPage = (event: BeforeUnloadEvent) => {
-    event.preventDefault()
-    event.returnValue = true
-  }
+  private readonly holdPage = pageHold()
 
   constructor(private readonly client: QueueClient) {
     client.on('uploadProgress', ({ clientTag, sent, total }) => {
@@ -129,17 +126,18 @@ export class AttachmentUploadQueue {
   }
 
   /** Goes on with what the user's former client has left unsent. */
-  takeOver({ tasks }: AttachmentUploadQueue): void {
-    for (const [id, task] of tasks) this.tasks.set(id, task)
-    tasks.clear()
+  takeOver(former: AttachmentUploadQueue): void {
+    for (const [id, task] of former.tasks) this.tasks.set(id, task)
+    former.tasks.clear()
+    former.notify()
     this.notify()
     this.run()
   }
 
+  /** The page is still held: the user may sign in again in another tab. */
   private suspend(): void {
     this.active = undefined
     for (const task of this.tasks.values()) if (task.state !== 'failed') task.state = 'queued'
-    window.removeEventListener('beforeunload', this.holdPage)
   }
 
   private checkRoom(file: File, replaced?: Task): void {
@@ -220,8 +218,7 @@ export class AttachmentUploadQueue {
   }
 
   private notify(): void {
-    const isBusy = [...this.tasks.values()].some(({ state }) => state !== 'failed')
-    window[isBusy ? 'addEventListener' : 'removeEventListener']('beforeunload', this.holdPage)
+    this.holdPage([...this.tasks.values()].some(({ state }) => state !== 'failed'))
     for (const listener of this.listeners) {
       try {
         listener()
