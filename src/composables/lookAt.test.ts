@@ -51,6 +51,17 @@ describe('the rows that a decision is about', () => {
     expect(await look.again()).toBe('gone')
   })
 
+  test('are those that are left, once the user knows that some are gone', async () => {
+    const { list } = await openList()
+    const look = lookAt(list.value.slice(0, 2))
+    stored = stored.filter(({ id }) => id !== 2)
+    expect(await look.again()).toBe('gone')
+    const rest = look.anew()
+    expect(await rest.again()).toBe('same')
+    stored = stored.filter(({ id }) => id !== 1)
+    expect([await rest.again(), await rest.anew().again()]).toEqual(['gone', 'gone'])
+  })
+
   test('include ticked ones of other pages', async () => {
     const table = await openList()
     table.selectedKeys.value = [2]

@@ -8,7 +8,7 @@ export interface Look {
   state: () => State | undefined
   /** By what the server says now, which the page then shows. */
   again: () => Promise<State>
-  /** For when the user has seen what has changed. */
+  /** For when the user has seen what has changed: about the records that are left, if there are any. */
   anew: () => Look
 }
 
@@ -30,7 +30,12 @@ export function lookAt(given: readonly unknown[]): Look {
     return state() ?? 'same'
   }
 
-  return { state, again, anew: () => lookAt(records) }
+  function anew(): Look {
+    const left = records.filter(latest)
+    return lookAt(left.length ? left : records)
+  }
+
+  return { state, again, anew }
 }
 
 /** The same for what somebody decides about, which a page must have read. */

@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Router } from 'vue-router'
+import { markHandled } from '@/api/client'
 import { testRouter } from './testing'
 import { useDetail, useRecord } from './useDetail'
 
@@ -47,6 +48,24 @@ test('a form that saved the open record refreshes it and the list; another recor
   await flushPromises()
   expect([fetch.mock.calls, loadList.mock.calls.length]).toEqual([[[7], [8]], 2])
   expect(shown()).toEqual(['/scm/quotation?id=8', true, 8])
+})
+
+test('what hangs on the record outlasts a reading in vain, but neither the record nor its detail', async () => {
+  const lastRead = () => record.lastRead.value?.id
+  fetch.mockImplementationOnce(() => markHandled(new Error('down')))
+  await record.loader.reload()
+  expect([record.loader.data.value, lastRead()]).toEqual([undefined, 7])
+  fetch.mockImplementationOnce(() => markHandled(Object.assign(new Error('deleted'), { code: 404 })))
+  await record.loader.reload()
+  expect(lastRead()).toBeUndefined()
+  await record.loader.reload()
+  expect(lastRead()).toBe(7)
+  page.show(8)
+  await flushPromises()
+  expect(lastRead()).toBe(8)
+  record.open.value = false
+  await flushPromises()
+  expect(lastRead()).toBeUndefined()
 })
 
 test('only the deletion of the open record closes its detail; the list loads either way', async () => {

@@ -1,4 +1,5 @@
-import { computed, ref, watch, type Ref, type WritableComputedRef } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref, type WritableComputedRef } from 'vue'
+import { failureKind } from '@/api/client'
 import { useLoader, type Loader, type LoaderOptions } from './useLoader'
 import { useRouteDetail, type RouteDetail } from './useRouteDetail'
 import type { Table } from './useTable'
@@ -82,6 +83,11 @@ function inAddress(key: string): ShownInAddress {
 interface OpenRecord<Data> {
   open: WritableComputedRef<boolean>
   loader: Loader<Data, number>
+  /**
+   * The record as it was last read, also after it could not be read again: what stands beside its `<loader-view>` and holds
+   * input hangs on this. It goes with the record.
+   */
+  lastRead: Readonly<Ref<Data | undefined>>
   /** For `reload` of an action: the record and the list are read again. */
   changed: () => Promise<void>
   /** For `reload` of a deletion, whose first argument is the id. */
@@ -99,6 +105,18 @@ export function useRecord<Data>(
   const loader = useLoader(fetch, () => props.open && props.id, { ...options, shared: true })
   watch(() => props.saves, loader.reload)
 
+  const lastRead = shallowRef<NonNullable<Data>>()
+  const forget = () => (lastRead.value = undefined)
+  watch(() => props.open && props.id, forget, { flush: 'sync' })
+  watch(
+    [loader.data, loader.error],
+    ([data, error]) => {
+      if (data !== undefined) lastRead.value = data
+      else if (error && failureKind(error) === 'missing') forget()
+    },
+    { immediate: true, flush: 'sync' },
+  )
+
   function changed(): Promise<void> {
     emit('changed')
     return loader.reload()
@@ -109,5 +127,5 @@ export function useRecord<Data>(
     emit('changed')
   }
 
-  return { open, loader, changed, removed }
+  return { open, loader, lastRead, changed, removed }
 }

@@ -265,8 +265,9 @@ export function useFormDrawer<
   async function isSubjectSeen(own: Life<Form, Row>): Promise<boolean> {
     const state = (await own.subject?.again()) ?? 'same'
     if (state === 'same') return true
-    message.warning(translate(state === 'gone' ? 'common.msg.recordGone' : 'common.msg.changedMeanwhile'))
-    own.subject = own.subject?.anew()
+    own.subject = own.subject!.anew()
+    const isGone = own.subject.state() === 'gone'
+    message.warning(translate(isGone ? 'common.msg.recordGone' : 'common.msg.changedMeanwhile'))
     return false
   }
 

@@ -28,6 +28,16 @@ test('a reload that fails leaves an open dialog alone, and shows once that is cl
   await reload()
   await flushPromises()
   expect(page.get('input').element.value).toBe('打了一半')
+  let fail!: () => void
+  fetch.mockImplementationOnce(
+    () =>
+      new Promise((_, reject) => (fail = () => reject(Object.assign(new Error('down'), { handled: true })))),
+  )
+  void reload()
+  await flushPromises()
+  expect(page.get('input').element.value).toBe('打了一半')
+  fail()
+  await flushPromises()
   isOpen.value = false
   await flushPromises()
   expect(page.find('input').exists()).toBe(false)

@@ -7,5 +7,6 @@ export default {
   material: 'Material',
   qty: 'Forecast Qty',
   required: 'Enter the material, the month and the quantity',
+  replace: 'This material already has a forecast of {qty} for {period}. Replace it?',
   confirmDelete: 'Delete this forecast?',
 }

@@ -7,5 +7,6 @@ export default {
   material: '物料',
   qty: '预测数量',
   required: '请填写物料、月份和数量',
+  replace: '该物料 {period} 已有预测 {qty}，确定覆盖？',
   confirmDelete: '确定删除这条预测？',
 }

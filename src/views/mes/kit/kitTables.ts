@@ -7,13 +7,11 @@ import { formatQty } from '@/utils/wms/helpers'
 
 export const PAGE_SIZE = 20
 
-/** Sets a kitting list up, and gives what reads the lines below a row: once, until the list is loaded again. */
-export function useKitList<Row extends object, Line>(
+/** Each load begins with closed rows and no ticks; what the page reads again by itself leaves them. */
+export function setUpKitList<Row extends object>(
   table: AnsweredTable<Row, unknown, unknown>,
   totalKey: string,
-  fetchLines: (id: number) => Promise<Line[]>,
-): (id: number) => Promise<Line[]> {
-  let known = new Map<number, Line[]>()
+): void {
   Object.assign(table.pagination, {
     showSizeChanger: false,
     showTotal: (n: number) => translate(totalKey, { n }),
@@ -21,17 +19,12 @@ export function useKitList<Row extends object, Line>(
   watch(
     table.answer,
     () => {
-      known = new Map()
+      if (!table.loading.value) return
       table.expandedKeys.value = []
       table.selectedKeys.value = []
     },
     { flush: 'sync' },
   )
-  return async (id) => {
-    const ofThisLoad = known
-    if (!ofThisLoad.has(id)) ofThisLoad.set(id, await fetchLines(id))
-    return ofThisLoad.get(id)!
-  }
 }
 
 export const qtyColumn = (titleKey: string, field: string): TableColumn =>
