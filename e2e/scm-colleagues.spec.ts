@@ -56,6 +56,23 @@ test('an inquiry goes to the chosen supplier, whatever is quoted meanwhile', asy
   await expect(dialog(page)).toContainText(name!.split(' ').at(-2)!)
 })
 
+test("a colleague's quote of one supplier asks nothing of who changes another's", async ({ page, demo }) => {
+  const { db } = demo.server
+  const inquiry = db(inquiries).rows.find(({ status, quotes }) => status === 'QUOTING' && quotes.length > 1)!
+  const [quote] = inquiry.quotes
+  await demo.signIn(page, 'buyer')
+  await page.goto('/scm/inquiry')
+  await button(page, inquiry.inquiryNo).click()
+  await button(page, '录入报价').click()
+  await choose(page, '供应商', suppliers.find(({ id }) => id === quote!.supplierId)!.code)
+  const price = dialog(page).getByRole('spinbutton', { name: '含税单价' }).first()
+  await expect(price).not.toHaveValue('')
+  await price.fill('7.5')
+  inquiry.quotes.find(({ supplierId }) => supplierId !== quote!.supplierId)!.price = 999
+  await finish(page)
+  await told(page, '报价已保存')
+})
+
 test('two buyers request the same shortage only once', async ({ browser, demo }) => {
   const { db } = demo.server
   for (const material of db(materials).rows) if (material.supplierId) material.reorderPoint = 1000
@@ -177,6 +194,7 @@ test('consigned goods that were taken meanwhile show what is left, beside what w
   const id = Number((await line.getAttribute('data-row-key'))!.replace('stock-', ''))
   demo.server.db(stock).get(id).qty = 3
   await button(page, '结算售出').click()
+  await expect(dialog(page)).toContainText('内容刚刚被他人修改')
   await button(dialog(page), '确定').click()
   await expect(sold).toHaveAccessibleDescription(/不能大于 3/)
   await expect(sold).toHaveValue('5')

@@ -1,3 +1,5 @@
+import { message } from '@/ui'
+import { translate } from '@/utils/i18n'
 import { isFromSource, latest, readAgain } from '@/utils/stored'
 
 /** What has become of the records since the user looked at them. */
@@ -42,4 +44,14 @@ export function lookAt(given: readonly unknown[]): Look {
 export function lookAtDecided(records: readonly unknown[]): Look {
   if (!records.some(isFromSource)) console.error('Something is decided about a record that no page has read')
   return lookAt(records)
+}
+
+/**
+ * For the `check` of a form about records that are chosen in it, such as an order of which others may carry out a part, too:
+ * `renew` shows what they have left and answers whether that is as it was. Else the user looks at it and saves again.
+ */
+export async function isAsShown(renew: () => Promise<boolean>): Promise<boolean> {
+  const isSame = await renew()
+  if (!isSame) message.warning(translate('common.msg.changedMeanwhile'))
+  return isSame
 }

@@ -1,5 +1,6 @@
 import type { PriceSource } from '../../enums.ts'
 import { formatMoney, round2, round4, toNumber } from '../number.ts'
+import { isSameContent } from '../sameContent.ts'
 
 type Decimal = number | string | null | undefined
 
@@ -61,14 +62,26 @@ interface OrderedLine {
   limit?: number
 }
 
-/** What was entered stays in the lines, which tell what is left for them now; answers whether that is as it was. */
-export function showOpenQty(lines: readonly OrderedLine[], now: readonly OrderedLine[]): boolean {
-  const left = new Map(now.map(({ orderItemId, limit }) => [orderItemId, limit]))
-  const changed = lines.filter(
-    ({ orderItemId, limit }) => orderItemId && limit !== (left.get(orderItemId) ?? 0),
-  )
-  for (const line of changed) line.limit = left.get(line.orderItemId) ?? 0
-  return !changed.length
+/**
+ * What was entered stays in the lines. The given fields, which tell what the order has for them, become those of now; answers
+ * whether these are as they were.
+ */
+export function showOpenLines<Line extends OrderedLine>(
+  lines: readonly Line[],
+  now: readonly Line[],
+  fields: readonly (keyof Line)[],
+): boolean {
+  const open = new Map(now.map((line) => [line.orderItemId, line]))
+  let isAsBefore = true
+  for (const line of lines.filter(({ orderItemId }) => orderItemId)) {
+    const fresh = open.get(line.orderItemId) ?? { ...line, limit: 0 }
+    for (const field of fields) {
+      if (isSameContent(line[field], fresh[field])) continue
+      line[field] = fresh[field]
+      isAsBefore = false
+    }
+  }
+  return isAsBefore
 }
 
 /** Without a currency symbol. */

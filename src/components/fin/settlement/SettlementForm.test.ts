@@ -24,8 +24,10 @@ const picker = (name: string) =>
     setup: () => ((inputs = useInputScope()), () => null),
   })
 
-test('money goes to no partner who was found only after the press', async () => {
+/** A new receipt, with what its user does. */
+async function openForm() {
   document.body.innerHTML = '<div id="subpage-host"></div>'
+  vi.clearAllMocks()
   vi.mocked(listCurrencies).mockResolvedValue([])
   vi.mocked(listUnsettledBills).mockImplementation(async (_, id) => [
     { id, billDate: '2026-01-01', amount: id } as Bill,
@@ -52,6 +54,11 @@ test('money goes to no partner who was found only after the press', async () => 
   await pick('AccountSelect', 9)
   await pick('PartnerSelect', 100)
   await press('全部核销')
+  return { pick, press }
+}
+
+test('money goes to no partner who was found only after the press', async () => {
+  const { pick, press } = await openForm()
   const lookedUp = deferred<void>()
   void inputs.fills(lookedUp.promise)
   await press('确认收款')
@@ -64,4 +71,18 @@ test('money goes to no partner who was found only after the press', async () => 
   await press('确认收款')
   await vi.waitFor(() => expect(createSettlement).toHaveBeenCalledOnce())
   expect(vi.mocked(createSettlement).mock.calls[0]![1]).toMatchObject({ partnerId: 200, totalAmount: 200 })
+})
+
+test('money that a colleague has just entered is not entered again unseen', async () => {
+  const { press } = await openForm()
+  vi.mocked(listUnsettledBills).mockResolvedValue([
+    { id: 100, billDate: '2026-01-01', amount: 100, settledAmount: 40 } as Bill,
+  ])
+  await press('确认收款')
+  await vi.waitFor(() => expect(document.body.textContent).toContain('未核销合计 ¥60.00'))
+  expect(createSettlement).not.toHaveBeenCalled()
+  await press('全部核销')
+  await press('确认收款')
+  await vi.waitFor(() => expect(createSettlement).toHaveBeenCalledOnce())
+  expect(vi.mocked(createSettlement).mock.calls[0]![1]).toMatchObject({ totalAmount: 60 })
 })

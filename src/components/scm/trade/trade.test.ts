@@ -126,10 +126,13 @@ test('what others have booked meanwhile is shown, beside what was typed', async 
   const source = useTradeSource('purchaseIn', form, () => [])
   await source.choose(5)
   form.value.items[0]!.qty = 3
-  expect(await source.renewOpenQty()).toBe(true)
+  expect(await source.renewOpenLines()).toBe(true)
   vi.mocked(getOrder).mockResolvedValue({ ...order, items: [{ ...order.items[0]!, doneQty: 7 }] })
-  expect(await source.renewOpenQty()).toBe(false)
+  expect(await source.renewOpenLines()).toBe(false)
   expect(form.value.items).toMatchObject([{ limit: 4, qty: 3 }])
+  vi.mocked(getOrder).mockResolvedValue({ ...order, items: [{ ...order.items[0]!, doneQty: 7, price: 99 }] })
+  expect(await source.renewOpenLines()).toBe(false)
+  expect(form.value.items).toMatchObject([{ price: 99, qty: 3 }])
 })
 
 test('typed lines are asked about before another source replaces them', async () => {

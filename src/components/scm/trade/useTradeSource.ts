@@ -9,7 +9,7 @@ import { translate } from '@/utils/i18n'
 import { newest } from '@/utils/newest'
 import { formatYuan } from '@/utils/number'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
-import { showOpenQty } from '@/utils/scm/lines'
+import { showOpenLines } from '@/utils/scm/lines'
 import { isOpenOrder } from '@/utils/scm/orderStatus'
 import { linesFromOrder, type TradeForm, type TradeFormLine } from './tradeForm'
 
@@ -88,9 +88,12 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   }
 
   /** What was entered stays; the lines tell what is left for them now. Answers whether that is as it was. */
-  async function renewOpenQty(): Promise<boolean> {
+  async function renewOpenLines(): Promise<boolean> {
     const { orderId, items } = form.value
-    return !orderId || showOpenQty(items, linesFromOrder(kind, await getOrder(orderKind, orderId)))
+    if (!orderId) return true
+    const now = linesFromOrder(kind, await getOrder(orderKind, orderId))
+    // What goes back has the price that it came or went for.
+    return showOpenLines(items, now, returns ? ['limit', 'ordered'] : ['limit', 'ordered', 'price'])
   }
 
   function apply(loaded: Order, doc?: TradeDoc) {
@@ -124,7 +127,7 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
     }
   }
 
-  return { order, label, isFixed, isLoading, sourceKind, byDocument, start, find, choose, renewOpenQty }
+  return { order, label, isFixed, isLoading, sourceKind, byDocument, start, find, choose, renewOpenLines }
 }
 
 const spaced = (...texts: string[]) => texts.join('\u3000')

@@ -16,6 +16,7 @@ import { useRouter } from 'vue-router'
 import { createPurchaseContractFromOrder } from '@/api/scm/contract'
 import { approveOrder, closeOrder, unapproveOrder, withdrawOrder, type Order } from '@/api/scm/order'
 import { useAction } from '@/composables/useAction'
+import { useOpenMade } from '@/composables/useOpenMade'
 import { useUserStore } from '@/stores/user'
 import { translate } from '@/utils/i18n'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type OrderKind, type TradeDocKind } from '@/utils/scm/kinds'
@@ -41,6 +42,7 @@ interface Host {
 /** The buttons of an order's detail: its next step, and the others. */
 export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefined>, host: Host) {
   const router = useRouter()
+  const openMade = useOpenMade()
   const { hasPerm } = useUserStore()
 
   function confirmed<Answer>(
@@ -83,7 +85,7 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
     successKey: 'scm.signing.generated',
     async reload(contractId, id) {
       await host.changed()
-      if (order.value?.id === id) await router.push({ path: '/scm/contract', query: { id: contractId } })
+      if (order.value?.id === id) await openMade({ path: '/scm/contract', query: { id: contractId } })
     },
   })
 
