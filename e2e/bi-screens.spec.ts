@@ -1,12 +1,6 @@
 // Covers: screen
-import type { Page } from '@playwright/test'
 import { expect, test } from './fixtures.ts'
-import { button, dialog, press, row } from './steps.ts'
-
-async function confirm(page: Page, name: string, action: string) {
-  await press(row(page, name), action)
-  await button(dialog(page), '确定').click()
-}
+import { confirm, finish, press, row } from './steps.ts'
 
 test('a wall display shows a cast link without signing in, until the link is renewed', async ({
   page,
@@ -21,8 +15,7 @@ test('a wall display shows a cast link without signing in, until the link is ren
   await form.getByRole('checkbox', { name: '销售经营' }).check()
   await form.getByLabel('工作中心').click()
   await page.getByTitle('总装线', { exact: true }).click()
-  await form.getByRole('button', { name: /保\s?存|确\s?定/ }).click()
-  await expect(form).toBeHidden()
+  await finish(page)
   const link = page.getByRole('row', { name: '二楼电视' }).getByRole('link', { name: '打开' })
   const address = (await link.getAttribute('href'))!
 
@@ -33,7 +26,8 @@ test('a wall display shows a cast link without signing in, until the link is ren
   await wall.getByRole('button', { name: '销售经营' }).click()
   await expect(wall.getByText('应收余额')).toBeVisible()
 
-  await confirm(page, '二楼电视', '重新生成')
+  await press(row(page, '二楼电视'), '重新生成')
+  await confirm(page)
   await expect(link).not.toHaveAttribute('href', address)
   await wall.clock.fastForward(30_000)
   await expect(wall.getByRole('alert')).toContainText(/已失效，显示的是 \d\d:\d\d 的数据/)
@@ -57,16 +51,16 @@ test('links can be withdrawn even when the work centres fail to load', async ({ 
   await demo.signIn(page, 'admin')
   await page.route('**/api/mes/work-center/options*', (route) => route.abort())
   await page.goto('/bi/screen')
-  const row = page.getByRole('row', { name: '总装线电视' })
-  await press(row, '编辑')
+  const link = row(page, '总装线电视')
+  await press(link, '编辑')
   const form = page.getByRole('dialog')
   await form.getByRole('radio', { name: '停用' }).check()
-  await form.getByRole('button', { name: /保\s?存|确\s?定/ }).click()
-  await expect(form).toBeHidden()
-  await expect(row).toContainText('停用')
+  await finish(page)
+  await expect(link).toContainText('停用')
 
-  await confirm(page, '总装线电视', '删除')
-  await expect(row).toBeHidden()
+  await press(link, '删除')
+  await confirm(page)
+  await expect(link).toBeHidden()
 })
 
 test('a rotation opens in a window of its own, with its tools', async ({ page, demo }) => {

@@ -4,10 +4,8 @@ import type { Browser, Locator, Page } from '@playwright/test'
 import { readOffice } from '../demo-server/modules/cloud/officeFiles.ts'
 import { CHUNK_BYTES, uploads } from '../demo-server/modules/cloud/uploads.ts'
 import { expect, test } from './fixtures'
-import { button, press, row } from './steps.ts'
+import { button, chooseSeveral, dialog, press, row } from './steps.ts'
 
-const dialog = (page: Page, name?: string) => page.getByRole('dialog', { name }).last()
-const confirm = (page: Page, name?: string) => button(dialog(page, name), '确定').click()
 const goTo = (page: Page, place: string) =>
   button(page.getByRole('navigation', { name: '云盘' }), place).click()
 const newPage = async (browser: Browser, baseURL: string) =>
@@ -24,17 +22,6 @@ async function openPersonal(page: Page) {
   await page.goto('/cloud/index')
   await goTo(page, '个人文件')
   await expect(button(page, '上传文件')).toBeVisible()
-}
-
-async function act(page: Page, file: string, action: string) {
-  await press(row(page, file), '更多')
-  await page.getByRole('menuitem', { name: action, exact: true }).click()
-}
-
-/** The list stays open for more. */
-async function addPerson(page: Page, name: string) {
-  await page.getByLabel('授权对象').fill(name)
-  await page.locator('.ant-select-item-option:visible', { hasText: name }).click()
 }
 
 async function upload(page: Page, name: string, buffer: Buffer) {
@@ -105,10 +92,10 @@ test('a new document is confirmed, shared view-only, and a colleague is allowed 
   await expect(page.getByText('云盘已确认保存版本 2')).toBeVisible()
   await close(page, '报价说明.docx')
 
-  await act(page, '报价说明.docx', '内部分享')
-  await addPerson(page, '何静')
+  await press(row(page, '报价说明.docx'), '内部分享')
+  await chooseSeveral(page, '授权对象', '何静')
   await dialog(page).getByText('报价说明.docx').click()
-  await confirm(page)
+  await button(dialog(page), '确定').click()
   const link = await page.getByLabel('链接').inputValue()
   await close(page, '内部分享')
 
@@ -119,16 +106,16 @@ test('a new document is confirmed, shared view-only, and a colleague is allowed 
   await expect(dialog(colleague).getByRole('button', { name: /下 ?载|在线编辑/ })).toHaveCount(0)
   await colleague.goto('/cloud/index?tab=received')
   await press(row(colleague, '报价说明'), '申请权限')
-  await confirm(colleague)
+  await button(dialog(colleague), '确定').click()
   await expect(colleague.getByText('请填写申请理由')).toBeVisible()
   await colleague.getByLabel('申请理由').fill('比价需要')
-  await confirm(colleague)
+  await button(dialog(colleague), '确定').click()
   await expect(row(colleague, '报价说明')).toContainText('比价需要')
 
   await goTo(page, '权限申请')
   await page.getByText('待我审批').click()
   await press(row(page, '比价需要'), '审批权限申请')
-  await confirm(page)
+  await button(dialog(page), '确定').click()
   await expect(row(page, '比价需要')).toContainText('已同意')
   await button(colleague, '报价说明.docx').click()
   expect(String(await downloaded(colleague, button(dialog(colleague), '下载')))).toMatch(/^PK/)
@@ -138,8 +125,8 @@ test('a new document is confirmed, shared view-only, and a colleague is allowed 
 test('a visitor unlocks a link until its code is reset', async ({ page, browser, demo }) => {
   await demo.signIn(page, 'admin')
   await openPersonal(page)
-  await act(page, '待办事项.txt', '创建外链')
-  await confirm(page)
+  await press(row(page, '待办事项.txt'), '创建外链')
+  await button(dialog(page), '确定').click()
   const [link, code] = [
     await page.getByLabel('链接', { exact: true }).inputValue(),
     await page.locator('code').innerText(),
@@ -165,7 +152,7 @@ test('a visitor unlocks a link until its code is reset', async ({ page, browser,
 
   await page.goto('/cloud/index?tab=external')
   await press(page.locator('.ant-table-row').first(), '重置提取码')
-  await confirm(page)
+  await button(dialog(page), '确定').click()
   await expect(page.locator('code')).not.toHaveText(code)
   await button(visitor, '预览').click()
   await expect(dialog(visitor)).toContainText('链接已过期或无法访问')
@@ -177,7 +164,7 @@ test('text is saved only when it was loaded whole, and a failed save keeps it', 
   await demo.signIn(page, 'admin')
   await openPersonal(page)
   await page.route('**/content?*', (route) => route.abort(), { times: 1 })
-  await act(page, '待办事项.txt', '在线编辑')
+  await press(row(page, '待办事项.txt'), '在线编辑')
   await expect(dialog(page).getByRole('alert')).toBeVisible()
   await expect(button(page, '保存到云盘')).toHaveCount(0)
   await button(dialog(page), '重试').click()
@@ -196,7 +183,7 @@ test('text is saved only when it was loaded whole, and a failed save keeps it', 
   await press(row(page, '待办事项.txt'), '文件详情')
   await page.getByRole('tab', { name: '历史版本' }).click()
   await button(page, '恢复此版本').click()
-  await confirm(page)
+  await button(dialog(page), '确定').click()
   await button(page.getByRole('listitem').filter({ hasText: '版本 3' }), '预览').click()
   await expect(dialog(page, '待办事项.txt')).toContainText('为新同事开通账号')
   await close(page, '待办事项.txt')
@@ -206,7 +193,7 @@ test('text is saved only when it was loaded whole, and a failed save keeps it', 
 
   await upload(page, '旧编码.txt', Buffer.from([0xd6, 0xd0, 0xce, 0xc4]))
   await close(page, '上传任务')
-  await act(page, '旧编码.txt', '在线编辑')
+  await press(row(page, '旧编码.txt'), '在线编辑')
   await expect(dialog(page)).toContainText('不是 UTF-8')
   await expect(button(page, '保存到云盘')).toHaveCount(0)
 })
@@ -217,7 +204,7 @@ test('what failed to load shows nothing of what was there before', async ({ page
   await press(row(page, '待办事项.txt'), '文件详情')
   await page.getByLabel('继承上级权限').uncheck()
   await button(page, '添加授权').click()
-  await addPerson(page, '何静')
+  await chooseSeveral(page, '授权对象', '何静')
   await button(page, '保存').click()
   await expect(page.getByText('已保存')).toBeVisible()
   await close(page, '文件详情')
@@ -247,9 +234,9 @@ test('files go into a new space, through the recycle bin and back', async ({ pag
   await button(page, '保存').click()
   await expect(page.getByText('已用 0 B / 1.5 GB')).toBeVisible()
   await create(page, '新建文件夹', '归档')
-  await act(page, '归档', '重命名')
+  await press(row(page, '归档'), '重命名')
   await dialog(page).getByLabel('文件名').fill('历年归档')
-  await confirm(page)
+  await button(dialog(page), '确定').click()
   await expect(row(page, '历年归档')).toBeVisible()
 
   await goTo(page, '最近使用')
@@ -259,17 +246,17 @@ test('files go into a new space, through the recycle bin and back', async ({ pag
   await dialog(page).getByLabel('选择空间').click()
   await page.locator('.ant-select-item-option', { hasText: '信息部' }).click()
   await button(dialog(page), '历年归档').click()
-  await confirm(page)
+  await button(dialog(page), '确定').click()
   await expect(page.getByText('操作成功')).toBeVisible()
   await goTo(page, '信息部')
   await button(page, '历年归档').click()
-  await Promise.all([page.waitForResponse('**/star'), act(page, '待办事项.txt', '收藏')])
-  await act(page, '待办事项.txt', '移入回收站')
-  await confirm(page)
+  await Promise.all([page.waitForResponse('**/star'), press(row(page, '待办事项.txt'), '收藏')])
+  await press(row(page, '待办事项.txt'), '移入回收站')
+  await button(dialog(page), '确定').click()
   await expect(row(page, '待办事项.txt')).toHaveCount(0)
   await goTo(page, '回收站')
   await press(row(page, '待办事项.txt'), '恢复')
-  await confirm(page)
+  await button(dialog(page), '确定').click()
   await expect(row(page, '待办事项.txt')).toHaveCount(0)
   await goTo(page, '收藏')
   await expect(row(page, '待办事项.txt')).toContainText('公司文件')
@@ -278,11 +265,11 @@ test('files go into a new space, through the recycle bin and back', async ({ pag
   await button(page, '空间设置').click()
   await expect(page.getByRole('combobox', { name: '转让负责人' })).toBeVisible()
   await button(page, '删除空间').click()
-  await confirm(page, '将此空间')
+  await button(dialog(page, '将此空间'), '确定').click()
   await expect(page.getByRole('heading', { name: '公司资料' })).toBeVisible()
   await goTo(page, '回收站')
   await press(row(page, '信息部'), '彻底删除')
-  await confirm(page)
+  await button(dialog(page), '确定').click()
   await expect(row(page, '信息部')).toHaveCount(0)
 
   await goTo(page, '项目协作')
@@ -307,7 +294,7 @@ test('slides that met a newer version are downloaded for recovery before the ses
 
   const other = await context.newPage()
   await openPersonal(other)
-  await act(other, '年会.pptx', '在线编辑')
+  await press(row(other, '年会.pptx'), '在线编辑')
   await expect(other.getByLabel('幻灯片 2')).toHaveValue('颁奖')
   await other.getByLabel('幻灯片 2').fill('抽奖')
   await expect(other.getByText('云盘已确认保存版本')).toBeVisible()
@@ -318,7 +305,7 @@ test('slides that met a newer version are downloaded for recovery before the ses
   const copy = await downloaded(page, button(page, '下载恢复副本'))
   expect(readOffice('pptx', copy)).toEqual([['开场'], ['晚宴']])
   await button(page, '结束本次会话').click()
-  await confirm(page, '请先下载恢复副本')
+  await button(dialog(page, '请先下载恢复副本'), '确定').click()
   await expect(page.getByLabel('幻灯片 1')).toHaveCount(0)
   await expect(button(page, '保存到云盘')).toBeDisabled()
   await close(page, '年会.pptx')

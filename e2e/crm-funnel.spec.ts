@@ -6,7 +6,7 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { customers } from '../demo-server/modules/scm/partners.ts'
 import { winFromCampaign } from './crm/funnelSteps.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, dialog, field, finish, press } from './steps.ts'
+import { button, choose, dialog, field, finish, press, row } from './steps.ts'
 
 /** As a link in the chat does it, without loading the page anew. */
 const followLink = (page: Page, address: string) =>
@@ -14,11 +14,6 @@ const followLink = (page: Page, address: string) =>
     history.pushState(null, '', to)
     dispatchEvent(new PopStateEvent('popstate'))
   }, address)
-
-async function more(page: Page, row: string, action: string): Promise<void> {
-  await button(page.getByRole('row', { name: row }), '更多').click()
-  await page.getByRole('menuitem', { name: action }).click()
-}
 
 test('a lead from a campaign is converted, won and ordered once', async ({ page, demo }) => {
   await demo.signIn(page, 'sales')
@@ -51,14 +46,14 @@ test('who claims a customer second is told; customers are made, handed on and gi
   expect([table.get(18).ownerId, table.get(20).ownerId]).toEqual([5, 3])
 
   await page.getByText('我的客户').click()
-  await more(page, '重庆山城', '放回公海')
+  await press(row(page, '重庆山城'), '放回公海')
   await expect(page.getByRole('row', { name: '重庆山城' })).toBeHidden()
 
   await button(page, '新增客户').click()
   await field(page, '客户编码').fill('C0901')
   await field(page, '客户名称').fill('湖州太湖暖通')
   await finish(page, '保存')
-  await more(page, '湖州太湖', '编辑')
+  await press(row(page, '湖州太湖'), '编辑')
   await expect(field(page, '客户编码')).toHaveValue('C0901')
   await field(page, '网站').fill('taihu.example.com')
   await finish(page, '保存')
@@ -79,7 +74,7 @@ test('who claims a customer second is told; customers are made, handed on and gi
   await expect(page.getByText('共 1 条跟进')).toBeVisible()
   await button(page, '返回').click()
 
-  await more(page, '湖州太湖', '分配 / 转移')
+  await press(row(page, '湖州太湖'), '分配 / 转移')
   await choose(page, '将选中的 1 个客户', '陈悦')
   await finish(page, '确定')
   expect(table.rows.at(-1)).toMatchObject({ code: 'C0901', ownerId: 5 })
@@ -159,11 +154,11 @@ test('an opportunity is entered and deleted, and a lead given up', async ({ page
   await field(page, '下次跟进时间').fill(`${day(1)} 10:00:00`)
   await page.keyboard.press('Enter')
   await finish(page, '保存')
-  await more(page, '绍兴越州', '编辑')
+  await press(row(page, '绍兴越州'), '编辑')
   await expect(field(page, '联系人')).toHaveValue('鲁敏')
   await field(page, '联系人').fill('鲁明')
   await finish(page, '保存')
-  await more(page, '鲁明', '标记无效')
+  await press(row(page, '鲁明'), '标记无效')
   await field(page, '原因').fill('没有需求')
   await finish(page, '确定')
   await press(page.getByRole('row', { name: /绍兴越州.*没有需求/ }), '删除')

@@ -1,16 +1,23 @@
-import type { Page } from '@playwright/test'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { period } from '../demo-server/clock.ts'
-import { button, choose, confirm, field, number, press, row, rowButtons, sees } from './steps.ts'
+import {
+  button,
+  choose,
+  confirm,
+  enterDate,
+  field,
+  number,
+  openTab,
+  options,
+  press,
+  row,
+  rowButtons,
+  sees,
+  sentBy,
+} from './steps.ts'
 import { expect, test } from './fixtures.ts'
 
-const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
-const options = (page: Page) => page.locator('.ant-select-item-option:visible')
-
-async function pickLastMonth(page: Page): Promise<void> {
-  await field(page, '期间').fill(String(period(-1)).replace(/(\d\d)$/, '-$1'))
-  await page.keyboard.press('Enter')
-}
+const lastMonth = String(period(-1)).replace(/(\d\d)$/, '-$1')
 
 test.afterEach(({ demo }) => expect(auditBooks(demo.server.db)).toEqual([]))
 
@@ -84,10 +91,7 @@ test('a count moves, loses and finds assets', async ({ page, demo }) => {
   await button(page, '确定').click()
   await button(page, '登记盘盈').click()
   await field(page, '资产名称').fill('工具柜')
-  await page
-    .getByRole('dialog')
-    .getByRole('button', { name: /确\s?定/ })
-    .dblclick()
+  await button(page, '确定').dblclick()
   await sees(page, '位置变更 1 项，盘亏 1 项，盘盈 1 项')
   await press(row(page, '工具柜'), '删除')
   await confirm(page)
@@ -101,8 +105,7 @@ test('consumables leave the stock, and another warehouse has other locations', a
   await demo.signIn(page, 'warehouse')
   await page.goto('/fin/consumable')
   await button(page, '新增领用').click()
-  await page.getByRole('combobox', { name: '领用部门' }).last().fill('采购部')
-  await page.getByRole('treeitem', { name: '采购部' }).click()
+  await choose(page, '领用部门', '采购部')
   await choose(page, '仓库', '成品')
   await page.getByRole('combobox', { name: '库位' }).click()
   await options(page).first().click()
@@ -110,11 +113,8 @@ test('consumables leave the stock, and another warehouse has other locations', a
   await choose(page, '费用科目', '660209')
   await choose(page, '物料', 'ESD')
   await number(page, '数量').fill('2')
-  const saving = page.waitForRequest(
-    (request) => request.method() === 'POST' && request.url().endsWith('consumable'),
-  )
-  await button(page, '保存').click()
-  expect((await saving).postDataJSON().items).toMatchObject([{ locationId: null, qty: 2 }])
+  const { items } = await sentBy(page, 'POST', '/fin/consumable', () => button(page, '保存').click())
+  expect(items).toMatchObject([{ locationId: null, qty: 2 }])
   await button(page, '编辑').click()
   await number(page, '数量').fill('3')
   await button(page, '保存').click()
@@ -181,7 +181,7 @@ test('a cost run names what has no cost, and a failed variance report shows no o
   await openTab(page, '成本差异')
   await sees(page, '标准成本版本：')
   await page.route('**/variance', (route) => route.abort(), { times: 1 })
-  await pickLastMonth(page)
+  await enterDate(page, '期间', lastMonth)
   await expect(page.getByText('标准成本版本：')).toHaveCount(0)
   await button(page, '重试').click()
   await page.locator('.ant-table-row button').first().click()
@@ -203,8 +203,8 @@ test('commissions are adjusted and confirmed, but never for a month that failed 
 
   await openTab(page, '提成计算')
   await page.route(`**/commission/${period(-1)}`, (route) => route.abort(), { times: 1 })
-  await pickLastMonth(page)
-  await expect(page.getByRole('button', { name: /重\s?试/ })).toBeVisible()
+  await enterDate(page, '期间', lastMonth)
+  await expect(button(page, '重试')).toBeVisible()
   await expect(page.getByRole('button', { name: /确\s?定|计算|调整/ })).toHaveCount(0)
   await button(page, '重试').click()
   await button(page, '取消确认').click()

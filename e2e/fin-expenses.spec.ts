@@ -5,7 +5,7 @@ import { vouchers } from '../demo-server/books/vouchers.ts'
 import { expenseClaims } from '../demo-server/modules/fin/expenses/claimBook.ts'
 import { loans } from '../demo-server/modules/fin/expenses/loanBook.ts'
 import { instances, openTasks } from '../demo-server/modules/workflow/engine.ts'
-import { button, choose, confirm, field, number, press, row, rowButtons, sees } from './steps.ts'
+import { button, choose, confirm, field, number, pick, press, row, rowButtons, sees } from './steps.ts'
 import { expect, test } from './fixtures.ts'
 
 async function pay(page: Page, document: Locator): Promise<void> {
@@ -53,8 +53,7 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await sees(page, '请先平均分摊到各月，或清空')
   await button(page, '平均分摊到 12 个月').click()
   await sees(page, '合计 ¥12,000.00')
-  await page.getByRole('combobox', { name: '预算控制' }).click()
-  await page.locator('.ant-select-item-option:visible', { hasText: '提醒' }).click()
+  await pick(page, '预算控制', '提醒')
   await button(page, '保存').click()
   await expect(row(page, '质量部')).toContainText('¥0.00')
 
@@ -77,13 +76,13 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await button(page, '新增报销单').click()
   await page.getByRole('combobox', { name: '报销人' }).fill('唐莉')
   await page.locator('.ant-select-item-option:visible', { hasText: '唐莉' }).last().click()
-  await offset(page)
+  await pick(page, '冲抵借款', '未还 ¥1,000.00')
   await choose(page, '报销人', '蔡文')
   await sees(page, '不冲抵借款')
 
   await employee.goto('/fin/claim')
   await button(employee, '新增报销单').click()
-  await offset(employee)
+  await pick(employee, '冲抵借款', '未还 ¥1,000.00')
   await choose(employee, '费用科目', '660203')
   await number(employee, '金额').fill('1500')
   await button(employee, '保存草稿').click()
@@ -130,11 +129,6 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await expect(row(page, '报销冲抵')).toContainText(claim.claimNo)
   expect(auditBooks(db)).toEqual([])
 })
-
-async function offset(page: Page): Promise<void> {
-  await page.getByRole('combobox', { name: '冲抵借款' }).click()
-  await page.locator('.ant-select-item-option:visible', { hasText: '未还 ¥1,000.00' }).click()
-}
 
 test('what AI has read opens as a claim and shows the account that it could not match', async ({
   page,

@@ -1,6 +1,5 @@
 import type { Page } from '@playwright/test'
 import readXlsxFile from 'read-excel-file/node'
-import writeXlsxFile from 'write-excel-file/node'
 import { actor } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { bills, openAmount, raiseBill } from '../demo-server/books/bills.ts'
@@ -10,23 +9,31 @@ import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, dialog, number, pick, press, row, rowButtons, sees, told } from './steps.ts'
+import {
+  answer,
+  button,
+  choose,
+  importSheet,
+  number,
+  pick,
+  press,
+  row,
+  rowButtons,
+  sees,
+  sentBy,
+  told,
+} from './steps.ts'
 
 const NAME = '临海泵业'
-
-async function answer(page: Page, done: string, name = '确定'): Promise<void> {
-  await button(dialog(page), name).click()
-  await sees(page, done)
-}
 
 async function reviewOffset(page: Page): Promise<void> {
   await button(page, '新增冲账单').click()
   await choose(page, '客户', NAME)
   await pick(page, '冲账项目', '运费')
   await number(page, '冲账金额').fill('200')
-  await answer(page, '保存成功', '保存')
+  await answer(page, '保存', '保存成功')
   await press(row(page, NAME), '复核')
-  await answer(page, '已复核，红字单据和凭证已生成')
+  await answer(page, '确定', '已复核，红字单据和凭证已生成')
 }
 
 function newCustomer(db: Database) {
@@ -73,13 +80,13 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   await expect(row(page, NAME)).toContainText('转预收 710.00')
   await row(page, NAME).getByRole('checkbox').check()
   await button(page, '生成凭证（1）').click()
-  await answer(page, '已生成 1 张凭证')
+  await answer(page, '确定', '已生成 1 张凭证')
 
   await page.goto('/fin/ar')
   await expect(row(page, first.billNo)).toContainText('已开齐')
   await row(page, first.billNo).getByRole('checkbox').check()
   await button(page, '生成凭证（1）').click()
-  await answer(page, '已生成 1 张凭证')
+  await answer(page, '确定', '已生成 1 张凭证')
 
   await page.goto('/fin/voucher')
   await button(page, '展开').click()
@@ -89,20 +96,18 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   for (const step of ['审核', '记账']) {
     await page.getByRole('checkbox').first().check()
     await button(page, new RegExp(`${step}（\\d+）$`)).click()
-    await answer(page, `${step}成功`)
+    await answer(page, '确定', `${step}成功`)
     await expect(page.getByRole('row', { name: `已${step}` })).toHaveCount(3)
   }
 
   await page.goto('/fin/bank')
   await choose(page, '选择银行账户', '100201')
   await button(page, '导入对账单').click()
-  const buffer = await writeXlsxFile([
+  await importSheet(page, [
     ['交易日期', '收入', '摘要'],
     [day(), 2000, NAME],
-  ]).toBuffer()
-  const file = { name: 'bank.xlsx', mimeType: 'application/zip', buffer }
-  await page.getByRole('dialog').locator('input[type=file]').setInputFiles(file)
-  await answer(page, '成功导入 1 行', '导入')
+  ])
+  await sees(page, '成功导入 1 行')
   await button(page, '取消').click()
   await button(page, '自动勾对').click()
   await expect(row(page, NAME).getByRole('button', { name: '取消勾对' })).toBeVisible()
@@ -111,7 +116,7 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   await button(page, '手工录入').click()
   await choose(page, '客户', NAME)
   await number(page, '金额').fill('300')
-  await answer(page, '保存成功', '保存')
+  await answer(page, '保存', '保存成功')
   await page.goto('/fin/advance')
   await press(row(page, NAME), '核销')
   await button(page, '按到期日自动填写').click()
@@ -129,11 +134,8 @@ test('an overpayment becomes an advance, pays the next bill, and the statement c
   await page.getByPlaceholder('结束日期').press('Enter')
   await expect(page.getByRole('button', { name: '打印' })).toBeDisabled()
   await button(page, '重试').click()
-  const printing = page.waitForRequest(
-    (request) => request.method() === 'POST' && /print/.test(request.url()),
-  )
-  await button(page, '打印').click()
-  expect((await printing).postData()).toMatch(/期末余额[^\d]*490\.00/)
+  const job = await sentBy(page, 'POST', '/print/pdf', () => button(page, '打印').click())
+  expect(JSON.stringify(job)).toMatch(/期末余额[^\d]*490\.00/)
   expect(auditBooks(db)).toEqual([])
 })
 
@@ -159,7 +161,7 @@ test('a red foreign bill is refunded once although reading it back fails, and th
   await press(row(page, NAME), '撤销退款')
   await page.getByRole('textbox', { name: '撤销原因' }).fill('账户有误')
   await page.getByRole('dialog').getByRole('checkbox').check()
-  await answer(page, '红字应收余额已恢复', '撤销退款')
+  await answer(page, '撤销退款', '红字应收余额已恢复')
   expect(openAmount(db(bills).get(red.id))).toBe(red.amount)
 })
 
@@ -177,7 +179,7 @@ test('a bad debt, an advance payment and a supplier statement are entered', asyn
   await demo.signIn(page, 'accountant')
   await page.goto('/fin/ap')
   await press(row(page, billNo), '无法支付转销')
-  await answer(page, '坏账已核销', '保存')
+  await answer(page, '保存', '坏账已核销')
 
   await page.goto('/fin/advance')
   await page.getByRole('tab', { name: '预付款' }).click()
@@ -185,23 +187,23 @@ test('a bad debt, an advance payment and a supplier statement are entered', asyn
   await choose(page, '供应商', code)
   await choose(page, '结算账户', '100201')
   await number(page, '金额').fill('60')
-  await answer(page, '已登记，凭证已生成', '保存')
+  await answer(page, '保存', '已登记，凭证已生成')
   await press(row(page, '¥60.00'), '删除')
-  await answer(page, '删除成功', '删除')
+  await answer(page, '删除', '删除成功')
 
   await page.goto('/fin/statement')
   await button(page, '生成对账单').click()
   await choose(page, '供应商', code)
-  await answer(page, '已生成对账单', '生成')
+  await answer(page, '生成', '已生成对账单')
   await expect(row(page, billNo)).toBeVisible()
   await button(page, '删除').click()
-  await answer(page, '已删除')
+  await answer(page, '确定', '已删除')
   await button(page, '生成对账单').click()
   await choose(page, '供应商', code)
-  await answer(page, '已生成对账单', '生成')
+  await answer(page, '生成', '已生成对账单')
   await expect(row(page, billNo)).toBeVisible()
   await button(page, '发送供应商').click()
-  await answer(page, '已发送，供应商可在门户确认')
+  await answer(page, '确定', '已发送，供应商可在门户确认')
 })
 
 test('a large payment is sent once and settles only after its approval; deleting it opens the bill', async ({
@@ -237,12 +239,12 @@ test('a large payment is sent once and settles only after its approval; deleting
   await page.reload()
   await press(row(page, NAME), '删除')
   await expect(page.getByRole('dialog')).toContainText('恢复单据的核销金额')
-  await answer(page, '删除成功', '删除')
+  await answer(page, '删除', '删除成功')
 
   await page.goto('/fin/ap')
   await expect(row(page, billNo)).toContainText('余 80,000.00')
   await press(row(page, billNo), '删除')
-  await answer(page, '删除成功', '删除')
+  await answer(page, '删除', '删除成功')
   expect(auditBooks(db)).toEqual([])
 })
 
@@ -295,14 +297,14 @@ test("cancelling an offset's review takes its red bill away; then it is edited a
   await reviewOffset(page)
   expect(owed()).toEqual([-200])
   await press(row(page, NAME), '取消复核')
-  await answer(page, '已取消复核')
+  await answer(page, '确定', '已取消复核')
   expect(owed()).toEqual([])
   await press(row(page, NAME), '编辑')
   await expect(number(page, '冲账金额')).toHaveValue('200')
   await number(page, '冲账金额').fill('250')
   await button(page, '保存').click()
   await press(row(page, '¥250.00'), '删除')
-  await answer(page, '删除成功', '删除')
+  await answer(page, '删除', '删除成功')
   await expect(row(page, NAME)).toBeHidden()
   expect(auditBooks(db)).toEqual([])
 })

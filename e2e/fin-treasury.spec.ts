@@ -1,5 +1,3 @@
-import type { Page } from '@playwright/test'
-import writeXlsxFile from 'write-excel-file/node'
 import { actor } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { raiseBill } from '../demo-server/books/bills.ts'
@@ -7,16 +5,7 @@ import { day } from '../demo-server/clock.ts'
 import { customers, suppliers } from '../demo-server/modules/scm/partners.ts'
 import { sumOf } from '../demo-server/money.ts'
 import { expect, test } from './fixtures.ts'
-import { button, choose, confirm, number, press, sees, top } from './steps.ts'
-
-async function importSheet(page: Page, cells: string[][]): Promise<void> {
-  const buffer = await writeXlsxFile(cells.map((row) => row.map((value) => ({ value })))).toBuffer()
-  await page
-    .getByRole('dialog')
-    .locator('input[type=file]')
-    .setInputFiles({ name: 'list.xlsx', mimeType: 'application/zip', buffer })
-  await page.getByRole('dialog').locator('.ant-btn-primary').click()
-}
+import { button, choose, confirm, importSheet, number, press, sees, top } from './steps.ts'
 
 test('invoices are registered, matched, imported, certified and voided', async ({ page, demo }) => {
   const { db } = demo.server

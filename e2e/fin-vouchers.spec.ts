@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test'
-import writeXlsxFile from 'write-excel-file/node'
 import { actor } from '../demo-server/access.ts'
 import { accountByCode, accountFor } from '../demo-server/books/accounts.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
@@ -10,31 +9,16 @@ import { day } from '../demo-server/clock.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures'
-import { button, dialog, press, row } from './steps.ts'
+import { button, confirm, finish, importSheet, openTab, options, pickIn, press, row } from './steps.ts'
 
 const save = (page: Page) => page.keyboard.press('Control+Enter')
-const confirm = (page: Page) => button(dialog(page), /确\s?定|删\s?除/).click()
 
 /** In the select that has the focus. */
-async function choose(page: Page, text: string) {
+async function chooseFocused(page: Page, text: string) {
   await expect(page.locator('.ant-select-focused')).toBeVisible()
   await page.keyboard.type(text)
   await expect(page.locator('.ant-select-item-option-active:visible')).toContainText(text)
   await page.keyboard.press('Enter')
-}
-
-async function importSheet(page: Page, rows: (string | number)[][]) {
-  const dialog = page.getByRole('dialog')
-  const buffer = await writeXlsxFile(rows).toBuffer()
-  await dialog
-    .locator('input[type=file]')
-    .setInputFiles({ name: 'opening.xlsx', mimeType: 'application/octet-stream', buffer })
-  await button(dialog, '导入').click()
-}
-
-async function closeDialog(page: Page) {
-  await button(page, '取消').click()
-  await expect(page.getByRole('dialog')).toBeHidden()
 }
 
 test('a voucher is typed, refused twice, corrected, and taken through the batch actions', async ({
@@ -58,13 +42,13 @@ test('a voucher is typed, refused twice, corrected, and taken through the batch 
   await test.step('by keyboard', async () => {
     await first!.getByLabel('摘要').fill('购买打印纸')
     await press('Tab')
-    await choose(page, '660202')
+    await chooseFocused(page, '660202')
     await press('Tab', 'Tab', 'Tab')
     await page.keyboard.type('100')
     await press('Tab', 'Tab')
     await expect(second!.getByLabel('摘要')).toHaveValue('购买打印纸')
     await press('Tab')
-    await choose(page, '库存现金')
+    await chooseFocused(page, '库存现金')
     await second!.getByLabel('贷方金额').fill('99.99')
   })
 
@@ -72,8 +56,7 @@ test('a voucher is typed, refused twice, corrected, and taken through the batch 
     sent.length = 0
     await save(page)
     await expect(first!.getByText('请选择部门')).toBeVisible()
-    await first!.getByRole('combobox', { name: '部门' }).click()
-    await page.locator('.ant-select-tree-title', { hasText: '财务' }).click()
+    await pickIn(first!.getByRole('combobox', { name: '部门' }), '财务')
     await save(page)
     await expect(page.getByText('借贷不平衡')).toBeVisible()
     expect(sent).toEqual([])
@@ -94,7 +77,7 @@ test('a voucher is typed, refused twice, corrected, and taken through the batch 
     await second!.getByRole('button', { name: '辅助核算' }).click()
     await page.getByRole('menuitem', { name: '客户' }).click()
     await second!.getByRole('combobox', { name: '客户' }).click()
-    await page.locator('.ant-select-item-option:visible').first().click()
+    await options(page).first().click()
     await save(page)
     await expect.poll(() => demo.server.db(vouchers).rows.at(-1)!.entries[1]!.customerId).toBeTruthy()
   })
@@ -113,7 +96,6 @@ test('a voucher is typed, refused twice, corrected, and taken through the batch 
     if (isInMenu) await page.getByRole('main').getByRole('button', { name: '更多' }).click()
     await page.getByRole(isInMenu ? 'menuitem' : 'button', { name: `${action}（1）` }).click()
     await confirm(page)
-    await expect(page.getByRole('dialog')).toBeHidden()
     if (result) await expect(own).toContainText(result)
   }
   await expect(own).toBeHidden()
@@ -149,7 +131,7 @@ test('a new account takes over the exchange differences, which a revaluation boo
 
   await page.goto('/fin/account-rule')
   await page.getByRole('combobox', { name: '汇兑损益' }).click()
-  await choose(page, '660305')
+  await chooseFocused(page, '660305')
   await button(page, '保存（1）').click()
   await expect(page.getByText('已设置')).toBeVisible()
   expect(accountFor(db, 'FX').code).toBe('660305')
@@ -167,7 +149,7 @@ test('a new account takes over the exchange differences, which a revaluation boo
   await page.getByLabel('CHF 本期汇率').fill('8.25')
   await button(page, '保存汇率').click()
   await expect(page.getByText('已保存 1 个汇率')).toBeVisible()
-  await page.getByRole('tab', { name: '期末调汇' }).click()
+  await openTab(page, '期末调汇')
   await button(page, '执行调汇').click()
   await confirm(page)
   await expect(row(page, 'CHF 1,000.00').getByRole('cell').last()).toHaveText('250.00')
@@ -186,7 +168,6 @@ test('opening balances are imported and saved without losing anything', async ({
   const material = db(materials).rows.find(
     (each) => !each.isTemplate && !each.batchEnabled && !each.serialEnabled,
   )!
-  const tab = (name: string) => page.getByRole('tab', { name }).click()
   const quantity = page.getByLabel('期初数量').first()
   await demo.signIn(page, 'accountant')
   await page.route('**/api/fin/opening/accounts', (route) => route.abort(), { times: 1 })
@@ -199,7 +180,7 @@ test('opening balances are imported and saved without losing anything', async ({
       ['C0001', day(-500), 700],
     ])
     await expect(page.getByText('相差 700.00')).toBeVisible()
-    await closeDialog(page)
+    await finish(page, '取消')
     await button(page, '导入期初应付').click()
     const payables = [
       ['往来单位（编码或名称）', '单据日期', '金额'],
@@ -209,7 +190,7 @@ test('opening balances are imported and saved without losing anything', async ({
     await expect(page.getByText('供应商「C0001」不存在')).toBeVisible()
     await importSheet(page, payables)
     await expect(page.getByText('相差 300.00')).toBeVisible()
-    await closeDialog(page)
+    await finish(page, '取消')
     await button(page, '导入期初库存').click()
     const { name } = db(warehouses).get(material.defaultWarehouseId!)
     await importSheet(page, [
@@ -217,14 +198,14 @@ test('opening balances are imported and saved without losing anything', async ({
       [name, material.code, 17],
     ])
     await expect(page.getByText(`${name} 17`, { exact: false }).last()).toBeVisible()
-    await closeDialog(page)
+    await finish(page, '取消')
   })
 
-  await tab('存货期初')
+  await openTab(page, '存货期初')
   await quantity.fill('3')
 
   await test.step('what failed to load cannot be saved', async () => {
-    await tab('科目期初')
+    await openTab(page, '科目期初')
     await expect(button(page, '重试')).toBeVisible()
     await expect(button(page, '保存科目期初')).toBeHidden()
     await button(page, '重试').click()
@@ -243,7 +224,7 @@ test('opening balances are imported and saved without losing anything', async ({
     await expect(page.getByLabel('1012 期初借方')).toHaveValue('')
     await importSheet(page, [...sheet, ['4002', 0, 500]])
     await expect(page.getByLabel('1012 期初借方')).toHaveValue('500.00')
-    await closeDialog(page)
+    await finish(page, '取消')
     await button(page, '保存科目期初').click()
     await expect(page.getByText('科目期初已保存')).toBeVisible()
     expect(db(openingBalances).rows).toHaveLength(count + 2)
@@ -251,7 +232,7 @@ test('opening balances are imported and saved without losing anything', async ({
   })
 
   await test.step('the inventory has kept its edit', async () => {
-    await tab('存货期初')
+    await openTab(page, '存货期初')
     await expect(quantity).toHaveValue('3')
     await page.getByRole('spinbutton', { name: '单价' }).first().fill('2.5')
     await expect(page.getByLabel('期初金额').first()).toHaveValue('7.50')
@@ -261,7 +242,7 @@ test('opening balances are imported and saved without losing anything', async ({
       [material.code, 4, 10],
     ])
     await expect(page.getByText('请核对后点击「保存存货期初」')).toBeVisible()
-    await closeDialog(page)
+    await finish(page, '取消')
     await button(page, '保存存货期初').click()
     await expect(page.getByText('存货期初已保存')).toBeVisible()
   })

@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import PDFDocument from 'pdfkit'
 import { buffer } from 'node:stream/consumers'
 import { day, period } from '../demo-server/clock.ts'
@@ -8,22 +8,21 @@ import { writeEntry } from '../demo-server/modules/hr/timeBook.ts'
 import { processes } from '../demo-server/modules/workflow/models.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
-import { button, dialog, enterDate, exported, field, press, rowButtons, told } from './steps.ts'
+import {
+  button,
+  dialog,
+  enterDate,
+  enterDateIn,
+  exported,
+  field,
+  openTab,
+  press,
+  row,
+  rowButtons,
+  told,
+} from './steps.ts'
 
 const RENXUE = 27
-
-function screenOf(page: Page) {
-  return {
-    dialog: dialog(page),
-    tab: (name: string) => page.getByRole('tab', { name }).click(),
-    row: (text: string) => page.locator('tr.ant-table-row:visible', { hasText: text }).first(),
-    async type(field: Locator, text: string) {
-      await field.click()
-      await field.fill(text)
-      await field.press('Enter')
-    },
-  }
-}
 
 function withoutProcesses(db: Database) {
   for (const process of db(processes).rows) if (process.modelKey.startsWith('hr_')) process.status = 0
@@ -39,48 +38,47 @@ const fail = (page: Page, path: string) =>
 
 test('HR keeps shifts, holidays and records, and the summary follows', async ({ page, demo }) => {
   const { db } = demo.server
-  const { dialog, tab, row, type } = screenOf(page)
   writeEntry(db, 1, day(), { checkIn: `${day()} 00:00:00`, checkOut: null, source: 'CLOCK', remark: null })
   await demo.signIn(page, 'hr')
   await page.goto('/hr/attendance')
-  await tab('月度汇总')
-  const figure = (column: number) => row('沈嘉禾').getByRole('cell').nth(column)
+  await openTab(page, '月度汇总')
+  const figure = (column: number) => row(page, '沈嘉禾').getByRole('cell').nth(column)
   await expect(figure(1)).toHaveText(/\d/)
 
-  await tab('班次与节假日')
+  await openTab(page, '班次与节假日')
   await button(page, '新增班次').click()
-  await dialog.getByLabel('班次名称').fill('周末班')
-  await button(dialog, '保存').click()
-  await press(row('周末班'), '编辑')
-  await dialog.getByLabel('迟到 / 早退宽限').fill('25')
-  await button(dialog, '保存').click()
-  await expect(row('周末班')).toContainText('25 分')
-  await press(row('周末班'), '删除')
-  await button(dialog, '删除').click()
-  await expect(row('周末班')).toBeHidden()
-  await expect(rowButtons(row('标准班'), '删除')).toHaveCount(0)
+  await dialog(page).getByLabel('班次名称').fill('周末班')
+  await button(dialog(page), '保存').click()
+  await press(row(page, '周末班'), '编辑')
+  await dialog(page).getByLabel('迟到 / 早退宽限').fill('25')
+  await button(dialog(page), '保存').click()
+  await expect(row(page, '周末班')).toContainText('25 分')
+  await press(row(page, '周末班'), '删除')
+  await button(dialog(page), '删除').click()
+  await expect(row(page, '周末班')).toBeHidden()
+  await expect(rowButtons(row(page, '标准班'), '删除')).toHaveCount(0)
   await button(page, '新增').click()
-  await type(dialog.getByLabel('日期'), `${day().slice(0, 4)}-01-02`)
-  await dialog.getByLabel('名称').fill('厂庆')
-  await button(dialog, '保存').click()
-  await expect(row('厂庆')).toBeVisible()
+  await enterDateIn(dialog(page).getByLabel('日期'), `${day().slice(0, 4)}-01-02`)
+  await dialog(page).getByLabel('名称').fill('厂庆')
+  await button(dialog(page), '保存').click()
+  await expect(row(page, '厂庆')).toBeVisible()
 
-  await tab('考勤记录')
-  await press(row('沈嘉禾'), '补卡')
-  await type(dialog.getByLabel('下班时间'), '18:30')
-  await dialog.getByLabel('补录说明').fill('考勤机故障')
-  await button(dialog, '保存').click()
+  await openTab(page, '考勤记录')
+  await press(row(page, '沈嘉禾'), '补卡')
+  await enterDateIn(dialog(page).getByLabel('下班时间'), '18:30')
+  await dialog(page).getByLabel('补录说明').fill('考勤机故障')
+  await button(dialog(page), '保存').click()
   await told(page, '已补录')
-  await expect(row('考勤机故障')).toContainText('18:30')
-  await press(row('考勤机故障'), '打卡流水')
-  await expect(dialog).toContainText('暂无打卡流水')
+  await expect(row(page, '考勤机故障')).toContainText('18:30')
+  await press(row(page, '考勤机故障'), '打卡流水')
+  await expect(dialog(page)).toContainText('暂无打卡流水')
   await page.keyboard.press('Escape')
-  await press(row('考勤机故障'), '删除')
+  await press(row(page, '考勤机故障'), '删除')
   const reloaded = page.waitForResponse('**/api/hr/attendance/summary*')
-  await button(dialog, '删除').click()
+  await button(dialog(page), '删除').click()
   await reloaded
 
-  await tab('月度汇总')
+  await openTab(page, '月度汇总')
   const { actualDays } = monthAttendance(db, 1, period())
   await expect(figure(3)).toHaveText(String(actualDays))
   await field(page, '员工').fill('沈嘉禾')
@@ -101,7 +99,6 @@ test('without processes HR decides leave, and corrections with their files', asy
   demo,
 }) => {
   const { db } = demo.server
-  const { dialog, tab, row, type } = screenOf(page)
   withoutProcesses(db)
   const missed = workdays(db, -14, -1).at(-1)!
   const [free] = workdays(db, 2, 16)
@@ -110,54 +107,53 @@ test('without processes HR decides leave, and corrections with their files', asy
   await demo.signIn(page, 'renxue')
   await page.goto('/hr/self')
 
-  await tab('请假加班')
+  await openTab(page, '请假加班')
   await button(page, '申请加班').click()
-  await expect(dialog.getByLabel('时长')).toHaveValue('2')
-  await button(dialog, '提交').click()
-  await press(row('审批中'), '撤销')
-  await button(dialog, '确定').click()
+  await expect(dialog(page).getByLabel('时长')).toHaveValue('2')
+  await button(dialog(page), '提交').click()
+  await press(row(page, '审批中'), '撤销')
+  await button(dialog(page), '确定').click()
   await told(page, '已撤销')
   await button(page, '申请请假').click()
-  await type(dialog.getByPlaceholder('开始日期'), `${free} 13:00`)
-  await expect(dialog.getByPlaceholder('结束日期')).toHaveValue(`${free} 22:00`)
-  await type(dialog.getByPlaceholder('结束日期'), `${free} 18:00`)
-  await expect(dialog.getByLabel('时长')).toHaveValue('5')
-  await button(dialog, '提交').click()
-  await expect(row('审批中')).toContainText('5 小时')
+  await enterDateIn(dialog(page).getByPlaceholder('开始日期'), `${free} 13:00`)
+  await expect(dialog(page).getByPlaceholder('结束日期')).toHaveValue(`${free} 22:00`)
+  await enterDateIn(dialog(page).getByPlaceholder('结束日期'), `${free} 18:00`)
+  await expect(dialog(page).getByLabel('时长')).toHaveValue('5')
+  await button(dialog(page), '提交').click()
+  await expect(row(page, '审批中')).toContainText('5 小时')
 
-  await tab('补卡申请')
+  await openTab(page, '补卡申请')
   await button(page, '申请补卡').click()
-  await type(dialog.getByLabel('考勤日期'), missed)
-  await expect(dialog).toContainText(`${missed}：缺上班卡`)
-  await dialog.getByLabel('补卡原因').fill('外出培训')
+  await enterDateIn(dialog(page).getByLabel('考勤日期'), missed)
+  await expect(dialog(page)).toContainText(`${missed}：缺上班卡`)
+  await dialog(page).getByLabel('补卡原因').fill('外出培训')
   const pdf = new PDFDocument().text('Certificate')
   pdf.end()
-  await dialog
+  await dialog(page)
     .locator('[type=file]')
     .setInputFiles({ name: '证明.pdf', mimeType: 'application/pdf', buffer: await buffer(pdf) })
   await fail(page, '/hr/self/corrections')
-  await button(dialog, '提交申请').click()
-  await expect(dialog).toContainText('服务繁忙')
-  await button(dialog, '提交申请').click()
-  await expect(dialog).toContainText('申请人不能审批自己的申请')
-  await expect(dialog).toContainText('外出培训')
-  await button(dialog, '预览').click()
-  await expect(dialog.locator('canvas')).toBeVisible()
+  await button(dialog(page), '提交申请').click()
+  await expect(dialog(page)).toContainText('服务繁忙')
+  await button(dialog(page), '提交申请').click()
+  await expect(dialog(page)).toContainText('申请人不能审批自己的申请')
+  await expect(dialog(page)).toContainText('外出培训')
+  await button(dialog(page), '预览').click()
+  await expect(dialog(page).locator('canvas')).toBeVisible()
 
   const office = await browser.newPage({ baseURL: demo.url })
-  const hr = screenOf(office)
   await demo.signIn(office, 'hr')
   await office.goto('/hr/leave')
-  await button(hr.row('5 小时'), '审批').click()
-  await button(hr.dialog, '确定').click()
-  await expect(hr.row('5 小时')).toContainText('已通过')
+  await press(row(office, '5 小时'), '审批')
+  await button(dialog(office), '确定').click()
+  await expect(row(office, '5 小时')).toContainText('已通过')
   await office.goto('/hr/attendance?correctionId=2')
-  await button(hr.dialog, '审批').click()
-  await hr.dialog.getByText('拒绝').click()
-  await button(hr.dialog, '确认审批').click()
-  await expect(hr.dialog).toContainText('请填写驳回原因')
-  await hr.dialog.getByText('同意').click()
-  await button(hr.dialog, '确认审批').click()
+  await button(dialog(office), '审批').click()
+  await dialog(office).getByText('拒绝').click()
+  await button(dialog(office), '确认审批').click()
+  await expect(dialog(office)).toContainText('请填写驳回原因')
+  await dialog(office).getByText('同意').click()
+  await button(dialog(office), '确认审批').click()
   await expect(office.getByRole('alert').filter({ hasText: '已更新' })).toBeVisible()
   await office
     .locator('.ant-drawer-footer')
@@ -170,15 +166,14 @@ test('without processes HR decides leave, and corrections with their files', asy
 })
 
 test('what fails to load on the own page says so, and leaves the rest', async ({ page, demo }) => {
-  const { tab } = screenOf(page)
   await demo.signIn(page, 'renxue')
   await fail(page, '/hr/self/leave')
   await page.goto('/hr/self')
   const days = page.locator('.weeks .day')
   await expect(days.first()).toBeVisible()
-  await tab('请假加班')
+  await openTab(page, '请假加班')
   await expect(button(page, '重试')).toBeVisible()
-  await tab('考勤日历')
+  await openTab(page, '考勤日历')
   await fail(page, '/hr/self/summary*')
   await button(page, '上个月').click()
   await expect(button(page, '重试')).toBeVisible()
@@ -186,20 +181,19 @@ test('what fails to load on the own page says so, and leaves the rest', async ({
   await button(page, '重试').click()
   await expect(days.first()).toBeVisible()
 
-  await tab('工资条')
+  await openTab(page, '工资条')
   await expect(page.getByText('实发工资')).toBeVisible()
   // One retry brings back all that failed.
-  await tab('请假加班')
+  await openTab(page, '请假加班')
   await expect(button(page, '申请请假')).toBeVisible()
 })
 
 test('on a phone a link opens a correction, which its applicant withdraws', async ({ page, demo }) => {
-  const { dialog } = screenOf(page)
   await page.setViewportSize({ width: 360, height: 740 })
   await demo.signIn(page, 'longfei')
   await page.goto('/hr/self?correctionId=1')
   await button(page, '撤回申请').click()
-  await button(dialog, '确定').click()
+  await button(dialog(page), '确定').click()
   await expect(page.getByText('已撤回，考勤记录未修改。')).toBeVisible()
   await expect(button(page, '撤回申请')).toBeHidden()
 })
@@ -219,7 +213,6 @@ test('whoever keeps the employee records makes their own from My HR', async ({ p
 })
 
 test('an account without an employee record has its reviews and corrections only', async ({ page, demo }) => {
-  const { tab } = screenOf(page)
   demo.server.db(employees).update(RENXUE, { userId: null })
   await demo.signIn(page, 'renxue')
   await page.goto('/hr/self')
@@ -227,7 +220,7 @@ test('an account without an employee record has its reviews and corrections only
   await expect(page.getByRole('heading', { name: '待我评分' })).toBeVisible()
   await expect(page.getByRole('timer')).toBeHidden()
   await expect(page.getByRole('tab', { name: /考勤日历|请假加班|工资条|我的培训/ })).toHaveCount(0)
-  await tab('补卡申请')
+  await openTab(page, '补卡申请')
   await expect(page.getByText('暂无补卡申请')).toBeVisible()
   await expect(page.locator('.ant-message-error')).toHaveCount(0)
 })

@@ -8,7 +8,7 @@ import { punchLogs } from '../demo-server/modules/hr/timeBook.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { configure } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures.ts'
-import { press } from './steps.ts'
+import { button, chooseSeveral, openTab, press } from './steps.ts'
 
 const SALESPERSON = 3
 const HR_OFFICER = 21
@@ -18,13 +18,9 @@ const PICTURE = Buffer.from(
   'base64',
 )
 
-/** The kit puts a blank into names of two characters. */
-const button = (within: Page | Locator, name: string) =>
-  within.getByRole('button', { name: new RegExp(`(^|\\s)${[...name].join('\\s?')}`) }).last()
-
 async function startRule(page: Page, name: string, siteName: string): Promise<Locator> {
   await page.goto('/hr/attendance')
-  await page.getByRole('tab', { name: '打卡规则' }).click()
+  await openTab(page, '打卡规则')
   await button(page, '新增规则').click()
   await page.getByLabel('规则名称').fill(name)
   await page.getByRole('switch', { name: '限制打卡地点' }).click()
@@ -89,15 +85,13 @@ test('a late punch at the office is corrected, and its log still says late', asy
     await map.click({ position: { x: width / 2 + 40, y: height / 2 } })
     await expect(picker.getByText(/31\.230\d+, 121\.474\d+/)).toBeVisible()
     await button(picker, '使用此位置').click()
-    await page.getByRole('combobox', { name: '适用员工' }).fill('林晓彤')
-    await page.locator('.ant-select-item-option:visible', { hasText: '林晓彤' }).click()
-    await page.getByLabel('规则名称').click()
+    await chooseSeveral(page, '适用员工', '林晓彤')
     await page.getByRole('switch', { name: '打卡时比对人脸' }).click()
     await expect(page.getByText(/演示替身/)).toBeVisible()
     await button(page, '保存').click()
 
     await page.reload()
-    await page.getByRole('tab', { name: '打卡规则' }).click()
+    await openTab(page, '打卡规则')
     await press(page.getByRole('row', { name: /上海办事处.*已指定 1 人/ }), '编辑')
     const editor = page.getByRole('dialog', { name: '编辑规则' })
     await expect(editor.getByText('林晓彤').first()).toBeVisible()
@@ -125,16 +119,16 @@ test('a late punch at the office is corrected, and its log still says late', asy
     await phone.goto('/hr/self')
     await expect(phone.getByText('不在打卡范围内，距人民广场 1067 米')).toBeVisible()
     await expect(phone.getByRole('timer')).toHaveText(/^09:2/)
-    await expect(button(phone, '上班打卡')).toBeDisabled()
+    await expect(button(phone, /^上班打卡/)).toBeDisabled()
 
     await device.setGeolocation(OFFICE)
     await button(phone, '重新检测').click()
-    await button(phone, '上班打卡').click()
-    await button(phone.getByRole('dialog'), '拍照').click()
+    await button(phone, /^上班打卡/).click()
+    await button(phone.getByRole('dialog'), '拍照并继续').click()
     const question = phone.getByRole('dialog', { name: '本次上班将记为迟到' })
     await button(question, '确认打卡').click()
     await expect(phone.getByText(/上班打卡成功 09:2/)).toBeVisible()
-    await expect(button(phone, '下班打卡')).toBeEnabled()
+    await expect(button(phone, /^下班打卡/)).toBeEnabled()
   })
 
   await test.step('she asks for a correction with a photo, which is approved', async () => {
@@ -161,13 +155,13 @@ test('a late punch at the office is corrected, and its log still says late', asy
     await expect(phone.locator('[aria-current=date]')).toContainText('08:2')
     await expect(phone.locator('[aria-current=date]')).not.toContainText('迟到')
 
-    await page.getByRole('tab', { name: '月度汇总' }).click()
+    await openTab(page, '月度汇总')
     const row = page.getByRole('row', { name: /林晓彤/ })
     await expect(row).toBeVisible()
     const lateColumn = (await page.getByRole('columnheader').allInnerTexts()).indexOf('迟到')
     await expect(row.getByRole('cell').nth(lateColumn)).toHaveText(new RegExp(`^${lateCount || '0?'}$`))
 
-    await page.getByRole('tab', { name: '考勤记录' }).click()
+    await openTab(page, '考勤记录')
     await button(page, '查询').click()
     await button(row.filter({ hasText: '08:2' }).filter({ hasText: date }), '打卡流水').click()
     await expect(
@@ -202,7 +196,7 @@ test('without a map or a position, an office is typed in, and an access point is
   await page.getByLabel('热点地址').fill('AA-BB-CC-DD-EE-FF')
   await button(page, '保存').click()
   await expect(page.getByText(/请填写有效的办公热点 BSSID/)).toBeInViewport()
-  await button(page, '如何查看').click()
+  await button(page, '如何查看 BSSID').click()
   await expect(page.getByText('netsh wlan show interfaces')).toBeVisible()
   const help = page.getByRole('dialog', { name: '如何查看 BSSID' })
   await button(help, '关闭').click()
@@ -268,12 +262,12 @@ test('in the app HR reads the office Wi-Fi into a rule, and punches over it alon
   await page.setViewportSize({ width: 360, height: 740 })
   await demo.signIn(page, 'hr')
   await page.goto('/hr/attendance')
-  await page.getByRole('tab', { name: '打卡规则' }).click()
+  await openTab(page, '打卡规则')
   await page.getByRole('button', { name: '编辑' }).first().click()
   await page.getByRole('switch', { name: '限制办公 Wi-Fi' }).click()
   await button(page, '添加办公热点').click()
   await page.getByLabel('热点名称').fill('前台')
-  await button(page, '读取当前').click()
+  await button(page, '读取当前 Wi-Fi').click()
   await expect(page.getByLabel('热点地址')).toHaveValue('a4:5e:60:00:00:02')
   await button(page, '保存').click()
   await expect(page.getByRole('dialog')).toBeHidden()
@@ -293,10 +287,10 @@ test('in the app HR reads the office Wi-Fi into a rule, and punches over it alon
   network = { bssid: 'a4:5e:60:00:00:04' }
   await button(page, '重新检测').click()
   await expect(page.getByText('未连接指定的办公 Wi-Fi')).toBeVisible()
-  await expect(button(page, '上班打卡')).toBeDisabled()
+  await expect(button(page, /^上班打卡/)).toBeDisabled()
   network = office
   await button(page, '重新检测').click()
-  await button(page, '上班打卡').dblclick()
-  await expect(button(page, '下班打卡')).toBeEnabled()
+  await button(page, /^上班打卡/).dblclick()
+  await expect(button(page, /^下班打卡/)).toBeEnabled()
   expect(db(punchLogs).rows).toMatchObject([{ matchedWifi: '前台', deviceSource: 'ANDROID' }])
 })

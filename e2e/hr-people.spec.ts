@@ -4,7 +4,7 @@ import { day } from '../demo-server/clock.ts'
 import { employees, positions } from '../demo-server/modules/hr/staff.ts'
 import { passwordOf } from '../demo-server/passwords.ts'
 import { expect, test } from './fixtures'
-import { button, choose, dialog, finish, pick, press, row, top } from './steps'
+import { button, choose, chooseSeveral, dialog, finish, pick, press, row, top } from './steps.ts'
 
 const change = (page: Page, name: string, type: string) => press(row(page, name), `异动 - ${type}`)
 
@@ -138,9 +138,7 @@ test("an account's link opens what the user's rights allow", async ({ page, demo
   for (const role of db(roles).rows) role.menuIds = role.menuIds.filter((id) => id !== editing.id)
   await page.goto('/hr/employee?userId=28')
   await expect(dialog(page)).toContainText('白杨')
-  await dialog(page).getByRole('combobox', { name: '角色' }).fill('质检')
-  await page.locator('.ant-select-item-option:visible').getByText('质检').last().click()
-  await dialog(page).getByText('账号设置').click()
+  await chooseSeveral(page, '角色', '质检')
   await finish(page)
   await expect(row(page, '白杨')).toContainText('质检')
   await row(page, '白杨').getByRole('switch').click()

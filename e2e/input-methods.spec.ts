@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { expect, test } from './fixtures.ts'
-import { button, dialog, field, finish, press, row } from './steps.ts'
+import { button, dialog, field, finish, press, row, sentBy } from './steps.ts'
 
 test.beforeEach(({ page, demo }) => demo.signIn(page, 'admin'))
 
@@ -15,14 +15,6 @@ async function compose(page: Page, letters: string, word: string) {
   }
   await session.send('Input.insertText', { text: word })
   await session.detach()
-}
-
-/** What arrives with the request that an action sends. */
-async function sentBy(page: Page, path: string, act: () => Promise<unknown>) {
-  const sending = page.waitForRequest((request) => new URL(request.url()).pathname.endsWith(path))
-  await act()
-  const request = await sending
-  return request.postDataJSON() ?? Object.fromEntries(new URL(request.url()).searchParams)
 }
 
 test('a search finds what is meant, however it is typed', async ({ page }) => {
@@ -41,7 +33,7 @@ test('a search finds what is meant, however it is typed', async ({ page }) => {
     await test.step(way, async () => {
       await keyword.click()
       await type()
-      expect(await sentBy(page, '/wms/material', search)).toMatchObject({ keyword: sent })
+      expect(await sentBy(page, 'GET', '/wms/material', search)).toMatchObject({ keyword: sent })
       await expect(keyword).toHaveValue(shown)
       await button(page, '重置').click()
       await expect(keyword).toHaveValue('')
@@ -79,7 +71,7 @@ test('capitals can be undone letter by letter', async ({ page }) => {
   await expect(prefix).not.toHaveValue(/x/)
   await prefix.fill('cg')
   await expect(page.getByText(/^CG\d+1$/)).toBeVisible()
-  expect(await sentBy(page, '/scm_purchase', () => prefix.press('Control+Enter'))).toMatchObject({
+  expect(await sentBy(page, 'PUT', '/scm_purchase', () => prefix.press('Control+Enter'))).toMatchObject({
     prefix: 'CG',
   })
 })

@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { actor } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { day } from '../demo-server/clock.ts'
@@ -11,26 +11,9 @@ import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { blankMaterial, materials } from '../demo-server/modules/wms/catalogue.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { expect, test } from './fixtures.ts'
-import { number, press } from './steps.ts'
+import { button, choose, finish, number, openTab, press, row } from './steps.ts'
 
-/** The kit puts a blank between the two characters of a short button. */
-const button = (within: Page | Locator, name: string) =>
-  within
-    .getByRole('button', { name: name.length === 2 ? new RegExp(`^${name[0]} ?${name[1]}$`) : name })
-    .last()
-const row = (page: Page, text: string) => page.locator('.ant-table-row:visible', { hasText: text }).first()
 const unfold = (page: Page, text: string) => row(page, text).locator('.ant-table-row-expand-icon').click()
-
-async function answer(page: Page, name = '确定'): Promise<void> {
-  await button(page.getByRole('dialog'), name).click()
-  await expect(page.getByRole('dialog')).toHaveCount(0)
-}
-
-async function choose(page: Page, name: string, text: string): Promise<void> {
-  await page.getByRole('combobox', { name }).last().fill(text)
-  await page.locator('.ant-select-item-option:visible', { hasText: text }).last().click()
-  await expect(page.locator('.ant-select-item-option:visible')).toHaveCount(0)
-}
 
 async function fillBom(page: Page, product: string, parts: [code: string, qty: number][], center: string) {
   await button(page, '新增 BOM').click()
@@ -89,11 +72,11 @@ test('a new product goes from its bill of materials through MRP to work orders, 
   await page.goto('/mes/plan')
   await button(page, '从销售订单生成').click()
   await choose(page, '销售订单', sale.orderNo)
-  await answer(page)
+  await finish(page, '确定')
   await row(page, sale.orderNo).getByRole('checkbox').check()
   await button(page, '确认所选（1）').click()
   await button(page, 'MRP 运算 (1)').click()
-  await answer(page)
+  await finish(page, '确定')
 
   await expect(number(page, '建议数量 NEW-CHIP')).toHaveValue('240')
   await page.route('**/api/mes/mrp/result/*', async (route) => {
@@ -104,7 +87,7 @@ test('a new product goes from its bill of materials through MRP to work orders, 
   await number(page, '建议数量 NEW-CHIP').clear()
   await number(page, '建议数量 NEW-CHIP').pressSequentially('250')
   await button(page, '下达所选（3）').click()
-  await answer(page)
+  await finish(page, '确定')
   await expect(row(page, 'NEW-CHIP')).toContainText('已下达')
   expect(db(orders.purchase).rows.at(-1)).toMatchObject({ source: 'MRP', items: [{ qty: 250 }] })
   const [top, inner] = [product, board].map((made) =>
@@ -136,12 +119,12 @@ test('a new product goes from its bill of materials through MRP to work orders, 
   await page.goto(`/mes/ecn?id=${ecn.id}`)
   await expect(page.getByText('2 → 3 个')).toBeVisible()
   await button(page, '提交').click()
-  await answer(page)
+  await finish(page, '确定')
   await expect(page.getByText('已提交审批')).toBeVisible()
   approveFully(db, ecn)
   await page.reload()
   await button(page, '立即生效').click()
-  await answer(page)
+  await finish(page, '确定')
   await expect(page.getByText('同步草稿工单 1 张')).toBeVisible()
   expect(defaultBomOf(db, product!.id)).toBe(db(boms).get(ecn.toBomId))
   expect(top).toMatchObject({ bomVersion: 'V1.1', materials: [{ requiredQty: 120 }] })
@@ -160,12 +143,12 @@ test('a shortage is met partly by a substitute and partly by an order', async ({
   await button(page, '重试').click()
   await press(row(page, 'MCU-001'), '替代料（1）')
   await number(page, '替代数量').fill('100')
-  await answer(page, '确认替代')
+  await finish(page, '确认替代')
   await expect(row(page, 'MCU-001')).toBeHidden()
   await unfold(page, order.woNo)
   await expect(row(page, 'MCU-002')).toContainText('100')
 
-  await page.getByRole('tab', { name: '按物料' }).click()
+  await openTab(page, '按物料')
   await page.getByRole('checkbox', { name: 'MCU-001' }).check()
   await button(page, '下达补货（1）').click()
   await choose(page, '入库仓库', '原料')
@@ -183,34 +166,34 @@ test('a plan becomes a work order for its exact rest, which scheduling fits arou
   await button(page, '新增计划').click()
   await choose(page, '产品', 'ASM-THA-110')
   await number(page, '数量').fill('100.1')
-  await answer(page, '保存')
+  await finish(page)
   const plan = row(page, 'ASM-THA-110')
   await press(plan, '确认')
   await press(plan, '转工单')
   await number(page, '工单数量').fill('40.2')
-  await answer(page)
+  await finish(page, '确定')
   await expect(plan).toContainText('已转工单 40.2')
   await press(plan, '转工单')
   await expect(number(page, '工单数量')).toHaveValue('59.9')
-  await answer(page)
+  await finish(page, '确定')
   await expect(button(plan, '转工单')).toBeHidden()
   await press(plan, '关闭')
-  await answer(page)
+  await finish(page, '确定')
 
   await page.goto('/mes/capacity')
-  await page.getByRole('tab', { name: '产能日历' }).click()
+  await openTab(page, '产能日历')
   await page.getByTitle(day(), { exact: true }).click()
   await number(page, '每个资源的工时').fill('0')
-  await answer(page, '保存')
+  await finish(page)
   await expect(row(page, day())).toContainText('休息')
   await page.getByRole('tab', { name: '产能负荷' }).last().click()
   await button(page, '全部排产').click()
-  await answer(page)
+  await finish(page, '确定')
   await expect(page.locator('.days .load-over')).toHaveCount(0)
   await expect(row(page, '总装线').getByTitle(day())).toHaveText('休')
-  await page.getByRole('tab', { name: '产能日历' }).click()
+  await openTab(page, '产能日历')
   await page.getByTitle(day(), { exact: true }).click()
-  await answer(page, '删除设置')
+  await finish(page, '删除设置')
   await expect(row(page, day())).toBeHidden()
 })
 
@@ -222,26 +205,26 @@ test('a revised document supersedes the released one, and a forecast replaces th
   await page.goto('/mes/doc')
   await button(page, '新增文件').click()
   await page.getByLabel('文件名称').fill('外壳图纸')
-  await answer(page, '保存')
+  await finish(page)
   await button(page, '发布').click()
-  await answer(page)
+  await finish(page, '确定')
   await button(page, '升版').click()
-  await answer(page)
+  await finish(page, '确定')
   await expect(page.getByRole('heading', { name: '外壳图纸 B' })).toBeVisible()
   await button(page, '编辑').click()
   await page.getByLabel('文件名称').fill('上盖图纸')
-  await answer(page, '保存')
+  await finish(page)
   await expect(page.getByRole('heading', { name: '上盖图纸 B' })).toBeVisible()
   await button(page, '删除').click()
-  await answer(page)
+  await finish(page, '确定')
   await expect(row(page, '上盖图纸')).toBeHidden()
   await page.getByRole('link', { name: '外壳图纸' }).click()
   await button(page, '升版').click()
-  await answer(page)
+  await finish(page, '确定')
   await expect(page.getByRole('heading', { name: '外壳图纸 B' })).toBeVisible()
   await button(page, '发布').click()
   await expect(page.getByRole('dialog')).toContainText('上一版本将作废')
-  await answer(page)
+  await finish(page, '确定')
   await page.getByRole('button', { name: 'A', exact: true }).click()
   await expect(page.getByRole('heading', { name: '外壳图纸 A' })).toBeVisible()
   await expect(page.locator('.detail-list')).toContainText('已作废')
@@ -250,10 +233,10 @@ test('a revised document supersedes the released one, and a forecast replaces th
   await page.goto('/mes/mrp')
   await press(row(page, '按近三个月销量'), '修改')
   await number(page, '预测数量').fill('7777')
-  await answer(page, '保存')
+  await finish(page)
   await expect(page.getByText('共 9 条').last()).toBeVisible()
   await press(row(page, '7,777'), '删除')
-  await answer(page, '删除')
+  await finish(page, '删除')
   await expect(page.getByText('共 8 条').last()).toBeVisible()
 })
 
@@ -267,19 +250,19 @@ test('a change is edited, deleted or canceled, and its version can then be taken
   await button(page, '编辑').click()
   await expect(page.getByLabel('新版本号')).toHaveValue('V1.1')
   await page.getByLabel('变更主题').fill('改用超级电容')
-  await answer(page, '保存草稿')
+  await finish(page, '保存草稿')
   await expect(page.getByRole('heading', { name: '改用超级电容' })).toBeVisible()
   await button(page, '删除').click()
-  await answer(page)
+  await finish(page, '确定')
   await expect(row(page, 'GTW-500')).toBeHidden()
   await press(row(page, 'MTR-310'), '查看')
   await button(page, '取消变更').click()
-  await answer(page)
+  await finish(page, '确定')
 
   await page.goto('/mes/bom')
   const version = row(page, 'MTR-310')
   await version.getByRole('switch').click()
-  await answer(page)
+  await finish(page, '确定')
   await press(version, '设为默认')
   await expect(version.locator('.ant-tag')).toHaveText('默认')
 })

@@ -1,17 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './fixtures'
-import { press } from './steps'
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
-const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
-
-async function confirm(page: Page) {
-  await page
-    .getByRole('dialog')
-    .getByRole('button', { name: /保 存|确 定|删 除/ })
-    .click()
-  await expect(page.getByRole('dialog')).toHaveCount(0)
-}
+import { button, confirm, dialog, finish, press, row } from './steps.ts'
 
 /** Keeps the answers to some requests back until the function that it gives is called. */
 async function hold(page: Page, address: string | RegExp) {
@@ -27,7 +16,7 @@ test('jobs run side by side, and the logs tell what the administrator did', asyn
   const [slow, quick] = [row(page, '设备保养提醒'), row(page, '操作日志清理')]
   await press(quick, '修改')
   await page.getByLabel('参数').fill('days=many')
-  await confirm(page)
+  await finish(page)
 
   const release = await hold(page, '**/monitor/job/1/run')
   await slow.getByRole('button', { name: '执行' }).click()
@@ -50,11 +39,11 @@ test('jobs run side by side, and the logs tell what the administrator did', asyn
   await page.keyboard.press('Escape')
   await button(page, '清空').click()
   await confirm(page)
-  await expect(row(page, '/api/')).toHaveText([/清空.*operlog\/clean/])
+  await expect(page.getByRole('row', { name: '/api/' })).toHaveText([/清空.*operlog\/clean/])
 
   await page.goto('/monitor/loginlog')
   await row(page, '登录成功').getByRole('checkbox').check()
-  await button(page, '删除').first().click()
+  await page.getByRole('button', { name: '删除' }).first().click()
   await confirm(page)
   await expect(row(page, '登录成功')).toHaveCount(0)
 })
@@ -66,7 +55,7 @@ test('the cache monitor shows the value of the key chosen last, and deletes it',
   await page.goto('/monitor/loginlog')
   await expect(row(page, 'admin').getByText('成功', { exact: true })).toBeVisible()
   await page.goto('/monitor/cache')
-  await button(page, '数据字典').click()
+  await button(page, /^数据字典/).click()
 
   const release = await hold(page, /cache\/value.*oper_type/)
   await button(page, 'sys_oper_type').click()
@@ -82,7 +71,7 @@ test('the cache monitor shows the value of the key chosen last, and deletes it',
   await button(page, /^删除$/).click()
   await confirm(page)
   await expect(page.getByText('请选择键名查看内容')).toBeVisible()
-  await button(page, '清空').last().click()
+  await button(page, '清空').click()
   await confirm(page)
   await expect(button(page, /数据字典 0/)).toBeVisible()
 
@@ -105,7 +94,7 @@ test('the cache monitor shows the value of the key chosen last, and deletes it',
     await bars.first().focus()
     await expect(page.getByText('累计耗时：1.50 ms')).toBeVisible()
     await page.getByText('表格').click()
-    await expect(row(page, 'cmd')).toHaveCount(8)
+    await expect(page.getByRole('row', { name: 'cmd' })).toHaveCount(8)
   })
 })
 
@@ -132,6 +121,6 @@ test('the server monitor asks once at a time, and not after it is left', async (
   expect(asked).toBe(before)
 
   await button(page, '强退').click()
-  await page.getByRole('dialog').getByRole('button', { name: '确 定' }).click()
+  await button(dialog(page), '确定').click()
   await expect(page).toHaveURL(/\/login/)
 })

@@ -8,7 +8,20 @@ import { expenseClaims } from '../demo-server/modules/fin/expenses/claimBook.ts'
 import { settlements } from '../demo-server/modules/fin/settlementBook.ts'
 import { customers } from '../demo-server/modules/scm/partners.ts'
 import { expect, test } from './fixtures.ts'
-import { button, dialog, press, takeUp, told, top } from './steps.ts'
+import {
+  agree,
+  answer,
+  button,
+  chooseIn,
+  dialog,
+  enterDateIn,
+  openTab,
+  press,
+  row,
+  takeUp,
+  told,
+  top,
+} from './steps.ts'
 
 const [SATURDAY, MONDAY] = ['2027-10-30', '2027-11-01']
 const [BEFORE, MONTH] = ['2027-09', '2027-10']
@@ -16,37 +29,12 @@ const monthText = (month: string) => `${month.slice(0, 4)} 年 ${Number(month.sl
 
 test.use({ now: `${SATURDAY} 17:00:00` })
 
-const row = (page: Page, text: string | RegExp) =>
-  page.locator('tr.ant-table-row:visible', { hasText: text }).first()
 const figure = (page: Page, label: string) =>
   page.locator('.figure-card', { has: page.getByText(label, { exact: true }) }).locator('.value')
-
-async function answer(page: Page, name: string, said: string): Promise<void> {
-  await button(dialog(page), name).click()
-  await told(page, said)
-}
-
-async function enter(field: Locator, text: string): Promise<void> {
-  await field.click()
-  await field.fill(text)
-  await field.press('Enter')
-}
-
-async function choose(field: Locator, text: string): Promise<void> {
-  await field.fill(text)
-  await field.page().locator('.ant-select-item-option:visible', { hasText: text }).last().click()
-}
 
 async function amountOf(text: Locator): Promise<number> {
   await expect(text).toHaveText(/\d/)
   return Number((await text.innerText()).replaceAll(/[^\d.-]/g, ''))
-}
-
-async function agree(page: Page, document: string): Promise<void> {
-  await page.goto('/workflow/todo')
-  await press(row(page, document), '审批')
-  await button(page, '同意').click()
-  await answer(page, '同意', '已同意')
 }
 
 /** Page by page, for as long as the list offers rows to select. */
@@ -81,16 +69,16 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
 
   await test.step('a worker comes in on a Saturday and has paid for a journey', async () => {
     await worker.goto('/hr/self')
-    await worker.getByRole('tab', { name: '请假加班' }).click()
+    await openTab(worker, '请假加班')
     await button(worker, '申请加班').click()
-    await enter(dialog(worker).getByPlaceholder('开始日期'), `${SATURDAY} 09:00`)
-    await enter(dialog(worker).getByPlaceholder('结束日期'), `${SATURDAY} 12:00`)
+    await enterDateIn(dialog(worker).getByPlaceholder('开始日期'), `${SATURDAY} 09:00`)
+    await enterDateIn(dialog(worker).getByPlaceholder('结束日期'), `${SATURDAY} 12:00`)
     await button(dialog(worker), '提交').click()
     await expect(row(worker, '加班费')).toContainText('3 小时')
 
     await worker.goto('/fin/claim')
     await button(worker, '新增报销单').click()
-    await choose(top(worker).getByRole('combobox', { name: '费用科目' }), '660203')
+    await chooseIn(top(worker).getByRole('combobox', { name: '费用科目' }), '660203')
     await top(worker).getByRole('spinbutton', { name: '金额' }).fill('680')
     await button(top(worker), '保存草稿').click()
     await press(row(worker, '680.00'), '提交')
@@ -112,7 +100,7 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
 
     await takeUp(cashier, '待付款的报销单')
     await press(row(cashier, claimNo), '付款')
-    await choose(dialog(cashier).getByRole('combobox', { name: '付款账户' }), '100201')
+    await chooseIn(dialog(cashier).getByRole('combobox', { name: '付款账户' }), '100201')
     await answer(cashier, '确定', '凭证已生成')
   })
 
@@ -129,19 +117,19 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
 
     await takeUp(cashier, '工资待发放')
     await button(cashier, '发放').click()
-    await choose(dialog(cashier).getByRole('combobox', { name: '付款账户' }), '100201')
+    await chooseIn(dialog(cashier).getByRole('combobox', { name: '付款账户' }), '100201')
     await answer(cashier, '发放', '发放凭证已生成')
     await cashier.close()
 
     await worker.goto('/hr/self')
-    await worker.getByRole('tab', { name: '工资条' }).click()
+    await openTab(worker, '工资条')
     await expect(worker.getByText('（3 小时）')).toBeVisible()
     await worker.close()
   })
 
   await test.step('the check before the close says what is still missing, and the accountant does it', async () => {
     await accountant.goto('/fin/period')
-    await enter(accountant.getByPlaceholder('结账期间'), MONTH)
+    await enterDateIn(accountant.getByPlaceholder('结账期间'), MONTH)
     await button(accountant, '结账检查').click()
     for (const missing of ['资产尚未计提折旧', '本期尚未核算成本', '收付款单未生成凭证', '凭证未记账'])
       await expect(accountant.getByText(missing)).toBeVisible()
@@ -151,12 +139,12 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
       await handleAll(accountant, '生成凭证', '已生成')
     }
     await accountant.goto('/fin/asset')
-    await accountant.getByRole('tab', { name: '折旧计提' }).click()
-    await enter(accountant.getByLabel('期间', { exact: true }), MONTH)
+    await openTab(accountant, '折旧计提')
+    await enterDateIn(accountant.getByLabel('期间', { exact: true }), MONTH)
     await button(accountant, '计提本期折旧').click()
     await told(accountant, '项资产的折旧')
     await accountant.goto('/fin/cost')
-    await enter(accountant.getByLabel('期间', { exact: true }), MONTH)
+    await enterDateIn(accountant.getByLabel('期间', { exact: true }), MONTH)
     await button(accountant, '核算成本').click()
     await answer(accountant, '确定', '核算完成')
   })
@@ -171,7 +159,7 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
     await postAll()
     for (const month of [BEFORE, MONTH]) {
       await accountant.goto('/fin/period')
-      await enter(accountant.getByPlaceholder('结账期间'), month)
+      await enterDateIn(accountant.getByPlaceholder('结账期间'), month)
       await button(accountant, '增值税结转').click()
       await answer(accountant, '结转', '增值税结转完成')
       await button(dialog(accountant), '查看凭证').click()
@@ -187,14 +175,14 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
 
   await test.step('statements, stock, bills and reports show the same figures', async () => {
     await accountant.goto('/jxc/assets')
-    await enter(accountant.getByLabel('截至日期'), `${MONTH}-31`)
+    await enterDateIn(accountant.getByLabel('截至日期'), `${MONTH}-31`)
     await expect(accountant.getByText(`截至 ${MONTH}-31 日终`)).toBeVisible()
     const shown = async (label: string) => amountOf(figure(accountant, label))
     const [cash, bank] = [await shown('现金'), await shown('银行存款')]
     const [receivable, payable] = [await shown('应收账款'), await shown('应付账款')]
 
     await accountant.goto('/fin/report')
-    await enter(accountant.getByRole('textbox', { name: '期间', exact: true }), MONTH)
+    await enterDateIn(accountant.getByRole('textbox', { name: '期间', exact: true }), MONTH)
     const cell = (line: string, column: number) =>
       amountOf(row(accountant, line).getByRole('button').nth(column))
     await expect(accountant.locator('.paper').getByText(`${monthText(MONTH)}末`)).toBeVisible()
@@ -208,7 +196,7 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
     const sales = await amountOf(row(accountant, '主营业务收入').getByRole('cell').nth(1))
 
     await accountant.goto('/fin/analysis')
-    await accountant.getByRole('tab', { name: '存货对账' }).click()
+    await openTab(accountant, '存货对账')
     await expect(accountant.getByText('全部一致')).toBeVisible()
     for (const account of ['原材料', '半成品', '库存商品', '周转材料'])
       await expect(row(accountant, account)).toContainText('一致')
@@ -228,11 +216,11 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
     const debt = db(bills).rows.findLast((bill) => bill.kind === 'AR' && openAmount(bill) > 0)!
     await accountant.goto('/fin/receipt')
     await button(accountant, '新增收款').click()
-    await choose(
+    await chooseIn(
       top(accountant).getByRole('combobox', { name: '客户' }),
       db(customers).get(debt.partnerId).code,
     )
-    await choose(top(accountant).getByRole('combobox', { name: '结算账户' }), '100201')
+    await chooseIn(top(accountant).getByRole('combobox', { name: '结算账户' }), '100201')
     await button(accountant, '全部核销').click()
     await button(accountant, '确认收款').click()
     await told(accountant, '收款成功')

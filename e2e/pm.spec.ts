@@ -1,4 +1,3 @@
-import type { Page } from '@playwright/test'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { bills } from '../demo-server/books/bills.ts'
 import { day } from '../demo-server/clock.ts'
@@ -9,17 +8,7 @@ import { customers } from '../demo-server/modules/scm/partners.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures.ts'
-import { button, dialog, finish, press, row } from './steps.ts'
-
-async function choose(page: Page, field: string, text: string) {
-  await page.getByRole('combobox', { name: field }).last().fill(text)
-  await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
-}
-
-async function enterDate(page: Page, field: string, date: string) {
-  await dialog(page).getByRole('textbox', { name: field }).fill(date)
-  await page.keyboard.press('Tab')
-}
+import { button, choose, dialog, enterDate, finish, openTab, pick, press, row } from './steps.ts'
 
 test('a project from its sales order to its bill and month close', async ({ page, browser, demo }) => {
   test.setTimeout(240_000)
@@ -92,7 +81,7 @@ test('a project from its sales order to its bill and month close', async ({ page
   await finish(member)
 
   await page.goto('/pm/timesheet')
-  await page.getByRole('tab', { name: '工时审批' }).click()
+  await openTab(page, '工时审批')
   await row(page, 'PJ-NEW').getByRole('checkbox').check()
   await button(page, '批量驳回').click()
   await dialog(page).getByRole('textbox').fill('应为 6 小时')
@@ -118,8 +107,7 @@ test('a project from its sales order to its bill and month close', async ({ page
   await button(page, '项目领料').click()
   await choose(page, '仓库', db(warehouses).get(material.defaultWarehouseId!).name)
   await choose(page, '物料', material.code)
-  await page.getByRole('combobox', { name: '库位 / 批次' }).click()
-  await page.locator('.ant-select-item-option:visible', { hasText: '可用' }).first().click()
+  await pick(page, '库位 / 批次', '可用')
   await page.getByRole('spinbutton', { name: '数量' }).fill('1')
   await button(page, '确认领料').dblclick()
   await expect(page.getByText(/领料成功/)).toBeVisible()
@@ -192,8 +180,7 @@ test.describe('in New York, in English', () => {
 test('the expense filter outlasts a change of project', async ({ page, demo }) => {
   await demo.signIn(page, 'weiran')
   await page.goto('/pm/cost')
-  await page.getByRole('combobox', { name: '成本类型' }).click()
-  await page.locator('.ant-select-item-option:visible', { hasText: '差旅' }).click()
+  await pick(page, '成本类型', '差旅')
   const listed = page.waitForRequest(/\/api\/pm\/cost\?.*projectId=3/)
   await choose(page, '项目', 'PJ-003')
   expect((await listed).url()).toContain('costType=TRAVEL')

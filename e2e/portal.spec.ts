@@ -7,10 +7,7 @@ import { shippingNotices } from '../demo-server/modules/scm/sourcing/shippingNot
 import { suppliers } from '../demo-server/people.ts'
 import { demoPassword } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures.ts'
-import { button, press } from './steps.ts'
-
-const confirm = (page: Page) => button(page.getByRole('dialog'), '确定').click()
-const back = (page: Page) => button(page, '返回').click()
+import { button, finish, press, sentBy } from './steps.ts'
 
 async function onPhone(browser: Browser, baseURL: string): Promise<Page> {
   const { viewport, isMobile, hasTouch } = devices['Pixel 5']
@@ -43,7 +40,7 @@ test('a new supplier account accepts, ships part, bids and invoices from a phone
   const order = db(orders.purchase).rows.find(({ remark }) => remark === '请随货附出厂检验报告')!
   await button(phone, order.orderNo).click()
   await button(phone, '接受订单').click()
-  await confirm(phone)
+  await finish(phone, '确定')
   await expect(button(phone, '重新确认')).toBeVisible()
 
   await button(phone, '发起送货').click()
@@ -76,7 +73,7 @@ test('a new supplier account accepts, ships part, bids and invoices from a phone
   await phone.goto('/portal/asn')
   await expect(phone.getByRole('listitem').filter({ hasText: notice!.asnNo })).toContainText('已收货')
   await button(phone, '取消').click()
-  await confirm(phone)
+  await finish(phone, '确定')
   await expect(phone.getByRole('listitem').filter({ hasText: '已取消' })).toHaveCount(1)
 
   await phone.goto('/portal/tender')
@@ -90,18 +87,18 @@ test('a new supplier account accepts, ships part, bids and invoices from a phone
   await button(phone, '提交投标').click()
   await expect(button(phone, '修改投标')).toBeVisible()
   await expect(prices.first()).toHaveValue('0')
-  await back(phone)
+  await button(phone, '返回').click()
 
   await phone.goto('/portal/statement')
   await phone.getByRole('button', { name: '确认', exact: true }).first().click()
   await button(phone, '确认对账').click()
   const invoiceNo = phone.getByRole('textbox', { name: '发票号码' })
   await invoiceNo.fill('2531200008')
-  await confirm(phone)
+  await finish(phone, '确定')
   await button(phone, '修改发票').click()
   await expect(invoiceNo).toHaveValue('2531200008')
   await invoiceNo.fill('2531200009')
-  await confirm(phone)
+  await finish(phone, '确定')
   await expect(phone.getByText('2531200009').first()).toBeVisible()
   const scan = { name: '发票.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF') }
   await phone.locator('input[type=file]').setInputFiles(scan)
@@ -140,11 +137,8 @@ test('a dealer orders at a tier price with its rebate, and reports a month that 
     .getByRole('spinbutton')
     .fill('33')
   await expect(line.getByRole('spinbutton')).toHaveValue('500')
-  const [request] = await Promise.all([
-    page.waitForRequest((each) => each.method() === 'POST' && each.url().endsWith('/dealer/order')),
-    page.getByRole('button', { name: '提交订单（2 种）' }).click(),
-  ])
-  expect(request.postDataJSON()).toEqual({
+  const order = () => button(page, '提交订单（2 种）').click()
+  expect(await sentBy(page, 'POST', '/dealer/order', order)).toEqual({
     deliveryDate: null,
     remark: null,
     rebateAmount: 300,
@@ -152,7 +146,7 @@ test('a dealer orders at a tier price with its rebate, and reports a month that 
   })
   await expect(page.getByText('¥300.00', { exact: true })).toBeVisible()
   await button(page, '撤销订单').click()
-  await confirm(page)
+  await finish(page, '确定')
   await expect(page.getByText('已撤销')).toBeVisible()
 
   await page.goto('/dealer/report')
@@ -167,7 +161,7 @@ test('a dealer orders at a tier price with its rebate, and reports a month that 
     .click()
   await expect(button(page, '重试')).toBeVisible()
   await expect(button(page, '提交上报')).toBeDisabled()
-  await back(page)
+  await button(page, '返回').click()
 
   await page.getByRole('button', { name: '上报' }).click()
   await page.getByRole('spinbutton', { name: '月末库存 THA-100' }).fill('4321')

@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test'
-import writeXlsxFile from 'write-excel-file/node'
 import { day } from '../demo-server/clock.ts'
 import { salesContracts } from '../demo-server/modules/crm/contractBook.ts'
 import { rates } from '../demo-server/modules/fin/currency.ts'
@@ -8,16 +7,7 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { round2, round4 } from '../demo-server/money.ts'
 import { expect, test, type Demo } from './fixtures.ts'
-import { press } from './steps.ts'
-
-const button = (page: Page, name: string) => page.getByRole('button', { name }).last()
-const number = (page: Page, name: string) => page.getByRole('spinbutton', { name, exact: true })
-
-async function choose(page: Page, name: string, text: string, { search = true } = {}): Promise<void> {
-  const select = page.getByRole('combobox', { name }).last()
-  await (search ? select.fill(text) : select.click())
-  await page.locator('.ant-select-item-option:visible', { hasText: text }).first().click()
-}
+import { button, choose, dialog, importSheet, number, pick, press, row } from './steps.ts'
 
 async function beginOrder(page: Page, demo: Demo): Promise<void> {
   await demo.signIn(page, 'sales')
@@ -30,7 +20,7 @@ async function beginOrder(page: Page, demo: Demo): Promise<void> {
 
 test('a discounted draft with a gift is the same after another save', async ({ page, demo }) => {
   await beginOrder(page, demo)
-  await choose(page, '单位', '箱', { search: false })
+  await pick(page, '单位', '箱')
   await number(page, '数量').fill('2')
   await number(page, '含税单价').fill('2400')
   await page.locator('.quick-date-picker').click()
@@ -51,7 +41,7 @@ test('a discounted draft with a gift is the same after another save', async ({ p
   expect(saved()).toMatchObject(expected)
 
   await page.goto('/scm/sales')
-  await press(page.getByRole('row', { name: saved().orderNo }), '编辑')
+  await press(row(page, saved().orderNo), '编辑')
   await expect(number(page, '含税单价')).toHaveValue('2400')
   await button(page, '保存草稿').click()
   await expect(page).toHaveURL(/id=\d+/)
@@ -61,10 +51,7 @@ test('a discounted draft with a gift is the same after another save', async ({ p
   await page.goto('/scm/sales')
   await page.getByRole('checkbox', { name: orderNo }).check()
   await button(page, '批量删除').click()
-  await page
-    .getByRole('dialog')
-    .getByRole('button', { name: /删\s?除/ })
-    .click()
+  await button(dialog(page), '删除').click()
   await expect(page.getByRole('row', { name: orderNo })).toHaveCount(0)
   expect(demo.server.db(orders.sales).find(id)).toBeUndefined()
 })
@@ -107,9 +94,9 @@ test('a foreign contract without a rate on file is not saved at rate 1', async (
   await page.goto('/scm/purchase')
   await button(page, '新增采购订单').click()
   await choose(page, '供应商', 'S0006')
-  await choose(page, '采购合同', '同步电机', { search: false })
+  await pick(page, '采购合同', '同步电机')
   await expect(page.getByText('未维护 USD 的汇率，请手工填写')).toBeVisible()
-  await expect(number(page, '含税单价').first()).toBeDisabled()
+  await expect(page.getByRole('spinbutton', { name: '含税单价' }).first()).toBeDisabled()
   await button(page, '保存草稿').click()
   await expect(page.getByText('请填写汇率')).toBeVisible()
 
@@ -140,12 +127,9 @@ test('variants become priced lines, until a sales contract replaces them', async
   await button(page, '添加到明细').click()
   await expect(page.getByText('明细（2 行，数量 7，价税合计 ¥420.00）')).toBeVisible()
 
-  await choose(page, '销售合同', '园区楼宇', { search: false })
-  await page
-    .getByRole('dialog')
-    .getByRole('button', { name: /确\s?定/ })
-    .click()
-  await expect(number(page, '数量').first()).toHaveValue('300')
+  await pick(page, '销售合同', '园区楼宇')
+  await button(dialog(page), '确定').click()
+  await expect(page.getByRole('spinbutton', { name: '数量' }).first()).toHaveValue('300')
   await expect(
     page.getByText(`价税合计 ¥${signed.toLocaleString('en', { minimumFractionDigits: 2 })}`),
   ).toBeVisible()
@@ -173,20 +157,14 @@ test('a text that the assistant has read becomes a priced draft', async ({ page,
 })
 
 test('external orders are imported as drafts', async ({ page, demo }) => {
-  const rows = [
-    ['外部单号', '客户编码', '下单日期', '物料编码', '数量'],
-    ['WEB-1', 'C0002', day(), 'THA-100', '2'],
-    ['WEB-1', 'C0002', day(), 'THA-110', '3'],
-  ]
-  const buffer = await writeXlsxFile(rows.map((row) => row.map((value) => ({ value })))).toBuffer()
   await demo.signIn(page, 'sales')
   await page.goto('/scm/sales')
   await button(page, '导入外部订单').click()
-  const dialog = page.getByRole('dialog')
-  await dialog
-    .locator('input[type=file]')
-    .setInputFiles({ name: 'orders.xlsx', mimeType: 'application/zip', buffer })
-  await dialog.locator('.ant-btn-primary').click()
+  await importSheet(page, [
+    ['外部单号', '客户编码', '下单日期', '物料编码', '数量'],
+    ['WEB-1', 'C0002', day(), 'THA-100', '2'],
+    ['WEB-1', 'C0002', day(), 'THA-110', '3'],
+  ])
   await expect(page.getByText('生成 1 张销售订单（草稿）')).toBeVisible()
-  await expect(page.getByRole('row', { name: '外部单号 WEB-1' })).toContainText('0 / 5')
+  await expect(row(page, '外部单号 WEB-1')).toContainText('0 / 5')
 })

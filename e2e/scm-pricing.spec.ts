@@ -1,4 +1,3 @@
-import type { Page } from '@playwright/test'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { day } from '../demo-server/clock.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
@@ -7,20 +6,7 @@ import { customerPrices } from '../demo-server/modules/scm/prices.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { rebates } from '../demo-server/modules/scm/rebates.ts'
 import { expect, test } from './fixtures.ts'
-import { choose, dialog, number, press } from './steps.ts'
-
-/** The kit puts a blank into names of two characters. */
-const button = (page: Page, name: string) =>
-  page.getByRole('button', { name: new RegExp(`(^|\\s)${[...name].join('\\s?')}`) }).last()
-const confirm = (page: Page) =>
-  dialog(page)
-    .getByRole('button', { name: /确\s?定/ })
-    .click()
-
-async function enterDate(page: Page, name: string, date: string): Promise<void> {
-  await page.getByRole('textbox', { name }).fill(date)
-  await page.keyboard.press('Enter')
-}
+import { button, choose, confirm, dialog, enterDate, finish, number, press, row } from './steps.ts'
 
 test('a price-list entry is quoted, and the quotation becomes an order', async ({ page, demo }) => {
   await demo.signIn(page, 'sales')
@@ -52,7 +38,7 @@ test('a price-list entry is quoted, and the quotation becomes an order', async (
   await confirm(page)
   await button(page, '转销售订单').click()
   await choose(page, '发货仓库', '成品')
-  await confirm(page)
+  await button(dialog(page), '确定').click()
   await button(page, '去查看').click()
   await expect(page).toHaveURL(/sales\?id=\d+/)
   expect(demo.server.db(orders.sales).rows.at(-1)).toMatchObject({
@@ -62,10 +48,10 @@ test('a price-list entry is quoted, and the quotation becomes an order', async (
   })
 
   await page.goto('/scm/quotation')
-  await press(page.getByRole('row', { name: '草稿' }).first(), '查看')
+  await press(row(page, '草稿'), '查看')
   await button(page, '标记丢单').click()
   await dialog(page).getByRole('textbox').fill('客户取消项目')
-  await confirm(page)
+  await finish(page, '确定')
   await expect(page.getByRole('definition').getByText('客户取消项目')).toBeVisible()
 })
 
@@ -82,7 +68,7 @@ test('the price grid asks before edits are lost and sends only them', async ({ p
   await page.getByRole('menuitem', { name: '经销价' }).click()
   await page.getByText('按零售价比例').click()
   await number(page, '比例').fill('80')
-  await confirm(page)
+  await finish(page, '确定')
 
   for (const name of ['查询', '重置', '刷新']) {
     await expect(page.getByRole('dialog')).toHaveCount(0)
@@ -95,7 +81,7 @@ test('the price grid asks before edits are lost and sends only them', async ({ p
   expect((await sent).postDataJSON()).toEqual([
     { id, retailPrice: 12.5, wholesalePrice1: 10, wholesalePrice3: null },
   ])
-  await expect(button(page, '保存修改')).toBeDisabled()
+  await expect(button(page, /^保存修改/)).toBeDisabled()
 })
 
 test("a new customer's prices can't be saved before they are read", async ({ page, demo }) => {
@@ -105,7 +91,7 @@ test("a new customer's prices can't be saved before they are read", async ({ pag
   await page.getByRole('textbox', { name: '客户编码' }).fill('A-01')
   await page.getByRole('textbox', { name: '客户名称' }).fill('安澜楼宇')
   await button(page, '保存').click()
-  const openPrices = () => press(page.getByRole('row', { name: '安澜楼宇' }), '执行价')
+  const openPrices = () => press(row(page, '安澜楼宇'), '执行价')
   await openPrices()
   await button(page, '添加物料').click()
   await choose(page, '物料', 'THA-100')
@@ -173,7 +159,7 @@ test('limits and promotions are entered, switched off and deleted', async ({ pag
   await button(page, '保存').click()
   const limit = page.getByRole('row', { name: /THA-110.*¥0 -/ })
   await press(limit, '删除')
-  await page.locator('.ant-modal').getByRole('button', { name: '删 除' }).click()
+  await confirm(page)
   await expect(limit).toHaveCount(0)
 
   await page.goto('/scm/promotion')
@@ -211,7 +197,7 @@ test('a double click opens one portal account for a dealer and leaves a clean fo
 test("one customer's exported prices are imported for another", async ({ page, demo }, { outputDir }) => {
   const pricesOf = (id: number) =>
     demo.server.db(customerPrices).rows.flatMap(({ customerId, price }) => (customerId === id ? price : []))
-  const openPrices = (code: string) => press(page.getByRole('row', { name: code }), '执行价')
+  const openPrices = (code: string) => press(row(page, code), '执行价')
   await demo.signIn(page, 'sales')
   await page.goto('/scm/customer')
   await openPrices('C0001')

@@ -1,5 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
-import writeXlsxFile from 'write-excel-file/node'
+import type { Locator } from '@playwright/test'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { suppliers } from '../demo-server/modules/scm/partners.ts'
 import { supplierPrices } from '../demo-server/modules/scm/prices.ts'
@@ -8,15 +7,19 @@ import { requisitions } from '../demo-server/modules/scm/sourcing/requisitions.t
 import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { expect, test } from './fixtures.ts'
-import { choose, dialog, firstRow, press, top } from './steps.ts'
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last()
-
-async function confirm(page: Page, name = '确 定'): Promise<void> {
-  const ok = dialog(page).getByRole('button', { name })
-  await ok.click()
-  await expect(ok).toBeHidden()
-}
+import {
+  answer,
+  button,
+  choose,
+  dialog,
+  finish,
+  firstRow,
+  importSheet,
+  options,
+  press,
+  row,
+  top,
+} from './steps.ts'
 
 test('reorder suggestions of several pages become a requisition and then orders', async ({
   page,
@@ -43,13 +46,13 @@ test('reorder suggestions of several pages become a requisition and then orders'
   await button(page, '生成请购单（2）').dblclick()
   await button(page, '查看请购单').click()
 
-  await top(page).getByRole('button', { name: '编 辑' }).click()
+  await button(top(page), '编辑').click()
   await top(page).getByLabel('请购事由').fill('安全库存不足')
   await button(page, '保存草稿').click()
   await expect(top(page).getByText('安全库存不足')).toBeVisible()
   await expect(page).toHaveURL(/requisition$/)
-  await button(page, '提 交').click()
-  await confirm(page)
+  await button(page, '提交').click()
+  await finish(page, '确定')
   await expect(page.getByText('已提交审批')).toBeVisible()
   const requisition = db(requisitions).rows.at(-1)!
   expect(requisition.items).toMatchObject([{ qty: 12.5, supplierId: 10 }, { qty: 40 }])
@@ -57,19 +60,15 @@ test('reorder suggestions of several pages become a requisition and then orders'
   const desk = await browser.newPage({ locale: 'zh-CN' })
   await demo.signIn(desk, 'xuwei')
   await desk.goto(`${demo.url}/workflow/todo`)
-  await desk
-    .getByRole('row', { name: '请购单' })
-    .first()
-    .getByRole('button', { name: '审批', exact: true })
-    .click()
+  await press(row(desk, '请购单'), '审批')
   await expect(desk.getByText('安全库存不足')).toBeVisible()
-  await button(desk, '同 意').click()
-  await confirm(desk, '同 意')
+  await button(desk, '同意').click()
+  await finish(desk, '同意')
   await desk.close()
 
   await page.goto(`/scm/requisition?id=${requisition.id}`)
   await button(page, '转采购订单').click()
-  await confirm(page)
+  await finish(page, '确定')
   await expect(page.getByText('已生成 2 张采购订单')).toBeVisible()
   await button(page, requisition.items[0]!.orderNo!).click()
   await expect(page).toHaveURL(/scm\/purchase/)
@@ -83,7 +82,7 @@ test('an inquiry is quoted, compared and awarded to an order', async ({ page, de
   await button(page, '添加物料').click()
   await choose(page, '物料', 'MCU-001')
   await top(page).getByLabel('数量').fill('100')
-  await button(page, '保 存').click()
+  await button(page, '保存').click()
 
   for (const [code, price] of [
     ['S0002', '0'],
@@ -94,15 +93,15 @@ test('an inquiry is quoted, compared and awarded to an order', async ({ page, de
     await choose(page, '供应商', code)
     await dialog(page).getByLabel('含税单价').fill(price)
     await dialog(page).getByLabel('备注').fill('<b>含运费</b>')
-    await confirm(page, '保 存')
+    await finish(page)
   }
   await top(page).getByRole('button', { name: '删除报价' }).first().click()
-  await confirm(page)
+  await finish(page, '确定')
   await expect(top(page).getByText('最低')).toHaveCount(2)
   await expect(top(page).getByRole('radio').first()).toBeChecked()
   await top(page).getByText('<b>含运费</b>').last().click()
-  await button(page, '定 标').click()
-  await confirm(page)
+  await button(page, '定标').click()
+  await finish(page, '确定')
   await expect(top(page).getByRole('img', { name: '中标' })).toBeVisible()
   const { db } = demo.server
   expect(db(orders.purchase).rows.at(-1)).toMatchObject({
@@ -121,21 +120,21 @@ test('a new supplier gets tiered prices, a portal account and an evaluation', as
   await dialog(page).getByLabel('供应商编码').fill('A001')
   await dialog(page).getByLabel('供应商名称').fill('南通瑞丰电子')
   await dialog(page).getByLabel('联系人').fill('周瑞')
-  await confirm(page, '保 存')
-  const row = page.getByRole('row', { name: '南通瑞丰电子' })
+  await finish(page)
+  const supplier = row(page, '南通瑞丰电子')
 
-  await press(row, '门户账号')
+  await press(supplier, '门户账号')
   await page.getByLabel('用户名').fill('ruifeng')
   await page.getByLabel('初始密码').fill('Portal2468')
-  await button(page, '开 通').click()
+  await button(page, '开通').click()
   await button(page, '重置密码').click()
   await page.getByLabel('新密码').fill('Portal1357')
-  await confirm(page, '保 存')
+  await answer(page, '保存', '密码已重置')
   await page.getByRole('switch', { name: 'ruifeng' }).click()
   await expect(page.getByRole('switch', { name: 'ruifeng' })).not.toBeChecked()
-  await confirm(page, '关闭')
+  await finish(page, '关闭')
 
-  await press(row, '供货价格')
+  await press(supplier, '供货价格')
   await button(page, '添加物料').click()
   await choose(page, '物料', 'MCU-003')
   await dialog(page).getByLabel('含税单价').fill('10')
@@ -143,18 +142,18 @@ test('a new supplier gets tiered prices, a portal account and an evaluation', as
   await dialog(page).getByLabel('数量 ≥').fill('500')
   await dialog(page).getByLabel('阶梯价').fill('9.5')
   await button(page, '添加阶梯').click()
-  await confirm(page, '保 存')
+  await finish(page)
 
   // Without its tiers an agreement can't be saved, which would erase them.
   await page.route('**/tiers', (route) => route.abort(), { times: 1 })
   const failure = page.waitForEvent('requestfailed')
   await top(page).getByRole('button', { name: '编辑' }).click()
   await failure
-  await expect(button(page, '保 存')).toBeHidden()
+  await expect(button(page, '保存')).toBeHidden()
   await top(page).getByRole('button', { name: '编辑' }).click()
   await expect(dialog(page).getByLabel('数量 ≥')).toHaveValue('500')
   await dialog(page).getByLabel('含税单价').fill('11')
-  await confirm(page, '保 存')
+  await finish(page)
   expect(db(supplierPrices).rows.at(-1)).toMatchObject({ price: 11, tiers: [{ minQty: 500, price: 9.5 }] })
   await button(page, '历史价格').click()
   await expect(page.getByText('没有采购入库记录')).toBeVisible()
@@ -167,40 +166,39 @@ test('a new supplier gets tiered prices, a portal account and an evaluation', as
   for (const [name, score] of Object.entries({ 质量: '95', 交期: '88', 价格: '80', 服务: '90' })) {
     await dialog(page).getByLabel(name).fill(score)
   }
-  await confirm(page, '保 存')
+  await finish(page)
   await expect(page.getByText('评估完成，总分 89.4')).toBeVisible()
   expect(db(suppliers).rows.at(-1)!.level).toBe('B')
   await page.getByRole('tab', { name: '评估记录' }).click()
-  await press(row, '删除')
-  await confirm(page, '删 除')
-  await expect(row).toBeHidden()
+  await press(supplier, '删除')
+  await finish(page, '删除')
+  await expect(supplier).toBeHidden()
 })
 
 test('a shipping notice is received with a date and without locations of another warehouse', async ({
   page,
   demo,
 }) => {
-  const options = page.locator('.ant-select-item-option:visible')
   await demo.signIn(page, 'warehouse')
   await page.goto('/scm/asn')
-  await press(page.getByRole('row', { name: '待收货' }).first(), '查看')
-  await button(page, '收 货').click()
+  await press(row(page, '待收货'), '查看')
+  await button(page, '收货').click()
   await dialog(page).getByLabel('库位').first().click()
-  await options.first().click()
-  await expect(options).toHaveCount(0)
+  await options(page).first().click()
+  await expect(options(page)).toHaveCount(0)
   await choose(page, '收货仓库', '成品')
   await dialog(page).getByLabel('实收数量').first().fill('30')
 
   await dialog(page).getByLabel('收货日期').hover()
   await dialog(page).locator('.ant-picker-clear').click()
-  await button(page, '确 定').click()
+  await button(page, '确定').click()
   await expect(page.getByText('请选择收货日期')).toBeVisible()
   await dialog(page).getByLabel('收货日期').click()
   await page.locator('.ant-picker-cell-today:visible').click()
-  await button(page, '确 定').click()
+  await button(page, '确定').click()
   await expect(page.getByText(/请填写 MCU-002 .+ 的批次/)).toBeVisible()
   await page.getByPlaceholder('填写批次').fill(' B77 ')
-  await confirm(page)
+  await finish(page, '确定')
 
   const { docNo, items } = demo.server.db(tradeDocs).rows.at(-1)!
   await expect(top(page).getByText(docNo)).toBeVisible()
@@ -210,17 +208,17 @@ test('a shipping notice is received with a date and without locations of another
 test('what is no longer wanted is closed, cancelled or deleted', async ({ page, demo }) => {
   await demo.signIn(page, 'buyer')
   for (const [path, name, action, outcome] of [
-    ['requisition', '售后备件补充', '关 闭', '已关闭'],
-    ['inquiry', '电机年度询价', '关 闭', '已关闭'],
+    ['requisition', '售后备件补充', '关闭', '已关闭'],
+    ['inquiry', '电机年度询价', '关闭', '已关闭'],
     ['tender', '下半年芯片框架招标', '取消招标', '招标已取消'],
-    ['tender', '包装改版配套电机', '删 除', '已删除'],
+    ['tender', '包装改版配套电机', '删除', '已删除'],
   ] as const) {
     await page.goto(`/scm/${path}`)
-    await press(page.getByRole('row', { name }), '查看')
-    await top(page).getByRole('button', { name: action }).click()
-    await confirm(page)
+    await press(row(page, name), '查看')
+    await button(top(page), action).click()
+    await finish(page, '确定')
     await expect(page.locator('.ant-message').getByText(outcome)).toBeVisible()
-    await expect(top(page).getByRole('button', { name: action })).toBeHidden()
+    await expect(button(top(page), action)).toBeHidden()
   }
 })
 
@@ -231,17 +229,11 @@ test('suppliers are imported or read from a text, and deleted while nothing refe
   const { db } = demo.server
   await demo.signIn(page, 'buyer')
   await page.goto('/scm/supplier')
-  await button(page, '导 入').click()
-  const buffer = await writeXlsxFile([
+  await button(page, '导入').click()
+  await importSheet(page, [
     ['供应商编码', '供应商名称', '等级', '账期（天）'],
     ['A002', '常州精工模塑', 'B', 45],
-  ]).toBuffer()
-  await dialog(page)
-    .locator('input[type=file]')
-    .setInputFiles({ name: 'list.xlsx', mimeType: 'application/zip', buffer })
-  await dialog(page)
-    .getByRole('button', { name: /^导\s?入$/ })
-    .click()
+  ])
   await expect
     .poll(() => db(suppliers).rows.at(-1))
     .toMatchObject({ code: 'A002', level: 'B', paymentDays: 45 })
@@ -256,31 +248,31 @@ test('suppliers are imported or read from a text, and deleted while nothing refe
   await expect(page.getByText('税号的格式不对，请核对').last()).toBeVisible()
   await expect(dialog(page).getByLabel('联系人')).toHaveValue('周瑞')
   await dialog(page).getByLabel('供应商编码').fill('A001')
-  await confirm(page, '保 存')
+  await finish(page)
   expect(db(suppliers).rows.at(-1)).toMatchObject({ name: '南通瑞丰电子', paymentDays: 30 })
 
-  const row = page.getByRole('row', { name: '常州精工模塑' })
-  await press(row, '删除')
-  await confirm(page, '删 除')
-  await expect(row).toBeHidden()
+  const supplier = row(page, '常州精工模塑')
+  await press(supplier, '删除')
+  await finish(page, '删除')
+  await expect(supplier).toBeHidden()
 })
 
 test('a price agreement, a draft requisition and an open inquiry are deleted', async ({ page, demo }) => {
   const { db } = demo.server
-  async function removes(table: { rows: readonly unknown[] }, row: Locator) {
+  async function removes(table: { rows: readonly unknown[] }, document: Locator) {
     const before = table.rows.length
-    await press(row, '删除')
-    await confirm(page, '删 除')
+    await press(document, '删除')
+    await finish(page, '删除')
     await expect.poll(() => table.rows.length).toBe(before - 1)
   }
   await demo.signIn(page, 'buyer')
   await page.goto('/scm/requisition')
   const draft = db(requisitions).rows.find(({ status }) => status === 'DRAFT')!
-  await removes(db(requisitions), page.getByRole('row', { name: draft.reqNo }))
+  await removes(db(requisitions), row(page, draft.reqNo))
   await page.goto('/scm/inquiry')
   const open = db(inquiries).rows.find(({ status }) => status === 'QUOTING')!
-  await removes(db(inquiries), page.getByRole('row', { name: open.inquiryNo }))
+  await removes(db(inquiries), row(page, open.inquiryNo))
   await page.goto('/scm/supplier')
-  await press(page.getByRole('row', { name: '无锡恒芯电子' }), '供货价格')
+  await press(row(page, '无锡恒芯电子'), '供货价格')
   await removes(db(supplierPrices), firstRow(top(page)))
 })

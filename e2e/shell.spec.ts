@@ -5,9 +5,7 @@ import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { notify } from '../demo-server/messages.ts'
 import { configure } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures'
-import { press as pressIn } from './steps'
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+import { button, press, row } from './steps.ts'
 
 test('nothing typed is lost without a question, whichever way the user leaves', async ({ page, demo }) => {
   await demo.signIn(page, 'admin')
@@ -31,7 +29,7 @@ test('nothing typed is lost without a question, whichever way the user leaves', 
     'signing out': async () => {
       await page.getByRole('banner').getByTitle('沈嘉禾').hover()
       await page.getByRole('menuitem', { name: '退出登录' }).click()
-      await button(page, /^退\s?出$/).click()
+      await button(page, '退出').click()
     },
   }
   for (const [way, leave] of Object.entries(ways)) {
@@ -68,7 +66,7 @@ test('a file on its way arrives though its dialog closes, and nobody cuts it sho
 }) => {
   await demo.signIn(page, 'admin')
   await page.goto('/wms/material')
-  await pressIn(page.getByRole('row', { name: /SKP-GD/ }), '资料')
+  await press(row(page, 'SKP-GD'), '资料')
   let arrive = () => {}
   await page.route('**/api/system/attachment', async (route) => {
     await new Promise<void>((resolve) => (arrive = resolve))
@@ -85,13 +83,13 @@ test('a file on its way arrives though its dialog closes, and nobody cuts it sho
   await question.getByRole('button', { name: '继续等待' }).click()
   await page.getByRole('banner').getByTitle('沈嘉禾').hover()
   await page.getByRole('menuitem', { name: '退出登录' }).click()
-  await button(page, /^退\s?出$/).click()
+  await button(page, '退出').click()
   await question.getByRole('button', { name: '继续等待' }).click()
   await expect(question).toHaveCount(0)
 
   arrive()
   await expect(page.getByText('图纸.pdf 已上传')).toBeVisible()
-  await pressIn(page.getByRole('row', { name: /SKP-GD/ }), '资料')
+  await press(row(page, 'SKP-GD'), '资料')
   await expect(page.getByRole('button', { name: '图纸.pdf', exact: true })).toBeVisible()
 
   // Whoever agrees to lose it isn't asked by the browser as well.
@@ -252,11 +250,11 @@ test('everything in the frame works by keyboard, and Escape closes only what is 
   await expect(form).toBeHidden()
   await expect(button(page, '新增库位')).toBeFocused()
 
-  await button(page, '消息').focus()
+  await button(page, /^消息/).focus()
   await press('Enter')
   await expect(button(page, '全部已读')).toBeFocused()
   await press('Escape')
-  await expect(button(page, '消息')).toBeFocused()
+  await expect(button(page, /^消息/)).toBeFocused()
 
   await page.getByRole('banner').getByTitle('沈嘉禾').focus()
   await press('Enter', 'ArrowDown')
@@ -286,7 +284,7 @@ test('texts from users stay texts, wherever they are shown', async ({ page, demo
     await expect(page.getByRole('heading', { name: admin.nickname })).toBeVisible()
     await expect(page.getByText(nasty('标题'))).toBeVisible()
     await expect(page.locator('.watermark')).toHaveCSS('background-image', /^url\("data:image/)
-    await button(page, '消息').click()
+    await button(page, /^消息/).click()
     await expect(page.getByRole('dialog').getByText(nasty('内容'))).toBeVisible()
 
     await page.goto('/messages')
@@ -316,7 +314,7 @@ for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme, reducedMotion: colorScheme === 'dark' ? 'reduce' : null })
     await demo.signIn(page, 'admin')
     await page.goto('/wms/warehouse')
-    await button(page, '删除').first().click()
+    await page.getByRole('button', { name: '删除' }).first().click()
     const icon = page.getByRole('dialog').locator('.anticon-exclamation-circle')
     await expect(icon).toHaveCSS('color', colorScheme === 'dark' ? 'rgb(232, 179, 57)' : 'rgb(173, 79, 8)')
 

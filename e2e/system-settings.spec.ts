@@ -1,29 +1,14 @@
-import type { Page } from '@playwright/test'
 import { releases } from '../demo-server/appPackage.ts'
 import { nextNo } from '../demo-server/numbers.ts'
 import { expect, test } from './fixtures.ts'
-import { press } from './steps.ts'
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
-const confirm = (page: Page) =>
-  page
-    .getByRole('dialog')
-    .getByRole('button', { name: /确\s*定/ })
-    .click()
-const sentBy = async (page: Page, path: string, act: () => Promise<unknown>) => {
-  const [request] = await Promise.all([
-    page.waitForRequest((each) => each.method() === 'PUT' && each.url().includes(path)),
-    act(),
-  ])
-  return request.postDataJSON() as Record<string, unknown>
-}
+import { button, confirm, dialog, finish, openTab, press, sentBy } from './steps.ts'
 
 test.beforeEach(({ page, demo }) => demo.signIn(page, 'admin'))
 
 test('parameters of two tabs are saved together and work at once; a refusal keeps them', async ({ page }) => {
   await page.goto('/system/config')
   await page.getByRole('textbox', { name: '系统名称' }).fill('恒信云')
-  await page.getByRole('tab', { name: '密码' }).click()
+  await openTab(page, '密码')
   await page.getByRole('spinbutton', { name: '最小长度' }).fill('10')
 
   await page.route('**/api/system/config', (route) => route.fulfill({ status: 500 }), { times: 1 })
@@ -31,7 +16,7 @@ test('parameters of two tabs are saved together and work at once; a refusal keep
   await expect(page.getByText(/500/)).toBeVisible()
   await expect(page.getByText('未保存').filter({ visible: true })).toBeVisible()
 
-  const sent = await sentBy(page, '/system/config', () => button(page, '保存（2）').click())
+  const sent = await sentBy(page, 'PUT', '/system/config', () => button(page, '保存（2）').click())
   expect(sent).toEqual({ systemName: '恒信云', passwordMinLength: '10' })
   await expect(button(page, '保存（0）')).toBeDisabled()
   await expect(page.getByText('恒信云').first()).toBeVisible()
@@ -48,9 +33,9 @@ test('a table rule gains a row and is sent as one text', async ({ page }) => {
   await page.route('**/api/system/biz-rule', (route) => route.fulfill({ json: { code: 200, data: [rule] } }))
   await page.goto('/system/biz-rule')
   await page.getByRole('spinbutton', { name: '税率 1' }).click()
-  await button(page, '插入行').first().click()
+  await page.getByRole('button', { name: '插入行' }).first().click()
   await page.getByRole('spinbutton', { name: '税率 2' }).fill('1.25')
-  const sent = await sentBy(page, '/system/biz-rule', () => button(page, '保存（1）').click())
+  const sent = await sentBy(page, 'PUT', '/system/biz-rule', () => button(page, '保存（1）').click())
   expect(sent).toEqual({ tax: '100,0.50;,1.25;,3' })
 })
 
@@ -66,7 +51,7 @@ test('a code rule numbers the next document, until its default is restored', asy
   await page.getByTitle('不含日期').click()
   await expect(page.getByText('CG-0001')).toBeVisible()
   await expect(page.getByText(/可能产生重复的单号/)).toBeVisible()
-  await button(page, /保\s*存/).click()
+  await button(page, '保存').click()
   await expect(row).toContainText('已修改')
   expect(nextNo(demo.server.db, 'scm_purchase')).toMatch(/^CG-\d{4}$/)
 
@@ -94,7 +79,7 @@ test('a new custom field is a column of its list without a reload', async ({ pag
   await form.getByRole('textbox', { name: '字段标识' }).fill('origin')
   await form.getByRole('textbox', { name: '字段名称' }).fill('原产地')
   await form.getByRole('checkbox', { name: '列表显示' }).check()
-  await button(page, /保\s*存/).click()
+  await button(page, '保存').click()
   await expect(page.getByRole('cell', { name: '原产地' })).toBeVisible()
   await open('/wms/material')
   await expect(page.getByRole('columnheader', { name: '原产地' }).first()).toBeVisible()
@@ -104,7 +89,7 @@ test('a print template is previewed, saved, given a design and restored; a label
   page,
 }) => {
   await page.goto('/system/print-template')
-  const save = button(page, /保\s*存/)
+  const save = button(page, '保存')
   await expect(button(page, '放大')).toBeEnabled()
   await expect(save).toBeDisabled()
 
@@ -113,7 +98,7 @@ test('a print template is previewed, saved, given a design and restored; a label
   await supplier.getByRole('textbox').fill('卖方')
   await supplier.getByRole('button', { name: '下移' }).click()
   await previewed
-  const { fields } = await sentBy(page, 'scm.purchaseOrder', () => save.click())
+  const { fields } = await sentBy(page, 'PUT', 'scm.purchaseOrder', () => save.click())
   expect((fields as object[])[1]).toEqual({ label: '供应商', alias: '卖方' })
   await expect(save).toBeDisabled()
 
@@ -145,19 +130,19 @@ test('an office platform keeps its secret unseen, and its members are bound', as
   await page.getByLabel('App ID').fill('cli_demo')
   await page.getByLabel('App Secret').fill('very-secret')
   await expect(button(page, '测试连接')).toBeDisabled()
-  await button(page, /保\s*存/).click()
+  await button(page, '保存').click()
   await expect(page.getByLabel('App Secret')).toHaveValue('')
   await expect(page.getByLabel('App Secret')).toHaveAttribute('placeholder', '已设置，留空则不修改')
   await button(page, '测试连接').click()
   await expect(page.getByText(/连接正常/)).toBeVisible()
 
-  await page.getByRole('tab', { name: '成员绑定' }).click()
+  await openTab(page, '成员绑定')
   await page.getByRole('button', { name: '绑定', exact: true }).first().click()
   await page.getByRole('textbox', { name: '平台成员 ID' }).fill(' ou_1 ')
-  await confirm(page)
+  await finish(page, '确定')
   await expect(page.getByText('ou_1', { exact: true })).toBeVisible()
   await button(page, '同步通讯录').click()
-  await confirm(page)
+  await button(dialog(page), '确定').click()
   await expect(page.getByRole('dialog', { name: '同步完成' })).toContainText(/此前已绑定\s*1/)
 })
 

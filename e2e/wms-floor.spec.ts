@@ -12,31 +12,13 @@ import { stockDocs } from '../demo-server/modules/wms/docBook.ts'
 import { locations, warehouseIds } from '../demo-server/modules/wms/places.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
-import { press } from './steps.ts'
+import { answer, button, pick, press, row } from './steps.ts'
 
 const PHONE = { width: 360, height: 740 }
 const DESKTOP = { width: 1440, height: 900 }
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
-const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text })
 const card = (page: Page, text: string) => page.locator('.scan-line').filter({ hasText: text })
 const tip = (page: Page) => page.locator('.scan-box').getByRole('status')
-
-async function choose(page: Page, name: string, text: string) {
-  const options = page.locator('.ant-select-item-option:visible')
-  await page.getByRole('combobox', { name }).click()
-  await options.filter({ hasText: text }).click()
-  await expect(options).toHaveCount(0)
-}
-
-async function agree(page: Page, outcome: string) {
-  await page
-    .getByRole('dialog')
-    .getByRole('button', { name: /确\s?定|放\s?行/ })
-    .click()
-  await expect(page.getByText(outcome)).toBeVisible()
-  await expect(page.getByRole('dialog')).toHaveCount(0)
-}
 
 /** A hand-held scanner types without waiting for any answer. */
 async function scan(page: Page, ...codes: string[]) {
@@ -100,7 +82,7 @@ test('goods are received, put away, transferred and counted, and every report ag
     await page.setViewportSize(DESKTOP)
     await page.goto('/wms/hold')
     await press(row(page, 'GLUE-1'), '放行')
-    await agree(page, '已放行，库存可以出库')
+    await answer(page, '放行', '已放行，库存可以出库')
   })
 
   await test.step('put away', async () => {
@@ -117,32 +99,32 @@ test('goods are received, put away, transferred and counted, and every report ag
   await test.step('transfer a box in transit and receive it', async () => {
     await page.setViewportSize(DESKTOP)
     await page.goto('/wms/transfer')
-    await button(page, /新增调拨单/).click()
-    await choose(page, '调出仓库', '苏州原料仓')
-    await choose(page, '调入仓库', '车间线边仓')
+    await button(page, '新增调拨单').click()
+    await pick(page, '调出仓库', '苏州原料仓')
+    await pick(page, '调入仓库', '车间线边仓')
     await page.getByRole('switch').click()
     await button(page, '从库存选择').click()
     await page.getByRole('dialog').getByRole('textbox').first().fill('GLUE-1')
     await page.keyboard.press('Enter')
     await row(page, 'L2401').getByRole('checkbox').check()
-    await button(page, /添加到明细/).click()
+    await button(page, '添加到明细').click()
     await page.getByRole('spinbutton', { name: '数量' }).fill('12')
-    await button(page, /保存草稿/).click()
+    await button(page, '保存草稿').click()
     await expect(page.getByText('保存成功')).toBeVisible()
     await page.getByRole('link', { name: db(stockDocs).rows.at(-1)!.docNo }).click()
     await button(page, '确认调拨').click()
-    await agree(page, '调拨成功')
+    await answer(page, '确定', '调拨成功')
     expect(quantityOf(db, glue.id)).toBe(12)
     await button(page, /^收\s?货/)
       .last()
       .click()
-    await agree(page, '收货成功')
+    await answer(page, '确定', '收货成功')
   })
 
   await test.step('count one piece short and confirm', async () => {
     await page.setViewportSize(DESKTOP)
     await page.goto('/wms/check')
-    await button(page, /新增盘点单/).click()
+    await button(page, '新增盘点单').click()
     await page.getByLabel('盘点仓库').click()
     await page.getByText('苏州原料仓（WH01）').last().click()
     await page.getByLabel('物料编码或名称').fill('GLUE-1')
@@ -152,7 +134,7 @@ test('goods are received, put away, transferred and counted, and every report ag
     await button(page, '按库存生成').click()
     await expect(row(page, '功率计')).toBeVisible()
     await page.getByLabel('备注').first().fill('新料抽盘')
-    await button(page, /^保\s?存/).click()
+    await button(page, '保存').click()
     await expect(row(page, '新料抽盘')).toBeVisible()
 
     await page.setViewportSize(PHONE)
@@ -162,9 +144,9 @@ test('goods are received, put away, transferred and counted, and every report ag
     await scan(page, 'C-02-02', 'GLUE-BOX', 'METER-1', 'PM001')
     await expect(tip(page)).toContainText('PM001')
     await page.route('**/api/wms/check/*', (route) => route.abort(), { times: 1 })
-    await button(page, /^保\s?存/).click()
+    await button(page, '保存').click()
     await expect(page.locator('.ant-message-error')).toBeVisible()
-    await button(page, /^保\s?存/).click()
+    await button(page, '保存').click()
     await expect(page.getByText('已保存实盘数量')).toBeVisible()
     expect(quantityOf(db, meter.id)).toBe(2)
 
@@ -172,7 +154,7 @@ test('goods are received, put away, transferred and counted, and every report ag
     await page.goto('/wms/check')
     await press(row(page, '新料抽盘'), '查看')
     await button(page, '确认盘点').click()
-    await agree(page, '盘点已确认，库存已调整')
+    await answer(page, '确定', '盘点已确认，库存已调整')
   })
 
   await test.step('stock, history, journal, serial trace and in/out report agree', async () => {

@@ -1,10 +1,9 @@
-import type { Page } from '@playwright/test'
 import { users } from '../demo-server/access.ts'
 import { approve, instances, openTasks, type Instance } from '../demo-server/modules/workflow/engine.ts'
 import { startRequest } from '../demo-server/modules/workflow/start.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
-import { confirm, firstRow, press, rowButtons } from './steps.ts'
+import { button, chooseSeveral, confirm, dialog, firstRow, pickIn, press, rowButtons } from './steps.ts'
 
 const userOf = (db: Database, username: string) => db(users).rows.find((user) => user.username === username)!
 
@@ -27,9 +26,6 @@ function sampleRequest(db: Database, sample: string): Instance {
   return instance
 }
 
-const act = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const dialog = (page: Page) => page.getByRole('dialog')
-
 test('approves a request from the to-do list and finds it among those handled', async ({ page, demo }) => {
   const { db } = demo.server
   const { id } = sampleRequest(db, '温控面板 P1')
@@ -41,17 +37,17 @@ test('approves a request from the to-do list and finds it among those handled', 
   await expect(page.getByText('温控面板 P1')).toBeVisible()
   await expect(page.getByText('<b onclick="alert(1)">同意</b>')).toBeVisible()
 
-  await act(page, '拒 绝').click()
+  await button(page, '拒绝').click()
   await dialog(page).getByRole('textbox').fill('没有库存')
   await page.keyboard.press('Escape')
   await confirm(page)
-  await act(page, '同 意').click()
+  await button(page, '同意').click()
   await expect(dialog(page).getByRole('textbox')).toHaveValue('')
   await dialog(page).getByRole('textbox').fill('已发放')
-  await dialog(page).getByRole('button', { name: '同 意' }).click()
+  await button(dialog(page), '同意').click()
   await expect(page.getByText('已同意')).toBeVisible()
   await expect(page.getByText('已发放')).toBeVisible()
-  await expect(act(page, '同 意')).toHaveCount(0)
+  await expect(button(page, '同意')).toHaveCount(0)
   await page.goBack()
   await expect(page).toHaveURL(/todo$/)
 
@@ -64,14 +60,14 @@ test('learns that a colleague was faster, and sees what they decided', async ({ 
   const instance = sampleRequest(db, '网关 G2')
   await demo.signIn(page, 'warehouse')
   await page.goto(`/workflow/todo?instanceId=${instance.id}`)
-  await act(page, '拒 绝').click()
+  await button(page, '拒绝').click()
   approveAs(db, instance, 'fangmin', '从样品柜取出')
   await dialog(page).getByRole('textbox').fill('没有库存')
-  await dialog(page).getByRole('button', { name: '拒 绝' }).click()
+  await button(dialog(page), '拒绝').click()
   await expect(page.getByText('该任务已由方敏处理')).toBeVisible()
   await expect(dialog(page)).toHaveCount(0)
   await expect(page.getByText('从样品柜取出')).toBeVisible()
-  await expect(act(page, '拒 绝')).toHaveCount(0)
+  await expect(button(page, '拒绝')).toHaveCount(0)
   expect(db(instances).get(instance.id).status).toBe('RUNNING')
 })
 
@@ -80,16 +76,16 @@ test('hands a task on, and withdraws a request of their own', async ({ page, dem
   const request = startRequest(db, 'regular_employment', userOf(db, 'fangmin').id, {})
   await demo.signIn(page, 'warehouse')
   await page.goto(`/workflow/todo?instanceId=${request.id}`)
-  await act(page, '转 交').click()
-  await dialog(page).getByRole('button', { name: '转 交' }).click()
+  await button(page, '转交').click()
+  await button(dialog(page), '转交').click()
   await expect(dialog(page).getByText('选择转交人')).toBeVisible()
-  await dialog(page).getByRole('button', { name: '选 择' }).click()
+  await button(dialog(page), '选择').click()
   const picker = dialog(page).filter({ hasText: '本部门' })
   await expect(picker.getByRole('row', { name: '沈嘉禾' })).toBeVisible()
   await picker.getByRole('row', { name: '陆远' }).click()
-  await picker.getByRole('button', { name: '确 定' }).click()
+  await button(picker, '确定').click()
   await dialog(page).getByRole('textbox').fill('我下周休假')
-  await dialog(page).getByRole('button', { name: '转 交' }).click()
+  await button(dialog(page), '转交').click()
   await expect(page.getByText('已转交')).toBeVisible()
   expect(db(instances).get(request.id).records.at(-1)!.comment).toBe('转交给陆远：我下周休假')
   expect(openTasks(db, request)[0]!.userId).toBe(userOf(db, 'luyuan').id)
@@ -97,7 +93,7 @@ test('hands a task on, and withdraws a request of their own', async ({ page, dem
   const own = startRequest(db, 'regular_employment', userOf(db, 'warehouse').id, {})
   await page.goto(`/workflow/mine?chatKind=workflow&chatId=${own.id}`)
   await page.getByRole('button', { name: '撤回' }).click()
-  await dialog(page).getByRole('button', { name: '撤 回' }).click()
+  await button(dialog(page), '撤回').click()
   await expect(page.getByText('已撤回', { exact: true })).toBeVisible()
   expect(db(instances).get(own.id).status).toBe('CANCELED')
 })
@@ -108,14 +104,14 @@ test('an administrator ends a request with a reason', async ({ page, demo }) => 
   await demo.signIn(page, 'admin')
   await page.goto('/workflow/instance')
   await page.getByLabel('标题').fill('宋雨')
-  await act(page, '查 询').click()
+  await button(page, '查询').click()
   const row = page.getByRole('row', { name: '宋雨的转正申请' })
   await press(row, '终止')
   await dialog(page).getByRole('textbox').fill('   ')
-  await dialog(page).getByRole('button', { name: '终 止' }).click()
+  await button(dialog(page), '终止').click()
   await expect(dialog(page).getByText('请填写终止原因')).toBeVisible()
   await dialog(page).getByRole('textbox').fill(' 重复提交 ')
-  await dialog(page).getByRole('button', { name: '终 止' }).click()
+  await button(dialog(page), '终止').click()
   await expect(rowButtons(row, '终止')).toHaveCount(0)
   expect(db(instances).get(request.id).records.at(-1)).toMatchObject({
     action: 'TERMINATE',
@@ -127,19 +123,14 @@ test('a new process is designed, published and followed to its end', async ({ pa
   // Three people open the client, each in a browser that has never seen it.
   test.slow()
   const { db } = demo.server
-  const choose = async (label: string, option: string) => {
-    await page.getByLabel(label, { exact: true }).last().click()
-    await page.locator('.ant-select-item-option', { hasText: option }).last().click()
-  }
   const addAt = async (place: number, kind: string) => {
-    await act(page, '新增').nth(place).click()
+    await page.getByRole('button', { name: '新增', exact: true }).nth(place).click()
     await page.locator('.kinds').getByText(kind).click()
   }
-  const confirm = () => act(page, '确 定').click()
   const askRole = async (role: string) => {
     await page.getByLabel('指定角色').check()
-    await choose('选择角色', role)
-    await confirm()
+    await chooseSeveral(page, '选择角色', role)
+    await button(page, '确定').click()
   }
 
   await demo.signIn(page, 'admin')
@@ -147,7 +138,7 @@ test('a new process is designed, published and followed to its end', async ({ pa
   await page.getByRole('button', { name: '新增流程' }).click()
   await page.getByLabel('流程名称').fill('外协加工')
   await page.getByLabel('流程标识').fill('outsourcing')
-  await act(page, '保 存').click()
+  await button(page, '保存').click()
   const row = page.getByRole('row', { name: '外协加工' })
   await expect(row).toContainText('未设计')
   await press(row, '设计')
@@ -156,7 +147,7 @@ test('a new process is designed, published and followed to its end', async ({ pa
   await page.getByRole('button', { name: '添加字段' }).click()
   await page.getByLabel('名称', { exact: true }).last().fill('金额')
   await page.getByLabel('标识', { exact: true }).fill('amount')
-  await choose('类型', '数字')
+  await pickIn(page.getByLabel('类型', { exact: true }).last(), '数字')
   await page.getByLabel('必填').check()
   await page.getByText('流程设计').click()
 
@@ -164,22 +155,22 @@ test('a new process is designed, published and followed to its end', async ({ pa
   const unsetApprover = page.getByRole('button', { name: '审批人 请设置审批人' })
   await unsetApprover.click()
   await page.getByLabel('部门主管').check()
-  await confirm()
+  await button(page, '确定').click()
   await addAt(1, '条件分支')
   await page.getByRole('button', { name: '条件1' }).click()
-  await choose('字段', '金额')
+  await pickIn(page.getByLabel('字段', { exact: true }).last(), '金额')
   await page.getByLabel('值', { exact: true }).fill('1000')
-  await confirm()
+  await button(page, '确定').click()
   await addAt(2, '并行分支')
   await addAt(3, '审批人')
   await askRole('仓库管理员')
   await addAt(5, '审批人')
-  await confirm()
-  await act(page, '保存并发布').click()
+  await button(page, '确定').click()
+  await button(page, '保存并发布').click()
   await expect(page.getByText('流程：「审批人」未选择成员')).toBeVisible()
   await unsetApprover.click()
   await askRole('总经理')
-  await act(page, '保存并发布').click()
+  await button(page, '保存并发布').click()
   await expect(page.getByText('发布成功，当前版本 v1')).toBeVisible()
   await page.getByRole('button', { name: '返回' }).click()
   await expect(row).toContainText('v1')
@@ -194,7 +185,7 @@ test('a new process is designed, published and followed to its end', async ({ pa
   const submit = async () => {
     await initiator.getByRole('button', { name: '外协加工' }).click()
     await initiator.getByLabel('金额').fill('1000')
-    await act(initiator, '提交审批').click()
+    await button(initiator, '提交审批').click()
     await expect(initiator.getByText('已提交，可在「我的申请」中查看审批进度').last()).toBeVisible()
     return db(instances).rows.at(-1)!
   }
@@ -202,9 +193,9 @@ test('a new process is designed, published and followed to its end', async ({ pa
   const refused = await submit()
   const head = await openAs('chenyue', '/workflow/todo')
   await press(head.getByRole('row', { name: '外协加工' }), '审批')
-  await act(head, '拒 绝').click()
+  await button(head, '拒绝').click()
   await dialog(head).getByRole('textbox').fill('请附报价单')
-  await dialog(head).getByRole('button', { name: '拒 绝' }).click()
+  await button(dialog(head), '拒绝').click()
   await expect(head.getByText('请附报价单')).toBeVisible()
   await head.close()
 
