@@ -88,6 +88,8 @@ interface OpenRecord<Data> {
    * input hangs on this. It goes with the record.
    */
   lastRead: Readonly<Ref<Data | undefined>>
+  /** State that belongs to the open record, such as a dialog above it, and ends with it. */
+  ofRecord: <Value>(initial: Value) => Ref<Value>
   /** For `reload` of an action: the record and the list are read again. */
   changed: () => Promise<void>
   /** For `reload` of a deletion, whose first argument is the id. */
@@ -105,14 +107,19 @@ export function useRecord<Data>(
   const loader = useLoader(fetch, () => props.open && props.id, { ...options, shared: true })
   watch(() => props.saves, loader.reload)
 
-  const lastRead = shallowRef<NonNullable<Data>>()
-  const forget = () => (lastRead.value = undefined)
-  watch(() => props.open && props.id, forget, { flush: 'sync' })
+  function ofRecord<Value>(initial: Value): Ref<Value> {
+    const state = shallowRef(initial)
+    const forget = () => (state.value = initial)
+    watch(() => props.open && props.id, forget, { flush: 'sync' })
+    return state
+  }
+
+  const lastRead = ofRecord<NonNullable<Data> | undefined>(undefined)
   watch(
     [loader.data, loader.error],
     ([data, error]) => {
       if (data !== undefined) lastRead.value = data
-      else if (error && failureKind(error) === 'missing') forget()
+      else if (error && failureKind(error) === 'missing') lastRead.value = undefined
     },
     { immediate: true, flush: 'sync' },
   )
@@ -127,5 +134,5 @@ export function useRecord<Data>(
     emit('changed')
   }
 
-  return { open, loader, lastRead, changed, removed }
+  return { open, loader, lastRead, ofRecord, changed, removed }
 }
