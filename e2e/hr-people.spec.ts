@@ -54,7 +54,7 @@ test('a newcomer is onboarded, confirmed, moved to a new position, gets a contra
     await dialog(page).getByLabel('新密码').fill('Autumn2468')
     await finish(page)
     expect(passwordOf(db, account.id)?.text).toBe('Autumn2468')
-    await press(row(page, '叶知秋'), '叶知秋')
+    await row(page, '叶知秋').getByRole('link', { name: '叶知秋' }).click()
     await expect(top(page)).toContainText('研发部 / - → 研发部 / 交互设计师')
   })
 
