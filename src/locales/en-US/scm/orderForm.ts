@@ -11,6 +11,7 @@ export default {
   contractExtra:
     'When a contract is referenced, contract prices apply and the contract period and quantity / amount limits are checked',
   contractPrice: 'Contract price',
+  contractRest: 'What is left of the contract has changed meanwhile. It is now: {items}',
   createTitle: 'New {kind}',
   currency: 'Currency',
   editTitle: 'Edit {kind}',

@@ -10,6 +10,7 @@ export default {
   cannotSave: '，不能保存',
   contractExtra: '引用合同时按合同价下单，校验合同期限和数量、金额上限',
   contractPrice: '合同价',
+  contractRest: '合同剩余数量已变化，现剩余：{items}',
   createTitle: '新增{kind}',
   currency: '币种',
   editTitle: '编辑{kind}',

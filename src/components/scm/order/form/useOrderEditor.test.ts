@@ -4,7 +4,7 @@ import { apiClient } from '@/api/client'
 import type { PartnerOption } from '@/api/scm/partner'
 import { typeTaxRate } from '@/composables/scm/defaultPrices'
 import { deferred, mountComposable } from '@/composables/testing'
-import { modal } from '@/ui'
+import { message, modal } from '@/ui'
 import type { OrderKind } from '@/utils/scm/kinds'
 import {
   emptyLine,
@@ -330,3 +330,38 @@ it.each([
   await vi.advanceTimersByTimeAsync(300)
   expect(editor.checks.checkPriceControl(line)).toBe(warning)
 })
+
+it.each([
+  ['sales', '/crm/contract/active', (remainingQty: number) => ({ qtyLimit: 100, remainingQty })],
+  ['purchase', '/scm/contract/active', (left: number) => ({ qtyLimit: 100, orderedQty: 100 - left })],
+] as const)(
+  'a %s contract that a colleague has used meanwhile is looked at again',
+  async (kind, path, rest) => {
+    let left = 100
+    const item = () => ({
+      id: 5,
+      materialId: 7,
+      materialCode: 'M7',
+      materialName: '阀',
+      price: 10,
+      ...rest(left),
+    })
+    const { editor } = await open(kind, { [path]: () => [{ id: 4, contractNo: 'C4', items: [item()] }] })
+    const { form, drawer } = editor
+    await editor.selectPartner(partner(1))
+    const line = { materialId: 7, materialCode: 'M7', materialName: '阀', qty: 50, price: 10 }
+    if (kind === 'sales')
+      Object.assign(form.value, {
+        salesContractId: 4,
+        items: [toOrderLine({ ...line, salesContractItemId: 5, remainingQty: left })],
+      })
+    else Object.assign(form.value, { contractId: 4, items: [toOrderLine({ ...line, contractItemId: 5 })] })
+    const warn = vi.spyOn(message, 'warning')
+    left = 50
+    await drawer.submit()
+    expect(apiClient.post).not.toHaveBeenCalled()
+    expect(warn).toHaveBeenCalledWith(expect.stringContaining('M7 阀 50'))
+    await drawer.submit()
+    expect(apiClient.post).toHaveBeenCalledOnce()
+  },
+)

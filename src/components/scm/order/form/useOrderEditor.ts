@@ -7,6 +7,8 @@ import { getCurrencySymbol } from '@/composables/fin/useCurrencies'
 import { useCustomFields } from '@/composables/useCustomFields'
 import { useFormDrawer } from '@/composables/useFormDrawer'
 import { useLoader } from '@/composables/useLoader'
+import { message } from '@/ui'
+import { translate } from '@/utils/i18n'
 import { round4, toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
 import { isTypedSince, noteTyped } from '@/utils/typedSince'
@@ -23,6 +25,7 @@ import {
   type OrderFields,
   type OrderPrefill,
 } from './orderFields'
+import { renewContractRest } from './renewContractRest'
 import { useLinePrices } from './useLinePrices'
 import { useMaterialUnits } from './useMaterialUnits'
 import { usePriceChecks } from './usePriceChecks'
@@ -45,6 +48,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
       emptyForm: emptyOrder,
       beforeOpen: startAfresh,
       fetch: fetchOrder,
+      check: isContractAsShown,
       toPayload: (order) => orderPayload(kind, order),
       create: (payload) => createOrder(kind, payload),
       update: (id, payload) => updateOrder(kind, id, payload),
@@ -106,6 +110,14 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     const order = await getOrder(kind, row.id)
     if (isOpening && drawer.loading.value && form.value.id === row.id) await supplier.load(order, terms)
     return orderFields(order)
+  }
+
+  /** The server can't tell that a colleague has entered the same call-off as long as the contract has some left. */
+  async function isContractAsShown(order: OrderFields): Promise<boolean> {
+    const changed = await (kind === 'sales' ? renewContractRest(order) : supplier.renewContractRest())
+    if (changed.length)
+      message.warning(translate('scm.orderForm.contractRest', { items: changed.join(', ') }))
+    return !changed.length
   }
 
   function rebateQuery() {

@@ -7,6 +7,7 @@ import { translate } from '@/utils/i18n'
 import { newest } from '@/utils/newest'
 import { round4, toNumber } from '@/utils/number'
 import { tierPrice } from '@/utils/scm/lines'
+import { formatQty } from '@/utils/wms/helpers'
 import { baseQty, toLinePrice, toOrderLine, type LineFields, type OrderFields } from './orderFields'
 
 type Subject = Partial<Pick<OrderFields, 'id' | 'partnerId' | 'orderDate'>>
@@ -28,7 +29,17 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
   const beginLoad = newest()
   const beginChoice = newest()
 
-  return { contracts, clear, ask, load, agreementOf, contractItemOf, agreedPrice, selectContract }
+  return {
+    contracts,
+    clear,
+    ask,
+    load,
+    agreementOf,
+    contractItemOf,
+    agreedPrice,
+    selectContract,
+    renewContractRest,
+  }
 
   function clear(): void {
     beginLoad()
@@ -118,8 +129,37 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     // The rate's field follows the currency, and asks for a rate where none is on file.
     order.currency = chosen.value.currency || BASE_CURRENCY
     order.items = chosen.value.items.flatMap(({ id: contractItemId, qtyLimit, orderedQty, ...item }) => {
-      const qty = qtyLimit == null ? null : round4(qtyLimit - toNumber(orderedQty))
+      const qty = restOf({ qtyLimit, orderedQty })
       return qty === null || qty > 0 ? toOrderLine({ ...item, contractItemId, qty, priceAuto: true }) : []
     })
   }
+
+  /** Others may have ordered from the same contract. Answers what it has left now of those materials where that has changed. */
+  async function renewContractRest(): Promise<string[]> {
+    const { id, partnerId, orderDate, items } = form.value
+    const known = chosen.value
+    if (!partnerId || !known?.items.length) return []
+    const inForce = await listActivePurchaseContracts({
+      supplierId: partnerId,
+      date: orderDate || undefined,
+      excludeOrderId: id,
+    })
+    // Whether it still holds is for the server to tell.
+    const now = inForce?.find((contract) => contract.id === known.id)
+    if (!now || chosen.value !== known) return []
+    const ordered = new Set(items.map((line) => contractItemOf(line)?.id))
+    const changed = now.items.filter((item) => {
+      const before = known.items.find((each) => each.id === item.id)
+      return before && ordered.has(item.id) && restOf(before) !== restOf(item)
+    })
+    contracts.value = contracts.value.map((contract) => (contract === known ? now : contract))
+    return changed.map((item) => `${item.materialCode} ${item.materialName} ${formatQty(restOf(item))}`)
+  }
 }
+
+/** Null without a limit. */
+const restOf = ({
+  qtyLimit,
+  orderedQty,
+}: Pick<ActivePurchaseContract['items'][number], 'qtyLimit' | 'orderedQty'>) =>
+  qtyLimit == null ? null : round4(qtyLimit - toNumber(orderedQty))
