@@ -15,6 +15,8 @@ interface Offer<Option extends Choice> {
    * looked up first, since when.
    */
   choose: (option: Option, text: string, since?: number) => void
+  /** Is told of the record that is chosen already. */
+  chooseAgain?: (option: Option) => void
   /** The text is another one, by the user or because it was taken or given up. */
   onText?: (text: string) => void
   /** The field was left, and nothing typed remains in it. */
@@ -75,6 +77,7 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
     giveUp()
     if (!offer.multiple?.()) open.value = false
     if (isNews) offer.choose(option, typed, since)
+    else offer.chooseAgain?.(option)
     restIfLeft()
   }
 

@@ -64,6 +64,16 @@ test('a scanner needs one request: the pack that was scanned comes with its unit
   expect(wrapper.element.contains(document.activeElement)).toBe(false)
 })
 
+test('a pack of the chosen material is told as such, and empties nothing', async () => {
+  const hit = { material: screw, unit: '箱', ratio: 12 }
+  lookUp.mockResolvedValue(hit)
+  const { type, enter, picks, wrapper } = await mountPicker({ value: 1, label: 'SCR-1' })
+  await type('690112')
+  await enter()
+  expect(wrapper.emitted('pack')).toEqual([[hit]])
+  expect(picks()).toEqual([])
+})
+
 test('a barcode that is typed slowly is picked by the search itself', async () => {
   const { type, pause, picks } = await mountPicker()
   await type('690')

@@ -8,6 +8,7 @@ interface ScanSheetOptions {
   warehouseId: () => number | null
   apply: (result: ScanResult) => ScanTip | Promise<ScanTip>
   isChanged: () => boolean
+  /** Looks first at what is stored: what an earlier try has done although its answer was lost is not done again. */
   save: () => Promise<unknown>
   close: () => void
 }

@@ -73,6 +73,7 @@ export default {
     noSuggestion: 'No location to suggest',
     fillMoves: 'Enter qty and target location',
     done: 'Put away',
+    doneBefore: 'What was sent before is put away; check what is left',
     pending: 'Transfer order created, awaiting confirmation',
   },
   pick: {

@@ -72,6 +72,7 @@ export default {
     noSuggestion: '没有可推荐的库位',
     fillMoves: '请填写上架数量和目标库位',
     done: '已上架',
+    doneBefore: '上一次提交的物料已经上架，请核对剩余库存',
     pending: '已生成调拨单，等待确认',
   },
   pick: {

@@ -40,7 +40,7 @@ test('a count that another counter has saved since stands against this one, unti
     own: { [first]: '1 ', [second]: '1 ', [gain]: '1 ' },
     now: { [first]: '10 ', [second]: 'null ', [gain]: 'null ' },
   })
-  followOthers(latest, counting.lines, { ...countVersions(latest, counting.lines).own, [first]: '10 ' })
+  followOthers(latest, counting, { ...countVersions(latest, counting.lines).own, [first]: '10 ' })
   expect(counting.lines.map(({ actualQty }) => actualQty)).toEqual([10, 1, null, 1])
   const { before, now } = countVersions(latest, counting.lines)
   expect(before).toEqual(now)
@@ -50,9 +50,11 @@ test('a counted line that the office has taken out is asked about, and goes or c
   const latest = { items: [line(1)] } as StockCheck
   const choices = ['', '3 '].map((choice) => {
     const counting = start(line(1), line(2))
-    counting.lines[1]!.actualQty = 3
+    counting.current = counting.lines[1]!
+    counting.current.actualQty = 3
     expect(countVersions(latest, counting.lines).now).toEqual({ '1|2|': '' })
-    followOthers(latest, counting.lines, { '1|2|': choice })
+    followOthers(latest, counting, { '1|2|': choice })
+    expect(counting.current).toBe(counting.lines[1])
     return mergeCounts(latest, counting.lines).items.map(({ materialId }) => materialId)
   })
   expect(choices).toEqual([[1], [1, 2]])

@@ -98,14 +98,19 @@ export function countVersions(latest: StockCheck, lines: CountLine[]): Versions<
 }
 
 /** The counter has seen what others have saved, and takes what stands in `texts`. */
-export function followOthers(latest: StockCheck, lines: CountLine[], texts: CountTexts): void {
+export function followOthers(latest: StockCheck, counting: Counting, texts: CountTexts): void {
+  const { lines } = counting
   const saved = savedLines(latest)
   for (const line of lines.filter(isTouched)) {
     const slot = slotOf(line)
     const theirs = saved.get(slot)
     if (texts[slot] === countText(line)) line.saved = theirs?.saved ?? REMOVED
     else if (theirs) Object.assign(line, theirs, { key: line.key })
-    else lines.splice(lines.indexOf(line), 1)
+    else {
+      lines.splice(lines.indexOf(line), 1)
+      // The next scan would be counted into it.
+      if (counting.current === line) counting.current = undefined
+    }
   }
 }
 

@@ -1,10 +1,12 @@
+import { nextTick } from 'vue'
 import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
+import type { StockDocLinePayload } from '@/api/wms/doc'
 import type { LocationOption } from '@/api/wms/location'
 import { listStockSerials, type StockRow } from '@/api/wms/stock'
 import { fillPutawayLocations } from '@/composables/wms/putaway'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
 import { round4 } from '@/utils/number'
-import { calcAvailableQty } from '@/utils/wms/helpers'
+import { calcAvailableQty, splitSerials } from '@/utils/wms/helpers'
 
 export interface MoveLine extends LineMaterial, LineTracking, Pick<StockRow, 'batchNo'> {
   key: number
@@ -37,10 +39,26 @@ export function showStock(moving: Moving, rows: StockRow[]): void {
       const qty = isSerial ? 0 : available
       return { ...row, key: row.id, available, qty, toLocationId: null, serials: [] }
     }
-    const qty = !isSerial && line.qty === line.available ? available : line.qty
+    // Who has named a target has carried what was there, and not what has come since.
+    const isAll = line.qty === line.available && !(line.toLocationId && available > line.available)
+    const qty = !isSerial && isAll ? available : line.qty
     return Object.assign(line, { available, qty, serialPool: undefined })
   })
   if (moving.current && !moving.lines.includes(moving.current)) moving.current = undefined
+}
+
+/** What a transfer has moved is no longer to be put away. */
+export function takeOut(moving: Moving, moved: StockDocLinePayload[]): void {
+  for (const line of moving.lines) {
+    const item = moved.find(
+      ({ materialId, batchNo }) => materialId === line.materialId && (batchNo || '') === (line.batchNo || ''),
+    )
+    if (!item) continue
+    const gone = splitSerials(item.serialNos)
+    line.serials = line.serials.filter((serial) => !gone.includes(serial))
+    line.qty = line.serialEnabled === 1 ? line.serials.length : line.available
+    if (!line.serials.length) line.toLocationId = null
+  }
 }
 
 export const isMove = ({ qty, toLocationId }: MoveLine): boolean => Boolean(qty && toLocationId)
@@ -58,11 +76,17 @@ export async function suggestTargets(moving: Moving): Promise<number> {
 export function applyScan(moving: Moving, result: ScanResult): ScanTip | Promise<ScanTip> {
   if (result.type === 'material') return selectMaterial(moving, result)
   if (result.type === 'unknown') return addSerial(moving, result.code)
-  const { current, source } = moving
+  return setTarget(moving, result.location)
+}
+
+async function setTarget({ current, source }: Moving, { id, code }: LocationOption): Promise<ScanTip> {
   if (!current) return refused('mobile.putaway.scanItemFirst')
-  if (result.location.id === source?.id) return refused('mobile.putaway.sameLocation')
-  current.toLocationId = result.location.id
-  return { text: `${current.materialName} → ${result.location.code}`, ok: true }
+  if (id === source?.id) return refused('mobile.putaway.sameLocation')
+  // Also the location that the line has already takes the place of a text that its field couldn't take.
+  current.toLocationId = null
+  await nextTick()
+  current.toLocationId = id
+  return { text: `${current.materialName} → ${code}`, ok: true }
 }
 
 function selectMaterial(moving: Moving, { material }: MaterialScan): ScanTip {

@@ -1,21 +1,20 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { confirmStockDoc, createStockDoc, getStockDoc, updateStockDoc } from '@/api/wms/doc'
-import type { Moving } from './moves'
-import { bookMoves } from './transfer'
+import type { StockRow } from '@/api/wms/stock'
+import { message } from '@/ui'
+import { showStock, type Moving } from './moves'
+import { bookMoves, followDraft } from './transfer'
 
 vi.mock('@/api/wms/doc')
 
-const line = (materialId: number, qty: number, toLocationId: number | null = 4) => ({
-  materialId,
-  qty,
-  toLocationId,
-})
-const newMoving = () =>
-  ({ warehouseId: 1, source: { id: 2 }, lines: [line(3, 5), line(6, 8, null)] }) as Moving
+const row = (materialId: number, qty: number, serialEnabled = 0) =>
+  ({ id: materialId, materialId, qty, frozenQty: 0, serialEnabled }) as StockRow
 const sent = () =>
   vi
     .mocked(createStockDoc)
-    .mock.calls.map(([, { items }]) => items.map(({ materialId, qty }) => `${materialId}: ${qty}`).join())
+    .mock.calls.map(([, { items }]) =>
+      items.map(({ materialId, qty, serialNos }) => `${materialId}: ${serialNos ?? qty}`).join(),
+    )
 
 beforeEach(() => {
   vi.resetAllMocks()
@@ -23,30 +22,62 @@ beforeEach(() => {
   vi.mocked(confirmStockDoc).mockRejectedValueOnce(new Error('no answer')).mockResolvedValue(true)
 })
 
-test('a second try goes on with the same transfer, and one in approval is not called put away', async () => {
-  const moving = newMoving()
+/** Five of the twenty pieces of material 3 and the serial number S1 of material 4 have been sent. */
+async function loseAnswer(status?: string): Promise<Moving> {
+  const moving = { warehouseId: 1, source: { id: 2 }, lines: [] as unknown } as Moving
+  showStock(moving, [row(3, 20), row(4, 3, 1), row(6, 8)])
+  Object.assign(moving.lines[0]!, { qty: 5, toLocationId: 9 })
+  Object.assign(moving.lines[1]!, { qty: 1, toLocationId: 9, serials: ['S1'] })
   await expect(bookMoves(moving, true)).rejects.toThrow('no answer')
-  vi.mocked(getStockDoc).mockResolvedValue({ status: 'DRAFT' } as never)
-  moving.lines[0]!.qty = 4
+  const { items } = vi.mocked(createStockDoc).mock.calls[0]![1]
+  if (status) vi.mocked(getStockDoc).mockResolvedValue({ status, items } as never)
+  else vi.mocked(getStockDoc).mockRejectedValue(Object.assign(new Error('gone'), { code: 400 }))
+  return moving
+}
+
+test('a second try goes on with the same transfer as it is now, and one in approval is not called put away', async () => {
+  const moving = await loseAnswer('DRAFT')
+  moving.lines[0]!.qty = 6
+  vi.mocked(updateStockDoc).mockRejectedValueOnce(new Error('no answer either'))
+  await expect(bookMoves(moving, true)).rejects.toThrow('no answer either')
+  moving.lines[0]!.qty = 5
   expect(await bookMoves(moving, true)).toBe('wms.doc.submittedApproval')
-  expect(sent()).toEqual(['3: 5'])
-  expect(vi.mocked(updateStockDoc).mock.calls).toMatchObject([['transfer', 42, { items: [{ qty: 4 }] }]])
+  expect(sent()).toEqual(['3: 5,4: S1'])
+  expect(vi.mocked(updateStockDoc).mock.calls.map(([, , { items }]) => items[0]!.qty)).toEqual([6, 5])
   expect(moving.draft).toBeUndefined()
 })
 
-test('what was booked although the answer was lost is not moved again with the next goods', async () => {
-  const moving = newMoving()
-  await expect(bookMoves(moving, true)).rejects.toThrow('no answer')
-  vi.mocked(getStockDoc).mockResolvedValue({ status: 'DONE' } as never)
-  moving.lines[1]!.toLocationId = 9
-  await bookMoves(moving, true)
-  expect(sent()).toEqual(['3: 5', '6: 8'])
-})
+test.each([
+  ['DONE', '上一次提交的物料已经上架，请核对剩余库存'],
+  ['APPROVING', '已提交出入库审批'],
+])(
+  'what is %s although the answer was lost is not moved again, however its line was changed',
+  async (status, told) => {
+    const moving = await loseAnswer(status)
+    const info = vi.spyOn(message, 'info')
+    Object.assign(moving.lines[0]!, { qty: 6, toLocationId: 8 })
+    Object.assign(moving.lines[1]!, { qty: 2, serials: ['S1', 'S2'] })
+    moving.lines[2]!.toLocationId = 9
+    await bookMoves(moving, true)
+    expect(sent()).toEqual(['3: 5,4: S1', '4: S2,6: 8'])
+    expect(info).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(told))
+  },
+)
 
 test('a transfer that somebody has deleted is made anew', async () => {
-  const moving = newMoving()
-  await expect(bookMoves(moving, true)).rejects.toThrow('no answer')
-  vi.mocked(getStockDoc).mockRejectedValue(Object.assign(new Error('gone'), { code: 400 }))
+  const moving = await loseAnswer()
   await bookMoves(moving, true)
-  expect(sent()).toEqual(['3: 5', '3: 5'])
+  expect(sent()).toEqual(['3: 5,4: S1', '3: 5,4: S1'])
+})
+
+test('goods that arrive later belong to no target that was named before', async () => {
+  const moving = await loseAnswer('DONE')
+  moving.lines[2]!.toLocationId = 9
+  await followDraft(moving)
+  showStock(moving, [row(3, 15), row(4, 2, 1), row(6, 12)])
+  expect(moving.lines.map(({ qty, toLocationId }) => [qty, toLocationId])).toEqual([
+    [15, null],
+    [0, null],
+    [8, 9],
+  ])
 })

@@ -7,14 +7,18 @@ import {
   type StockDocPayload,
 } from '@/api/wms/doc'
 import { StockDocStatus } from '@/enums'
+import { message } from '@/ui'
 import { getTodayDate } from '@/utils/date'
-import { isSameContent } from '@/utils/sameContent'
-import { isMove, type MoveLine, type Moving } from './moves'
+import { translate } from '@/utils/i18n'
+import { isMove, takeOut, type MoveLine, type Moving } from './moves'
 
-/** Books the moves as a transfer within the warehouse, and answers the key of the message that says how far it got. */
-export async function bookMoves(moving: Moving, mayConfirm: boolean): Promise<string> {
+/**
+ * Books the moves as a transfer within the warehouse, and answers the key of the message that says how far it got; nothing
+ * when the last try has done it all.
+ */
+export async function bookMoves(moving: Moving, mayConfirm: boolean): Promise<string | undefined> {
   await followDraft(moving)
-  if (!moving.lines.some(isMove)) return 'mobile.putaway.done'
+  if (!moving.lines.some(isMove)) return undefined
   const id = await saveDraft(moving)
   const inApproval = mayConfirm && (await confirmStockDoc('transfer', id))
   moving.draft = undefined
@@ -22,29 +26,31 @@ export async function bookMoves(moving: Moving, mayConfirm: boolean): Promise<st
   return inApproval ? 'wms.doc.submittedApproval' : 'mobile.putaway.done'
 }
 
-/** The last try may have been booked after all, although its answer was lost: nothing moves twice. */
-async function followDraft(moving: Moving): Promise<void> {
-  if (!moving.draft) return
-  const { id, content } = moving.draft
-  const stored = await getStockDoc('transfer', id).catch((error: unknown) => {
+/** The last try may have been booked after all, although its answer was lost: the user is told, and nothing moves twice. */
+export async function followDraft(moving: Moving): Promise<void> {
+  const { draft } = moving
+  if (!draft) return
+  const stored = await getStockDoc('transfer', draft.id).catch((error: unknown) => {
     if (isRefusal(error)) return undefined
     throw error
   })
-  if (stored?.status === StockDocStatus.DRAFT) return
+  if (stored?.status === StockDocStatus.DRAFT || moving.draft !== draft) return
   moving.draft = undefined
   if (!stored) return
-  const moved = (JSON.parse(content) as StockDocPayload).items
-  for (const line of moving.lines) {
-    if (moved.some((item) => isSameContent(item, toItem(moving, line))))
-      Object.assign(line, { toLocationId: null, serials: [] })
-  }
+  takeOut(moving, stored.items)
+  const inApproval = stored.status === StockDocStatus.APPROVING
+  message.info(translate(inApproval ? 'wms.doc.submittedApproval' : 'mobile.putaway.doneBefore'))
 }
 
 async function saveDraft(moving: Moving): Promise<number> {
   const payload = toTransfer(moving)
   const content = JSON.stringify(payload)
   const { draft } = moving
-  if (draft && draft.content !== content) await updateStockDoc('transfer', draft.id, payload)
+  if (draft && draft.content !== content) {
+    // Whatever becomes of the answer, it is no longer what it was.
+    draft.content = ''
+    await updateStockDoc('transfer', draft.id, payload)
+  }
   const id = draft?.id ?? (await createStockDoc('transfer', payload))
   moving.draft = { id, content }
   return id

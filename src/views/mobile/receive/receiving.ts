@@ -22,6 +22,8 @@ export interface Receiving {
   lines: ReceivingLine[]
   location?: LocationOption
   current?: ReceivingLine
+  /** What went out without an answer, and may be booked. */
+  sent?: ReceivingLine[]
 }
 
 export const toReceivingLines = ({ items }: Pick<Order, 'items'>): ReceivingLine[] =>
@@ -35,12 +37,26 @@ export const toReceivingLines = ({ items }: Pick<Order, 'items'>): ReceivingLine
     serials: [],
   }))
 
-/** Others receive the same order, and change it. */
-export function renewLimits(lines: ReceivingLine[], { items }: Pick<Order, 'items'>): void {
-  for (const line of lines) {
-    const item = items.find(({ id }) => id === line.orderItemId)
-    line.limit = item ? calcOpenQty(item) : 0
+/**
+ * Others receive the same order, and change it. What was sent without an answer is booked when the order has just that much
+ * less open: it leaves the sheet then, and true is answered.
+ */
+export function followOrder(receiving: Receiving, { items }: Pick<Order, 'items'>): boolean {
+  const open = new Map(items.map((item) => [item.id, calcOpenQty(item)]))
+  const openOf = ({ orderItemId }: ReceivingLine) => open.get(orderItemId) ?? 0
+  const { sent = [] } = receiving
+  const isBooked =
+    sent.length > 0 && sent.every((line) => openOf(line) === round4(line.limit - toNumber(line.qty)))
+  for (const line of receiving.lines) {
+    line.limit = openOf(line)
+    const booked = isBooked && sent.find(({ orderItemId }) => orderItemId === line.orderItemId)
+    if (!booked) continue
+    line.serials = line.serials.filter((serial) => !booked.serials.includes(serial))
+    line.qty = line.serials.length
+    if (!line.qty) Object.assign(line, { locationId: null, batchNo: '' })
   }
+  if (isBooked) receiving.sent = undefined
+  return isBooked
 }
 
 export const hasEntries = ({ qty, batchNo, locationId }: ReceivingLine): boolean =>

@@ -200,6 +200,9 @@ it.each<[OrderKind, path: string, answer: object, contractId?: number]>([
   editor.changeUnit(line, '')
   await flushPromises()
   expect(line.unitPrice).toBe(5)
+  editor.choosePack(line, { material: material as never, unit: '盒', ratio: 3 })
+  await flushPromises()
+  expect(line).toMatchObject({ unitQty: 2, unitName: '盒', unitPrice: 15 })
 
   vi.mocked(apiClient.get).mockResolvedValue([])
   await editor.selectMaterial(line, { ...material, id: 8, label: 'M8' })

@@ -2,6 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { createOrder, getOrder, updateOrder, type OrderPayload, type OrderRow } from '@/api/scm/order'
 import { listPartnerOptions, type PartnerOption } from '@/api/scm/partner'
 import { getRebateBalance } from '@/api/scm/rebate'
+import type { MaterialBarcodeHit } from '@/api/wms/material'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { getCurrencySymbol } from '@/composables/fin/useCurrencies'
 import { useCustomFields } from '@/composables/useCustomFields'
@@ -94,6 +95,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     selectMaterial,
     addVariants,
     changeUnit,
+    choosePack,
     setPrice,
     isLocked,
   }
@@ -215,6 +217,12 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     line.unitRatio = pack?.ratio || 1
     if (price != null) line.unitPrice = round4(price * line.unitRatio)
     prices.repriceLine(line)
+  }
+
+  function choosePack(line: LineFields, { unit, ratio }: MaterialBarcodeHit): void {
+    if ((unit || null) === (line.unitName || null)) return
+    if (unit) line.ownUnit = { unit, ratio: toNumber(ratio) || 1 }
+    changeUnit(line, unit ?? '')
   }
 
   /** A price of the user's own, which look-ups leave alone. */

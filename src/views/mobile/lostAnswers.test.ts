@@ -1,0 +1,140 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Component } from 'vue'
+import { getDelivery, pickDelivery } from '@/api/scm/delivery'
+import { getOrder } from '@/api/scm/order'
+import { createTradeDoc } from '@/api/scm/trade'
+import { confirmStockDoc, createStockDoc, getStockDoc } from '@/api/wms/doc'
+import { listLocationOptions, suggestPutawayLocations } from '@/api/wms/location'
+import { getMaterialByBarcode, listMaterialOptions } from '@/api/wms/material'
+import { listStock, listStockSerials } from '@/api/wms/stock'
+import { listWarehouseOptions } from '@/api/wms/warehouse'
+import { useUserStore } from '@/stores/user'
+import { message, modal } from '@/ui'
+import PickSheet from './pick/PickSheet.vue'
+import PutAway from './putaway/index.vue'
+import ReceiveSheet from './receive/ReceiveSheet.vue'
+
+vi.mock('@/api/scm/delivery')
+vi.mock('@/api/scm/order')
+vi.mock('@/api/scm/trade')
+vi.mock('@/api/wms/doc')
+vi.mock('@/api/wms/location')
+vi.mock('@/api/wms/material')
+vi.mock('@/api/wms/stock')
+vi.mock('@/api/wms/warehouse')
+
+const material = (id: number, serialEnabled = 0) => ({
+  id,
+  materialId: id,
+  materialCode: `M${id}`,
+  materialName: `料${id}`,
+  unit: 'kg',
+  serialEnabled,
+})
+/** The server has booked it, and the user never hears of it. */
+const lost = () => Object.assign(new Error('504'), { handled: true, isOutcomeUnknown: true })
+
+beforeEach(() => {
+  const places = ['IN', 'A-01'].map((code, index) => ({ id: index + 1, code, name: '' }))
+  vi.mocked(listLocationOptions).mockResolvedValue(places)
+  vi.mocked(suggestPutawayLocations).mockResolvedValue([])
+  vi.mocked(listWarehouseOptions).mockResolvedValue([{ id: 1, code: 'W', name: 'W' }] as never)
+  vi.mocked(getMaterialByBarcode).mockResolvedValue(null)
+  vi.mocked(listMaterialOptions).mockResolvedValue([])
+  useUserStore().$patch({ user: { nickname: '赵国强' }, perms: ['wms:transfer:confirm'] } as never)
+  vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => {
+    void onOk?.()
+    return () => undefined
+  })
+  vi.useFakeTimers({ toFake: ['performance'] })
+  return () => vi.useRealTimers()
+})
+
+function open(page: Component, props = {}) {
+  const config = { errorHandler: () => undefined }
+  const wrapper = mount(page, { props, attachTo: document.body, global: { config } })
+  return {
+    wrapper,
+    async scan(...codes: string[]) {
+      for (const code of codes) {
+        wrapper.getComponent({ name: 'ScanBox' }).vm.$emit('scan', code)
+        await flushPromises()
+      }
+    },
+    async submit() {
+      await wrapper.findAll('button').at(-1)!.trigger('click')
+      await flushPromises()
+      // The next click is no double click.
+      vi.advanceTimersByTime(500)
+    },
+  }
+}
+
+test('who has picked is not sent back with the goods', async () => {
+  const pick = { id: 7, deliveryItemId: 5, locationId: 2, locationCode: 'A-01', batchNo: null, qty: 1 }
+  const items = [{ ...material(3), id: 5, qty: 1 }]
+  const delivery = { id: 9, deliveryNo: 'D9', warehouseId: 1, status: 'PENDING', items, picks: [pick] }
+  vi.mocked(getDelivery).mockResolvedValue(delivery as never)
+  vi.mocked(pickDelivery).mockRejectedValue(lost())
+  const { wrapper, scan, submit } = open(PickSheet, { delivery })
+  await scan('A-01', 'M3')
+  await submit()
+  vi.mocked(getDelivery).mockResolvedValue({ ...delivery, status: 'PICKED', pickByName: '赵国强' } as never)
+  const success = vi.spyOn(message, 'success')
+  await submit()
+  expect(pickDelivery).toHaveBeenCalledOnce()
+  expect(success).toHaveBeenCalledExactlyOnceWith('拣货完成')
+  expect(wrapper.emitted('close')).toHaveLength(1)
+})
+
+test.each(['at once', 'only with the next goods'])(
+  'what is received is seen %s, and not received again',
+  async (seen) => {
+    const order = (doneQty: number) => {
+      const items = [3, 4].map((id) => ({ ...material(id), qty: 1, doneQty: id === 3 ? doneQty : 0 }))
+      return { id: 9, orderNo: 'PO9', warehouseId: 1, items }
+    }
+    vi.mocked(createTradeDoc).mockReset().mockRejectedValueOnce(lost())
+    vi.mocked(getOrder).mockResolvedValue(order(1) as never)
+    const { wrapper, scan, submit } = open(ReceiveSheet, { order: order(0) })
+    await scan('M3')
+    await submit()
+    if (seen === 'at once') await wrapper.setProps({ order: order(1) })
+    await scan('M4')
+    await submit()
+    const received = vi
+      .mocked(createTradeDoc)
+      .mock.calls.map(([, { items }]) => items.map((item) => item.orderItemId))
+    expect(received).toEqual([[3], [4]])
+  },
+)
+
+test('what is put away is not moved again, and what was scanned beside it stays', async () => {
+  const stock = (qty: number) => {
+    const records = [material(3), material(4, 1)].map((each) => ({ ...each, qty, frozenQty: 0 }))
+    return { records, total: 2 } as never
+  }
+  vi.mocked(listStock).mockResolvedValue(stock(10))
+  vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2'])
+  vi.mocked(createStockDoc).mockResolvedValue(42)
+  vi.mocked(confirmStockDoc).mockRejectedValueOnce(lost()).mockResolvedValue(false)
+  const { wrapper, scan, submit } = open(PutAway)
+  wrapper.getComponent({ name: 'WarehouseSelect' }).vm.$emit('update:value', 1)
+  await flushPromises()
+  await scan('IN', 'M4', 'S1', 'S2', 'M3', 'A-01')
+  vi.mocked(getStockDoc).mockImplementation(async () => {
+    const { items } = vi.mocked(createStockDoc).mock.calls[0]![1]
+    return { status: 'DONE', items } as never
+  })
+  vi.mocked(listStock).mockResolvedValue(stock(4))
+  await submit()
+  await scan('M4', 'A-01')
+  await submit()
+  const moved = vi
+    .mocked(createStockDoc)
+    .mock.calls.map(([, { items }]) =>
+      items.map(({ materialId, qty, serialNos }) => `${materialId}: ${serialNos ?? qty}`),
+    )
+  expect(moved).toEqual([['3: 10'], ['4: S1,S2']])
+})
