@@ -49,11 +49,14 @@ export const billColumn = {
     below: ({ currency, amount, exchangeRate }) =>
       isForeignCurrency(currency) && `${formatYuan(amount)} @${Number(exchangeRate)}`,
   }),
-  open: <Row extends Bill = Bill>(): TableColumn<Row> => ({
+  open: <Row extends Bill & { inApproval?: number } = Bill>(): TableColumn<Row> => ({
     title: translate('fin.billSettleTable.remaining'),
     key: 'open',
     width: 130,
     align: 'right',
     render: (_, bill) => ownMoney(bill, openInCurrency(bill)),
+    below: ({ currency, inApproval }) =>
+      Boolean(inApproval) &&
+      translate('fin.billSettleTable.inApproval', { amount: moneyText(inApproval, currency) }),
   }),
 }

@@ -1,12 +1,15 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { listUnsettledBills, type Bill } from '@/api/fin/bill'
+import { getSettlement, listSettlements, type Settlement, type SettlementDetail } from '@/api/fin/settlement'
 import { mountComposable } from '@/composables/testing'
+import { useUserStore } from '@/stores/user'
 import { renewShown } from '@/utils/stored'
 import { useWriteOffs } from '../settlement/useWriteOffs'
 import { useOpenBills } from './useOpenBills'
 
 vi.mock('@/api/fin/bill', () => ({ listUnsettledBills: vi.fn() }))
+vi.mock('@/api/fin/settlement')
 
 const bill = (id: number, settledAmount: number) =>
   ({ id, amount: 500, settledAmount, currency: 'CNY' }) as Bill
@@ -30,4 +33,31 @@ test('after a refusal the bills show what is still open; ticks and amounts stay 
     [3, 0, null],
   ])
   expect(writeOffs.payload().items).toEqual([{ billId: 1, amount: 200, discount: null }])
+})
+
+test('a payment that a colleague has sent to approval is seen, although the bill is as open as before', async () => {
+  useUserStore().perms = ['fin:payment:list']
+  vi.mocked(listUnsettledBills).mockImplementation(async () => [bill(1, 0), bill(2, 0)])
+  const payments = vi.mocked(listSettlements).mockResolvedValue({ records: [], total: 0 })
+  const { bills, areAsShown } = mountComposable(() =>
+    useOpenBills(() => ({ kind: 'ap', partnerId: 9 })),
+  ).result
+  await flushPromises()
+  bills.value[0]!.settle = 200
+  expect(await areAsShown()).toBe(true)
+
+  const records = [
+    { id: 7, status: 'APPROVING' },
+    { id: 6, status: 'APPROVED' },
+  ] as Settlement[]
+  payments.mockResolvedValue({ records, total: 2 })
+  vi.mocked(getSettlement).mockImplementation(
+    async (_, id) => ({ id, items: [{ billId: 1, amount: 190, discount: 10 }] }) as SettlementDetail,
+  )
+  expect(await areAsShown()).toBe(false)
+  expect(bills.value.map(({ inApproval, settle }) => [inApproval, settle])).toEqual([
+    [200, 200],
+    [0, null],
+  ])
+  expect(await areAsShown()).toBe(true)
 })

@@ -1,9 +1,13 @@
 import { computed, shallowReactive, type ComputedRef } from 'vue'
 import { listUnsettledBills, type Bill, type BillAllocation, type BillKind } from '@/api/fin/bill'
-import { useLoader } from '@/composables/useLoader'
+import { lookAtDecided } from '@/composables/lookAt'
+import { loadAll, useLoader } from '@/composables/useLoader'
+import { amountsInApproval } from './inApproval'
 
 /** A bill with what the user enters for it, in its own currency. */
 export interface OpenBill extends Bill {
+  /** The part that others have entered already, and that is still open until it is approved. */
+  inApproval: number
   settle: number | null
   discount: number | null
 }
@@ -14,6 +18,11 @@ export interface OpenBills {
   loading: ComputedRef<boolean>
   /** Set after a failure. */
   retry: ComputedRef<(() => Promise<void>) | undefined>
+  /**
+   * For `isAsShown`: reads again the bills that get something. Somebody else may have entered the same money, which the server
+   * can't tell as long as they have some left.
+   */
+  areAsShown: () => Promise<boolean>
 }
 
 /** A partner's open bills, or those of them that `keep` accepts. */
@@ -22,10 +31,16 @@ export function useOpenBills(
   keep: (bill: Bill) => boolean = () => true,
 ): OpenBills {
   const loader = useLoader(
-    async ({ kind, partnerId }: { kind: BillKind; partnerId: number }) =>
-      (await listUnsettledBills(kind, partnerId))
-        .filter(keep)
-        .map((bill) => shallowReactive<OpenBill>({ ...bill, settle: null, discount: null })),
+    async ({ kind, partnerId }: { kind: BillKind; partnerId: number }) => {
+      const [open, taken] = await loadAll([
+        listUnsettledBills(kind, partnerId),
+        amountsInApproval(kind, partnerId),
+      ])
+      return open.filter(keep).map((bill) => {
+        const inApproval = taken.get(bill.id) ?? 0
+        return shallowReactive<OpenBill>({ ...bill, inApproval, settle: null, discount: null })
+      })
+    },
     () => {
       const { kind, partnerId } = whose() || {}
       return kind && partnerId ? { kind, partnerId } : null
@@ -33,10 +48,15 @@ export function useOpenBills(
     { shared: withEntries },
   )
   const none: OpenBill[] = []
+  const bills = computed(() => loader.data.value ?? none)
   return {
-    bills: computed(() => loader.data.value ?? none),
+    bills,
     loading: loader.loading,
     retry: computed(() => (loader.failed.value ? loader.reload : undefined)),
+    async areAsShown() {
+      const chosen = bills.value.filter(({ settle, discount }) => settle || discount)
+      return (await lookAtDecided(chosen).again()) === 'same'
+    },
   }
 }
 

@@ -9,6 +9,7 @@ export default {
   billDate: 'Document Date',
   dueDate: 'Due Date',
   remaining: 'Open',
+  inApproval: '{amount} in approval',
   settle: 'Write-off',
   noBills: 'No open CNY documents',
   selectPartner: 'Please select a business partner first',

@@ -4,6 +4,7 @@ export default {
   customer: 'Customer',
   redBill: 'Credit receivable source',
   available: 'Available refund',
+  inApproval: 'Refunds in approval',
   amount: 'Actual refund amount',
   amountRequired: 'Enter the actual refund amount',
   date: 'Refund date',

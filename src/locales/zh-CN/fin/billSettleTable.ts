@@ -9,6 +9,7 @@ export default {
   billDate: '单据日期',
   dueDate: '到期日',
   remaining: '未核销',
+  inApproval: '审批中 {amount}',
   settle: '本次核销',
   noBills: '没有未核销的人民币单据',
   selectPartner: '请先选择往来单位',

@@ -4,6 +4,7 @@ export default {
   customer: '客户',
   redBill: '红字应收来源',
   available: '可退金额',
+  inApproval: '审批中的退款',
   amount: '实际退款金额',
   amountRequired: '请输入实际退款金额',
   date: '退款日期',
