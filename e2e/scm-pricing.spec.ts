@@ -129,6 +129,7 @@ test('a rebate whose calculation fails is settled without quoting the old figure
   await number(page, '返利率').fill('1')
   await button(page, '保存').click()
   await expect(page.getByText('已达最高档')).toBeVisible()
+  const [oldRebate] = /¥[\d,.]+/.exec(await page.getByText('× 1%').innerText())!
 
   await page.route('**/calc', (route) => route.abort(), { times: 1 })
   await button(page, '编辑').click()
@@ -137,7 +138,8 @@ test('a rebate whose calculation fails is settled without quoting the old figure
   await button(page, '保存').click()
   await expect(button(page, '重试')).toBeVisible()
   await button(page, '结算').click()
-  await expect(dialog(page)).toContainText('确定结算？')
+  await expect(dialog(page)).toContainText('确定')
+  await expect(dialog(page)).not.toContainText(oldRebate)
   await confirm(page)
   await expect(button(page, '撤销结算')).toBeVisible()
   expect(demo.server.db(rebates).rows.at(-1)).toMatchObject({ rate: 2, billNo: expect.any(String) })
