@@ -185,7 +185,7 @@ export function useAction<Args extends unknown[], Result>(
   function action(...args: Args): Promise<Result | undefined> {
     const now = performance.now()
     attempts = attempts.filter(({ until }) => until > now)
-    const first = attempts.find((attempt) => isSame(attempt.args, args))
+    const first = attempts.find((attempt) => isSame(attempt.args.map(latestOf), args.map(latestOf)))
     if (first) return first.outcome
 
     const question = questionFor(args)

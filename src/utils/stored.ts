@@ -47,8 +47,8 @@ export function latest<Row extends object>(record: Row): Row | undefined {
 
 /** A page of a longer list: what it no longer holds may stand on the next one. */
 function isPartOfMore(list: unknown[]): boolean {
-  const answer = places.get(toRaw(list))?.whole as { total?: unknown } | undefined
-  return Number(answer?.total) > list.length
+  const answer = places.get(toRaw(list))?.whole as { total?: unknown; count?: unknown } | undefined
+  return Number(answer?.total ?? answer?.count) > list.length
 }
 
 /**

@@ -71,6 +71,8 @@ const DropPanel = defineComponent({
 
     /** Enter, the space bar and screen readers click without a pointer. */
     function onClick({ detail }: MouseEvent) {
+      // The second click of the double click that opened it.
+      if (isOpen.value && detail > 1) return
       const isPinned = isOpen.value && !isByPointer
       isByPointer = false
       if (isPinned) close()

@@ -1,4 +1,4 @@
-import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import {
   runPivot,
   type ChartType,
@@ -139,8 +139,6 @@ export function useAnalysis(cubes: () => OlapCube[]) {
 
   async function run(): Promise<void> {
     if (!selectors.row) return void message.warning(translate('bi.olap.selectRow'))
-    // The fields of what was open before go with the next drawing.
-    await nextTick()
     await searchWhenFilled(inputs.top(), () =>
       ask({ query: chosen(), names: shown.value?.names ?? {} }, shown.value?.above ?? []),
     )

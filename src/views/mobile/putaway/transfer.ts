@@ -16,10 +16,14 @@ import { isMove, takeOut, type MoveLine, type Moving } from './moves'
  * Books the moves as a transfer within the warehouse, and answers the key of the message that says how far it got; nothing
  * when the last try has done it all.
  */
-export async function bookMoves(moving: Moving, mayConfirm: boolean): Promise<string | undefined> {
+export async function bookMoves(
+  moving: Moving,
+  mayConfirm: boolean,
+  mayEdit = true,
+): Promise<string | undefined> {
   await followDraft(moving)
   if (!moving.lines.some(isMove)) return undefined
-  const id = await saveDraft(moving)
+  const id = await saveDraft(moving, mayEdit)
   const inApproval = mayConfirm && (await confirmStockDoc('transfer', id))
   moving.draft = undefined
   if (!mayConfirm) return 'mobile.putaway.pending'
@@ -42,10 +46,11 @@ export async function followDraft(moving: Moving): Promise<void> {
   message.info(translate(inApproval ? 'wms.doc.submittedApproval' : 'mobile.putaway.doneBefore'))
 }
 
-async function saveDraft(moving: Moving): Promise<number> {
+async function saveDraft(moving: Moving, mayEdit: boolean): Promise<number> {
   const payload = toTransfer(moving)
   const content = JSON.stringify(payload)
-  const { draft } = moving
+  // Who may not change the draft leaves it to the office.
+  const draft = mayEdit || moving.draft?.content === content ? moving.draft : undefined
   if (draft && draft.content !== content) {
     // Whatever becomes of the answer, it is no longer what it was.
     draft.content = ''

@@ -52,7 +52,8 @@ export function followOrder(receiving: Receiving, { items }: Pick<Order, 'items'
     const booked = isBooked && sent.find(({ orderItemId }) => orderItemId === line.orderItemId)
     if (!booked) continue
     line.serials = line.serials.filter((serial) => !booked.serials.includes(serial))
-    line.qty = line.serials.length
+    const rest = round4(toNumber(line.qty) - toNumber(booked.qty))
+    line.qty = line.serialEnabled === 1 ? line.serials.length : Math.max(0, rest)
     if (!line.qty) Object.assign(line, { locationId: null, batchNo: '' })
   }
   if (isBooked) receiving.sent = undefined

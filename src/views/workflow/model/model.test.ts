@@ -47,7 +47,8 @@ async function open() {
 it('publishes no stored design that could not be saved today, and leads to the designer instead', async () => {
   const asked: string[] = []
   vi.spyOn(modal, 'confirm').mockImplementation((settings) => {
-    asked.push(String(settings.title))
+    const { title } = settings as { title: unknown }
+    asked.push(String(typeof title === 'function' ? title() : title))
     void settings.onOk?.()
     return undefined as never
   })
