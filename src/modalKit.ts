@@ -86,8 +86,6 @@ function withFocusedAnswer(settings: DialogSettings): DialogSettings {
   const { okType, okButtonProps, cancelButtonProps } = settings
   const focused = {
     onVnodeMounted: ({ el }: VNode) => requestAnimationFrame(() => (el as HTMLElement).focus()),
-    // The key that has asked the question may still be held down.
-    onKeydown: (event: KeyboardEvent) => event.repeat && event.preventDefault(),
   }
   return okType === 'danger' || okButtonProps?.danger
     ? { ...settings, cancelButtonProps: { ...cancelButtonProps, ...focused } }

@@ -382,14 +382,15 @@ function useRows<Row extends object, Query extends object, Answer>(
     const isMissing = () => [...byKey(given as Row[]).keys()].some((key) => !others.has(key))
     // What somebody has changed may have left the filter. A list that always has a year, say, knows others only under theirs.
     const chosen = Object.entries(shown.value.query).filter(([name]) => defaults[name as keyof Query])
-    for (const filters of [defaults, { ...defaults, ...Object.fromEntries(chosen) }]) {
-      const asked = requestFields(filters)
+    const [usual, own] = [defaults, { ...defaults, ...Object.fromEntries(chosen) }].map((filters) =>
+      requestFields(filters),
+    )
+    for (const asked of isSameContent(usual, own) ? [usual] : [usual, own]) {
       for (let page = 1; isMissing() && page <= EXPORT_PAGES; page++) {
         const all = (await read(page, EXPORT_PAGE_SIZE, asked)).rows
         for (const [key, row] of all) if (!others.has(key)) others.set(key, row)
         if (!source.paged || all.size < EXPORT_PAGE_SIZE) break
       }
-      if (!chosen.length) break
     }
     await options.complete?.([...rows.values()])
     if (ended || !answer) return false

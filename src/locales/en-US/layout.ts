@@ -25,7 +25,8 @@ export default {
   otherUser: 'Another account is now signed in to this browser, so this page can no longer be used',
   relogin: 'Your session has expired. Please sign in again',
   leaveOngoing: 'Something is still under way. Leave anyway?',
-  leaveOngoingContent: 'What is being uploaded, downloaded or generated will be cut short.',
+  leaveOngoingContent:
+    'What is being uploaded, downloaded or generated will be cut short, and what hasn’t been sent will be lost.',
   leaveAnyway: 'Leave Anyway',
   waitForIt: 'Wait',
   reloginKeepsInput: 'Your session has expired. What you entered here is kept.',

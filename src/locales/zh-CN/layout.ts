@@ -25,7 +25,7 @@ export default {
   otherUser: '此浏览器已登录其他账号，本页不能继续使用',
   relogin: '登录已过期，请重新登录',
   leaveOngoing: '还有操作没有完成，仍要离开？',
-  leaveOngoingContent: '正在上传、下载或生成的内容会中断。',
+  leaveOngoingContent: '正在上传、下载或生成的内容会中断，尚未发送的内容会丢失。',
   leaveAnyway: '仍要离开',
   waitForIt: '继续等待',
   reloginKeepsInput: '登录已过期，本页填写的内容仍然保留。',

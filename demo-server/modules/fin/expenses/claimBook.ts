@@ -41,7 +41,7 @@ export const draftClaim = (by: Actor, input: ExpenseClaimPayload): StoredClaim =
 
 export function editClaim(by: Actor, claim: StoredClaim, input: ExpenseClaimPayload): void {
   // Who enters their own claim sends no department, and keeps the one that finance has chosen.
-  const deptId = input.userId ? input.deptId : claim.deptId!
+  const deptId = input.deptId ?? (input.userId ? null : claim.deptId!)
   Object.assign(claim, soundContents(by, { ...input, deptId }))
 }
 

@@ -19,10 +19,10 @@ export interface OpenBills {
   /** Set after a failure. */
   retry: ComputedRef<(() => Promise<void>) | undefined>
   /**
-   * For `isAsShown`: reads again the bills that get something. Somebody else may have entered the same money, which the server
-   * can't tell as long as they have some left.
+   * For `isAsShown`: reads the chosen bills again, by default those that get something. Somebody else may have entered the same
+   * money, which the server can't tell as long as they have some left.
    */
-  areAsShown: () => Promise<boolean>
+  areAsShown: (chosen?: readonly OpenBill[]) => Promise<boolean>
 }
 
 /** A partner's open bills, or those of them that `keep` accepts. */
@@ -53,8 +53,7 @@ export function useOpenBills(
     bills,
     loading: loader.loading,
     retry: computed(() => (loader.failed.value ? loader.reload : undefined)),
-    async areAsShown() {
-      const chosen = bills.value.filter(({ settle, discount }) => settle || discount)
+    async areAsShown(chosen = bills.value.filter(({ settle }) => settle)) {
       return (await lookAtDecided(chosen).again()) === 'same'
     },
   }

@@ -21,14 +21,17 @@ type Drafts = NonNullable<UIKitConfig['draftPersistence']>
 type Session = Readonly<Ref<ImWebClient | null>>
 type Uploads = ReturnType<typeof uploadQueueFor>
 
-/** The kit keeps uploads with the client object, so every visit of the page must get the same one. */
-const latest = new WeakMap<Session, { client: ImWebClient; chat: PageChat; uploads: Uploads }>()
+/**
+ * The kit keeps uploads with the client object, so every visit of the page must get the same one. They outlast the session, too,
+ * which ends with the frame around the pages.
+ */
+let latest: { session: Session; client: ImWebClient; chat: PageChat; uploads: Uploads } | undefined
 
 /** The session's client as the kit is to see it; nothing while there is none. */
 export function pageChatOf(session: Session): PageChat | undefined {
   const client = session.value
   if (!client) return undefined
-  const last = latest.get(session)
+  const last = latest
   if (last?.client === client) return last.chat
   const chat = wrap(client, session)
   const uploads = uploadQueueFor(chat.client)
@@ -37,8 +40,8 @@ export function pageChatOf(session: Session): PageChat | undefined {
     takeOverPastedFiles(chat.client, last.chat.client)
   }
   // Files on their way go on with the next client, wherever the user is by then.
-  if (!last) effectScope(true).run(() => watch(session, () => pageChatOf(session)))
-  latest.set(session, { client, chat, uploads })
+  if (last?.session !== session) effectScope(true).run(() => watch(session, () => pageChatOf(session)))
+  latest = { session, client, chat, uploads }
   return chat
 }
 

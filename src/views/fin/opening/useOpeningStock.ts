@@ -1,4 +1,4 @@
-import { computed, nextTick, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { getOpeningStock, saveOpeningStock, type OpeningStockRow } from '@/api/fin/opening'
 import { listMaterialOptions, type MaterialOption } from '@/api/wms/material'
 import { useDraft } from '@/composables/useDraft'
@@ -80,8 +80,6 @@ export function useOpeningStock() {
   async function showPeriod(period?: Period): Promise<void> {
     if (saving.value || (dirty.value && !(await confirmDiscard()))) return
     reset()
-    // A text that a field couldn't take goes with the next drawing, and would hold up the search.
-    await nextTick()
     asked.value = period
     await loader.load()
   }

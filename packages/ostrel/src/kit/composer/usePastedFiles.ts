@@ -1,6 +1,7 @@
-import { computed } from 'vue'
+import { computed, watchEffect } from 'vue'
 import type { ImConversation } from '../../engine/recordTypes'
 import { sendFeatureOf } from '../../policy'
+import { isInactiveGroup } from '../presentation/conversations'
 import { worded } from '../presentation/wording'
 import { fileMimeType, type MediaMetadata } from '../services/attachments'
 import { actionToast } from '../services/toast'
@@ -16,6 +17,9 @@ export function usePastedFiles(composer: Composer) {
   const store = draftsOf(composer)
   const openId = () => composer.conversation().conversationId
   const entries = computed(() => store.filesOf(openId()))
+
+  // Like the text, they go with their group.
+  watchEffect(() => isInactiveGroup(composer.conversation()) && entries.value.forEach(remove))
 
   return { entries, onPaste, add, remove, take }
 
