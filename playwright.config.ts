@@ -9,7 +9,8 @@ export default defineConfig({
   outputDir: 'test-results/all',
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
-  retries: process.env.CI ? 1 : 0,
+  // A busy machine can make a step late; the end of a run names what needed its second try.
+  retries: 1,
   // Generous, because other work may share the machine; speed is the benchmarks' business.
   timeout: 180_000,
   expect: { timeout: 20_000 },

@@ -13,6 +13,11 @@ export interface MessageRow extends Row {
 
 export const messages = defineTable<MessageRow>()
 
+/** What somebody was asked needs no reading once it is settled. */
+export function settleMessages(db: Database, link: string): void {
+  for (const message of db(messages).rows) if (message.link === link) message.readFlag = 1
+}
+
 /** Puts a message behind the bell of these people. */
 export function notify(
   db: Database,

@@ -1,3 +1,4 @@
+import type { Switchable } from '../src/api/client.ts'
 import { eachOf, Refusal, type Text } from './answers.ts'
 import { logChanges } from './changeLog.ts'
 import { now } from './clock.ts'
@@ -80,8 +81,10 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
     }
     const { option } = options
     if (option) {
-      const enabled = (row: Shown) => (row as { status?: unknown }).status !== 0
-      api.get(`${path}/options`, (call) => listed(call).filter(enabled).map(option))
+      const statusOf = (row: Shown) => (row as Switchable).status
+      api.get(`${path}/options`, (call) =>
+        listed(call).map((row) => ({ ...option(row), status: statusOf(row) })),
+      )
     }
     if (serves('get')) {
       api.get(

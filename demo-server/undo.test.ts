@@ -87,7 +87,8 @@ it('takes back what an approval did to a document that it has held since its sub
   const { db, send } = await serve()
   const order = db(orders).get(1)
   const submission = { kind: 'order', record: order, documentNo: 'O1', userId: actor(db, 'sales').user.id }
-  await send(() => startApproval(db, { ...submission, ended: (_end, by) => changeAndRefuse(by, order) }))
+  const ended = (_end: unknown, by: Actor) => changeAndRefuse(by, order)
+  await send(() => startApproval(db, { ...submission, details: [], ended }))
   const before = structuredClone(order)
   expect(await send(() => approveFully(db, order))).toBe(400)
   expect(order).toStrictEqual(before)

@@ -41,6 +41,14 @@ async function sendPicture(page: Page) {
   await (await chooser).setFiles(PICTURE)
 }
 
+async function paste(page: Page, name: string) {
+  await editor(page).evaluate((field, fileName) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['x'], fileName))
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
+  }, name)
+}
+
 async function sendCloudFile(page: Page) {
   await button(page, '云盘文件').click()
   const picker = page.getByRole('dialog')
@@ -216,13 +224,14 @@ test('a failed upload and a draft wait while the page is left, and a cloud file 
   await demo.signIn(page, SHE.username)
   await page.goto('/chat')
   await planner.click()
-  await page.route('**/oss/upload*', (route) => route.abort(), { times: 1 })
+  await page.route('**/oss/upload*', (route) => route.fulfill({ status: 413 }), { times: 1 })
   await sendPicture(page)
   await expect(button(page, '重试')).toBeVisible()
   await editor(page).fill('还没写完')
   await page.getByRole('banner').getByText('首页').click()
   await expect(planner).toHaveCount(0)
   await page.goBack()
+  await expect(planner).toContainText(`[发送失败] ${PICTURE.name}`)
   await planner.click()
   await expect(editor(page)).toHaveValue('还没写完')
   await button(page, '重试').click()
@@ -233,6 +242,32 @@ test('a failed upload and a draft wait while the page is left, and a cloud file 
   await forwardTo(page, person('warehouse').name)
   await conversation(page, person('warehouse').name).click()
   await expect(page.locator('.cloud-message-card')).toContainText(/\.\w+/)
+})
+
+test('what is not sent is marked in the list, and named before the window goes', async ({ page, demo }) => {
+  const group = conversation(page, '订单交付协调')
+  const colleague = conversation(page, SHE.name)
+  await demo.signIn(page, 'warehouse')
+  await page.goto('/chat')
+  await group.click()
+  await expect(editor(page)).toBeEnabled()
+  const groups = [...demo.server.db(chat).state.groups.values()]
+  groups.find(({ name }) => name === '订单交付协调')!.switches.allPersonProhibitMsg = 1
+  await write(page, '我周五到')
+  await expect(row(page, '我周五到')).toContainText('发送失败')
+
+  await colleague.click()
+  await expect(group).toContainText('[发送失败] 我周五到')
+  await paste(page, '样品.txt')
+  await group.click()
+  await expect(colleague).toContainText('[草稿] 样品.txt')
+  await page.getByRole('banner').getByText(person('warehouse').name).click()
+  await page.getByText('退出登录').click()
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /退\s*出/ })
+    .click()
+  await expect(page.getByRole('dialog', { name: '仍要离开' })).toContainText(`样品.txt（${SHE.name}）`)
 })
 
 test('a running upload goes on while the page is left, and stays with its conversation', async ({
@@ -255,7 +290,8 @@ test('a running upload goes on while the page is left, and stays with its conver
   await expect(page.getByText(PICTURE.name)).toBeVisible()
 
   await conversation(page, person('warehouse').name).click()
-  await expect(page.getByText(PICTURE.name)).toHaveCount(0)
+  await expect(page.locator('.osl-upload-task')).toHaveCount(0)
+  await expect(planner).toContainText(`[待发送] ${PICTURE.name}`)
   await held[0]!.continue()
   await expect(planner).toContainText('[图片]')
   await expect(pictures).toHaveCount(0)
@@ -303,11 +339,7 @@ test('an announcement is finished before another tab gets the chat, and pasted f
   await demo.signIn(page, SHE.username)
   await page.goto('/chat')
   await group(page).click()
-  await editor(page).evaluate((field) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.items.add(new File(['x'], '样品.txt'))
-    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
-  })
+  await paste(page, '样品.txt')
   for (const name of ['群详情', /^群公告/, '编辑群公告']) await page.getByRole('button', { name }).click()
   await page.getByRole('textbox', { name: '群公告' }).fill('周五前交齐资料')
 

@@ -10,6 +10,7 @@ import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
 import {
   button,
+  confirm,
   dialog,
   enterDate,
   enterDateIn,
@@ -54,7 +55,7 @@ test('HR keeps shifts, holidays and records, and the summary follows', async ({ 
   await button(dialog(page), '保存').click()
   await expect(row(page, '周末班')).toContainText('25 分')
   await press(row(page, '周末班'), '删除')
-  await button(dialog(page), '删除').click()
+  await confirm(page)
   await expect(row(page, '周末班')).toBeHidden()
   await expect(rowButtons(row(page, '标准班'), '删除')).toHaveCount(0)
   await button(page, '新增').click()
@@ -75,7 +76,7 @@ test('HR keeps shifts, holidays and records, and the summary follows', async ({ 
   await page.keyboard.press('Escape')
   await press(row(page, '考勤机故障'), '删除')
   const reloaded = page.waitForResponse('**/api/hr/attendance/summary*')
-  await button(dialog(page), '删除').click()
+  await confirm(page)
   await reloaded
 
   await openTab(page, '月度汇总')

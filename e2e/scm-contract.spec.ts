@@ -4,7 +4,7 @@ import { purchaseContracts } from '../demo-server/modules/scm/contracts.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { expect, test } from './fixtures'
 import { scribble } from './signing.ts'
-import { button, choose, chooseSeveral, dialog, finish, pick, press, row, top } from './steps.ts'
+import { button, choose, chooseSeveral, confirm, dialog, finish, pick, press, row, top } from './steps.ts'
 
 async function awardTenderToContract(page: Page, title: string) {
   await page.goto('/scm/tender')
@@ -135,6 +135,6 @@ test('a template is copied, edited beside its preview, saved and deleted', async
   await button(page, '保存').dblclick()
   await expect(page.getByText('4 个模板')).toBeVisible()
   await button(page, '删除').click()
-  await button(dialog(page), '删除').click()
+  await confirm(page)
   await expect(page.getByText('3 个模板')).toBeVisible()
 })

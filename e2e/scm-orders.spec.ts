@@ -7,7 +7,7 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { round2, round4 } from '../demo-server/money.ts'
 import { expect, test, type Demo } from './fixtures.ts'
-import { button, choose, dialog, importSheet, number, pick, press, row } from './steps.ts'
+import { button, choose, confirm, dialog, importSheet, number, pick, press, row } from './steps.ts'
 
 async function beginOrder(page: Page, demo: Demo): Promise<void> {
   await demo.signIn(page, 'sales')
@@ -51,7 +51,7 @@ test('a discounted draft with a gift is the same after another save', async ({ p
   await page.goto('/scm/sales')
   await page.getByRole('checkbox', { name: orderNo }).check()
   await button(page, '批量删除').click()
-  await button(dialog(page), '删除').click()
+  await confirm(page)
   await expect(page.getByRole('row', { name: orderNo })).toHaveCount(0)
   expect(demo.server.db(orders.sales).find(id)).toBeUndefined()
 })

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { roles } from '../demo-server/access.ts'
 import { demoPassword } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures'
-import { answer, button, dialog, finish, input, press, row, rowButtons } from './steps.ts'
+import { answer, button, confirm, dialog, finish, input, press, row, rowButtons } from './steps.ts'
 
 const tab = (page: Page, name: string) => page.locator('main').getByRole('tab', { name })
 const tick = (page: Page, name: string) =>
@@ -80,7 +80,7 @@ test('a member of a new role gets its page without the delete button, until sign
     await button(dialog(page), '确定').click()
     await expect(page.getByRole('dialog')).toHaveCount(0)
     await button(page, '删除').click()
-    await button(dialog(page), '删除').click()
+    await confirm(page)
     await expect(page.getByRole('heading', { name: '系统管理员' })).toBeVisible()
     await expect(button(page, /^套餐专员/)).toHaveCount(0)
   })
@@ -180,7 +180,7 @@ test('menus and departments are added and deleted, but never with what is below 
   await finish(page)
   await page.locator('main').getByLabel('菜单名称').press('Enter')
   await press(row(page, 'sys:role:export'), '删除')
-  await button(dialog(page), '删除').click()
+  await confirm(page)
   await expect(row(page, 'sys:role:export')).toHaveCount(0)
 
   await page.goto('/system/dept')
@@ -251,7 +251,7 @@ test('a dictionary gets an item, and a changed label shows without a reload', as
   await page.getByRole('radio', { name: 'gold' }).check()
   await answer(page, '保存', '保存成功')
   await press(row(page, 'WOOD'), '删除')
-  await button(dialog(page), '删除').click()
+  await confirm(page)
   await expect(page.getByRole('dialog')).toHaveCount(1)
   await expect(row(page, 'WOOD')).toHaveCount(0)
   await button(dialog(page), '关闭').click()

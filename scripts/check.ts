@@ -73,6 +73,8 @@ const selection: Selection = {
 }
 
 const failed: string[] = []
+/** Browser tests that only their second try has passed. */
+let retried = ''
 let done = 0
 
 /** Runs one check and prints its output in one piece. */
@@ -97,6 +99,7 @@ function run(name: string, program: string, args: string[], env = {}): Promise<b
       done += 1
       if (!passed) failed.push(name)
       const all = Buffer.concat(output).toString().trim()
+      retried += /^ *\d+ flaky\n((?: {4}.*\n)+)/m.exec(all)?.[1] ?? ''
       const shown = passed ? all.split('\n').slice(-5).join('\n') : all
       console.log(`\n${passed ? '✓' : '✗'} ${name} (${seconds} s)\n${shown}`.trimEnd())
       finish(passed)
@@ -182,6 +185,7 @@ await Promise.all([
 if (isBuilt) await browserTests()
 await types
 
+if (retried) console.log(`\nPassed at the second try:\n${retried.trimEnd()}`)
 if (failed.length) console.log(`\nFailed: ${failed.join(', ')}`)
 console.log(`\nChecks: ${done - failed.length} passed, ${failed.length} failed`)
 process.exit(failed.length || !done ? 1 : 0)

@@ -2,15 +2,17 @@
 import { materials } from '../modules/wms/catalogue.ts'
 import { round4, sumOf } from '../money.ts'
 import type { Database } from '../state.ts'
-import { bills, writeOffs } from './bills.ts'
+import { accountFor } from './accounts.ts'
+import { bills, writeOffs, type WriteOff } from './bills.ts'
 import { changesValue, holds, movements, serials, stock, stockValues, type Slot } from './stockTables.ts'
-import { openingBalances, vouchers } from './vouchers.ts'
+import { openingBalances, voucherOf, vouchers } from './vouchers.ts'
 
 /** Everything that is wrong, in words. */
 export const auditBooks = (db: Database): string[] => [
   ...auditStock(db),
   ...auditBills(db),
   ...auditLedger(db),
+  ...auditPartners(db),
 ]
 
 function auditStock(db: Database): string[] {
@@ -82,6 +84,34 @@ function auditLedger(db: Database): string[] {
       ({ debit, credit }) => debit - credit,
     )
     return difference ? `${voucherNo}: debit and credit differ by ${difference}` : []
+  })
+}
+
+/** What partners owe and are owed must be the same in the ledger, as far as vouchers have been made. */
+function auditPartners(db: Database): string[] {
+  const standing = db(vouchers).rows.filter(({ reversed, reversalOf }) => !reversed && !reversalOf)
+  const numbers = new Set(standing.map(({ sourceNo }) => sourceNo))
+  /** Receipts and payments get theirs later; what was lost or paid in advance is never without. */
+  const isBooked = ({ type, docNo }: WriteOff) =>
+    type === 'ADVANCE' || type === 'BAD_DEBT' || numbers.has(docNo)
+  // Revaluations belong to no bill, and entries by hand are for people to compare.
+  const booked = standing.filter(({ sourceType }) => sourceType !== 'MANUAL' && sourceType !== 'FX')
+  return (['AR', 'AP'] as const).flatMap((kind) => {
+    const account = accountFor(db, kind).id
+    const sign = kind === 'AR' ? 1 : -1
+    const key = (partnerId: number | null) => `${kind} of partner ${partnerId}`
+    const raised = db(bills).rows.filter((bill) => bill.kind === kind && voucherOf(db, bill).voucherId)
+    const paid = db(writeOffs).rows.filter((row) => row.kind === kind && isBooked(row))
+    return compare(
+      'bills and ledger',
+      [
+        ...raised.map(({ partnerId, amount }): Amounts[number] => [key(partnerId), amount]),
+        ...paid.map((row): Amounts[number] => [key(row.partnerId), -row.amount - row.discount]),
+      ],
+      booked
+        .flatMap(({ entries }) => entries.filter(({ accountId }) => accountId === account))
+        .map((entry) => [key(entry.customerId ?? entry.supplierId), sign * (entry.debit - entry.credit)]),
+    )
   })
 }
 

@@ -8,6 +8,7 @@ import { rateOn } from '../modules/fin/currency.ts'
 import { customers, suppliers } from '../modules/scm/partners.ts'
 import { round2, sumOf } from '../money.ts'
 import { nextNo } from '../numbers.ts'
+import { announce, defineSignal } from '../signals.ts'
 import { defineTable, type Database, type Row } from '../state.ts'
 import {
   attachVoucher,
@@ -58,7 +59,7 @@ export interface StoredBill extends Row, Made {
 /** The document that settles: a receipt, the use of an advance, a note … */
 export interface Settler {
   type: 'RECEIPT' | 'PAYMENT' | 'REFUND' | 'ADVANCE' | 'NOTE' | 'BAD_DEBT'
-  /** With the type, it is what `unsettleBills` takes back. */
+  /** With the type, it is how `writeOffsOf` finds them. */
   docNo: string
   kind: ArApKind
   partnerId: number
@@ -76,6 +77,9 @@ export interface WriteOff extends Row, Required<Settler> {
 
 export const bills = defineTable<StoredBill>()
 export const writeOffs = defineTable<Readonly<WriteOff>>()
+
+/** This much is taken off a bill, in its currency: whoever has been promised it refuses. */
+export const billTaken = defineSignal<{ bill: StoredBill; amountFc: number }>()
 
 export const partnerOf = (db: Database, { kind, partnerId }: Pick<StoredBill, 'kind' | 'partnerId'>) =>
   kind === 'AR' ? db(customers).get(partnerId) : db(suppliers).get(partnerId)
@@ -167,6 +171,7 @@ export function cancelBill(by: Actor, id: number): void {
   if (bill.invoicedAmount) {
     throw new Refusal(`往来单 ${billNo} 已登记发票，不能撤销`, `Bill ${billNo} has been invoiced`)
   }
+  announce(by, billTaken, { bill, amountFc: bill.amountFc })
   detachVoucher(by, bill)
   by.db(bills).remove([id])
 }
@@ -179,7 +184,8 @@ export interface SettleItem {
 }
 
 /** Writes amounts off bills of one partner and one currency. The settling document makes its own voucher. */
-export function settleBills({ db }: Actor, settler: Settler, items: SettleItem[]): WriteOff[] {
+export function settleBills(by: Actor, settler: Settler, items: SettleItem[]): WriteOff[] {
+  const { db } = by
   const { type, docNo, kind, partnerId, date = day() } = settler
   if (new Set(items.map(({ billId }) => db(bills).get(billId).currency)).size > 1) {
     throw new Refusal(
@@ -193,6 +199,7 @@ export function settleBills({ db }: Actor, settler: Settler, items: SettleItem[]
       throw new Refusal(`往来单 ${bill.billNo} 不属于该往来单位`, `Bill ${bill.billNo} is another partner's`)
     }
     const values = { type, docNo, kind, partnerId, date, billId: bill.id, ...amountsOf(bill, item) }
+    announce(by, billTaken, { bill, amountFc: round2(values.amountFc + values.discountFc) })
     const writeOff = Object.freeze(db(writeOffs).insert(values))
     apply(bill, writeOff, 1)
     return writeOff
@@ -202,9 +209,8 @@ export function settleBills({ db }: Actor, settler: Settler, items: SettleItem[]
 export const writeOffsOf = (db: Database, { type, docNo }: Pick<Settler, 'type' | 'docNo'>): WriteOff[] =>
   db(writeOffs).rows.filter((row) => row.type === type && row.docNo === docNo)
 
-/** Opens again what a document had settled. */
-export function unsettleBills({ db }: Actor, settler: Pick<Settler, 'type' | 'docNo'>): void {
-  const own = writeOffsOf(db, settler)
+/** Opens again what these had settled. */
+export function unsettleBills({ db }: Actor, own: WriteOff[]): void {
   for (const writeOff of own) apply(db(bills).get(writeOff.billId), writeOff, -1)
   db(writeOffs).remove(own.map(({ id }) => id))
 }

@@ -15,6 +15,7 @@ import {
   raiseBill,
   settleBills,
   unsettleBills,
+  writeOffsOf,
   type BillInput,
   type BillShare,
   type SettleItem,
@@ -203,10 +204,10 @@ describe('bills', () => {
     settleBills(by, receipt, [third, third])
     settleBills(by, { ...receipt, docNo: 'T2' }, [{ ...third, discount: 0.01 }])
     expect(bill).toMatchObject({ status: 'SETTLED', settledAmount: 712.34, discountAmount: 0.07 })
-    unsettleBills(by, receipt)
+    unsettleBills(by, writeOffsOf(db, receipt))
     expect(bill).toMatchObject({ status: 'PARTIAL', settledFc: 33.34 })
     expect(() => cancelBill(by, bill.id)).toThrow('已有核销')
-    settleBills(by, { ...receipt, type: 'BAD_DEBT', docNo: 'T3' }, [third])
+    settleBills(by, { ...receipt, docNo: 'T3' }, [third])
     expect(auditBooks(db)).toEqual([])
   })
 

@@ -8,6 +8,7 @@ import { customers, suppliers } from '../modules/scm/partners.ts'
 import { materials } from '../modules/wms/catalogue.ts'
 import { round2, sumOf } from '../money.ts'
 import { nextNo } from '../numbers.ts'
+import { announce, defineSignal } from '../signals.ts'
 import { defineState, defineTable, type Database } from '../state.ts'
 import type { AccountRole } from './accountRules.ts'
 import { accountFor, accounts, auxItemsOf, isLeaf, type StoredAccount } from './accounts.ts'
@@ -26,6 +27,12 @@ export const vouchers = defineTable<StoredVoucher>()
 
 /** What the accounts held when the books began; the id is the account's. */
 export const openingBalances = defineTable<{ id: number; debit: number; credit: number }>()
+
+/**
+ * Reversed, or deleted as a draft while its document stays. What has no other way back, such as a write-off or a paid
+ * claim, is taken back with it; the others can be booked anew.
+ */
+export const voucherUndone = defineSignal<StoredVoucher>()
 
 /** Entries are numbered across vouchers, since bank lines are matched with them. */
 const entryIds = defineState(() => ({ last: 0 }))
@@ -152,16 +159,19 @@ export function reverseVoucher(by: Actor, id: number, voucherDate = day()): Stor
     })),
   })
   original.reversed = 1
+  announce(by, voucherUndone, original)
   return Object.assign(reversal, { reversalOf: id })
 }
 
-/** A business document that can have a voucher. Show the link with `voucherOf`: the voucher may have been deleted. */
+/** A business document that can have a voucher. Ask `voucherOf` for it: the voucher may have been deleted. */
 export interface Vouchered {
   voucherId?: number | null
 }
 
+/** The voucher that stands for a document; a reversed one counts for nothing. */
 export function voucherOf(db: Database, { voucherId }: Vouchered): Required<VoucherLink> {
-  const voucher = db(vouchers).find(voucherId)
+  const found = db(vouchers).find(voucherId)
+  const voucher = found?.reversed ? undefined : found
   return {
     voucherId: voucher?.id ?? null,
     voucherNo: voucher?.voucherNo ?? null,
@@ -179,11 +189,24 @@ export function attachVoucher(by: Actor, document: Vouchered, input: VoucherInpu
   return voucher
 }
 
-/** For a document that is taken back: a draft voucher goes with it, one that has gone further refuses unless reversed. */
+/** For a document that is taken back: a draft goes with it, any other voucher has to go first. */
 export function detachVoucher(by: Actor, document: Vouchered): void {
-  const voucher = by.db(vouchers).find(document.voucherId)
-  if (voucher && !voucher.reversed) removeVoucher(by, voucher.id)
+  const { voucherId, voucherStatus } = voucherOf(by.db, document)
+  if (voucherStatus === 'DRAFT') removeVoucher(by, voucherId!)
+  else expectUnbooked(by.db, document)
   document.voucherId = null
+}
+
+/** Refuses while the document has a voucher, and tells how that goes. */
+export function expectUnbooked(db: Database, document: Vouchered): void {
+  const voucher = db(vouchers).find(voucherOf(db, document).voucherId)
+  if (!voucher) return
+  const { voucherNo, status } = voucher
+  const [state, wayOut] = [STATUS_TEXTS[status], WAYS_OUT[status]]
+  throw new Refusal(
+    `凭证 ${voucherNo} ${state[0]}，请先${wayOut[0]}`,
+    `Voucher ${voucherNo} is ${state[1]}: ${wayOut[1]} first`,
+  )
 }
 
 /** Debit less credit of an account and those below it: the opening balance and what is posted up to a period. */
@@ -205,6 +228,16 @@ const STATUS_TEXTS: Record<VoucherStatus, Text> = {
   APPROVING: ['正在审批', 'in approval'],
   AUDITED: ['已审核', 'approved'],
   POSTED: ['已记账', 'posted'],
+}
+
+const WAYS_OUT: Record<VoucherStatus, Text> = {
+  DRAFT: ['删除该凭证', 'delete it'],
+  APPROVING: ['撤回审批', 'withdraw it'],
+  AUDITED: ['撤销审核', 'unapprove it'],
+  POSTED: [
+    '撤销记账和审核，期间已结账的红字冲销',
+    'unpost and unapprove it, or reverse it if its month is closed',
+  ],
 }
 
 function changeable(db: Database, id: number, wanted: VoucherStatus): StoredVoucher {

@@ -34,6 +34,8 @@ function parseFrame(text: string): Frame | null {
 export function createHub(chat: Chat, faults: Faults, resendMs: number) {
   const connections = new Set<Connection>()
   const tickets = new Map<string, { userId: string; expiresAt: number }>()
+  /** Why a frame was refused. Sent again it isn't accepted either, as its sender knows the answer by then. */
+  const refusals = new Map<string, string>()
 
   function issueTicket(userId: string): { ticket: string; expires_at: number } {
     for (const [ticket, { expiresAt }] of tickets) if (expiresAt < chat.now()) tickets.delete(ticket)
@@ -107,7 +109,9 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
     const type = String(frame.d.type ?? '')
     const content = plainObject(frame.d.content)
     const meta = plainObject(frame.d.meta)
+    const key = `${connection.userId} ${frame.cid ?? frame.fp} ${frame.cm}`
     try {
+      if (refusals.has(key)) throw new ChatError(refusals.get(key)!)
       if (type === 'evt.read' || type.startsWith('sig.')) {
         relay(connection, frame)
         answer(connection, frame, 'ack', {})
@@ -131,6 +135,7 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
     } catch (error) {
       if (!(error instanceof ChatError)) console.error('chat frame failed', error)
       const reason = error instanceof ChatError ? error.message : '服务异常，请稍后重试'
+      refusals.set(key, reason)
       answer(connection, frame, 'reject', { message: reason })
     }
   }

@@ -78,6 +78,22 @@ async function openHistory(page: Page, grant: ChatSessionGrant): Promise<number>
   }, grant)
 }
 
+/** How long a message takes to be stored while all others are being searched. */
+async function sendDuringSearch(page: Page): Promise<number> {
+  return page.evaluate(async () => {
+    const { client } = (window as unknown as { bench: Bench }).bench
+    const [{ conversationId, targetId: receiverId }] = await client.conversations.list()
+    const searching = client.messages.search('nowhere')
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    const start = performance.now()
+    const message = { conversationId, receiverId, clientMsgId: 'during', contentType: 'txt', content: '{}' }
+    await client.messages.send(message)
+    const taken = performance.now() - start
+    await searching
+    return taken
+  })
+}
+
 interface TraceEvent {
   name: string
   pid: number
@@ -138,11 +154,13 @@ export async function measureMessaging(browser: Browser) {
       await page.reload()
       openings.push(await openHistory(page, service.createSession(READER, address)))
     }
+    const sending = await sendDuringSearch(page)
     const blocking = await longestTask(browser, page, () => {
       for (let i = 0; i < BURST; i++) service.say(FIRST_WRITER + (i % 50), READER, `加急 ${i + 1}`)
     })
     return [
       { name: 'chat: newest of 500 conversations shown', value: median(openings), unit: 'ms', budget: 300 },
+      { name: 'chat: sending while 20,000 are searched', value: sending, unit: 'ms', budget: 150 },
       { name: 'chat: longest task in a burst of 1,000', value: blocking, unit: 'ms', budget: 50 },
     ]
   } finally {

@@ -14,6 +14,12 @@ export interface ApiEnvelope<T = unknown> {
   data: T
 }
 
+/** What lists to choose from hold: everything that records may name, so that it can be told what is off. */
+export interface Switchable {
+  /** 0 when it is switched off. */
+  status?: number
+}
+
 export interface PageQuery {
   current?: number
   size?: number

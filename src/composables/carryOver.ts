@@ -1,56 +1,89 @@
 import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isSameStored, mergeEdits, type IsSameLine, type Versions } from '@/utils/mergeEdits'
+import { isCarried, isSameStored, mergeEdits, type IsSameLine, type Versions } from '@/utils/mergeEdits'
 import { isPlain } from '@/utils/sameContent'
 
 interface Labels {
   /** The form, for the names of its fields. */
-  element?: Element
+  element?: () => Element | undefined
   /** The names themselves, where no form has them. */
   nameOf?: (field: string) => string | undefined
 }
 
-interface Save<Form> extends Labels {
+interface Edits<Form> extends Labels {
   /**
-   * Asks what is stored, and compares. While nobody else has changed that, `now` is the same object as `before`. Nothing when
-   * there is nothing to save onto, of which the user knows.
+   * Asks what is stored, and compares; `now` is left out while nobody has changed that. Nothing when there is nothing to save
+   * onto, of which the user knows.
    */
-  read: () => Promise<Versions<Form> | undefined>
+  read: () => Promise<(Omit<Versions<Form>, 'now'> & { now?: Form }) | undefined>
   /** The form goes on with this, and measures changes by what was read last; `isTheirs` tells whose version was taken. */
   follow: (value: Form, isTheirs: boolean) => void
-  /** Whether two versions would be sent alike, where a form holds more than it sends. */
-  isSame?: (one: Form, other: Form) => boolean
+  /** What of a version is sent, where a form holds more. */
+  toBody?: (form: Form) => unknown
   /** All that has changed must be seen, also what no field shows. */
   decides?: boolean
 }
 
-/**
- * Carries a user's changes onto what others have stored meanwhile, and gives what may be sent by that. Nothing when the user
- * wants to go on editing, or has to look at what is new, and then saves again.
- */
-export async function carryOver<Form extends object>(save: Save<Form>): Promise<Form | undefined> {
-  const versions = await save.read()
-  if (!versions) return undefined
-  const { before, own, now } = versions
-  if (now === before) return own
-  const { isSame = isSameStored } = save
-  const isSameLine: IsSameLine = (field, one, other) => {
-    const having = (...lines: object[]): Form => ({ ...own, [field]: lines })
-    // What is sent may leave out an untouched line, and then says nothing about it.
-    return isSame(having(one), having()) ? isSameStored(one, other) : isSame(having(one), having(other))
+export interface CarriedEdits<Form> {
+  /**
+   * Sends the user's changes, carried onto what others have stored meanwhile. Nothing is sent, and nothing answered, when the
+   * user wants to go on editing, or has to look at what is new, and then saves again.
+   */
+  send: <Answer>(request: (value: Form) => Promise<Answer>) => Promise<Answer | undefined>
+  /** By what the user's changes are measured: what was sent, where that is stored by now although its answer was lost. */
+  measure: (before: Form, now: Form) => Form
+}
+
+/** Knows what two people have made of the same for as long as one of them edits it. */
+export function carryOver<Form extends object>(edits: Edits<Form>): CarriedEdits<Form> {
+  const { toBody = (form: Form): unknown => form } = edits
+  const isSame = (one: Form, other: Form) => isSameStored(toBody(one), toBody(other))
+  /** What has gone out, until it is answered. */
+  let sent: Form | undefined
+
+  function measure(before: Form, now: Form): Form {
+    const own = { ...before, ...sent }
+    return isCarried({ before: toBody(before), own: toBody(own), now: toBody(now) }) ? own : before
   }
-  const merged = mergeEdits(versions, false, isSameLine)
-  const isContested = merged.both.length > 0 && !isSame(merged.value, now)
-  const whose = isContested ? await askWhose(merged.both, now, save) : 'mine'
-  if (!whose) return undefined
-  const { value, theirs } = whose === 'theirs' ? mergeEdits(versions, true, isSameLine) : merged
-  save.follow(value, whose === 'theirs')
-  if (save.decides || !isSame(value, own)) {
-    tellChanges(theirs, now, save)
-    return undefined
+
+  async function send<Answer>(request: (value: Form) => Promise<Answer>): Promise<Answer | undefined> {
+    const value = await upToDate()
+    if (!value) return undefined
+    sent = value
+    const answer = await request(value)
+    sent = undefined
+    return answer
   }
-  // Others may have gone on while the user thought about it.
-  return isContested ? carryOver(save) : value
+
+  async function upToDate(): Promise<Form | undefined> {
+    for (;;) {
+      const read = await edits.read()
+      if (!read) return undefined
+      const { own, now } = read
+      if (!now) return own
+      const versions = { before: measure(read.before, now), own, now }
+      const isSameLine: IsSameLine = (field, one, other) => {
+        const having = (...lines: object[]): Form => ({ ...own, [field]: lines })
+        // What is sent may leave out an untouched line, and then says nothing about it.
+        return isSame(having(one), having()) ? isSameStored(one, other) : isSame(having(one), having(other))
+      }
+      const merged = mergeEdits(versions, false, isSameLine)
+      const isContested = merged.both.length > 0 && !isSame(merged.value, now)
+      const whose = isContested ? await askWhose(merged.both, now, edits) : 'mine'
+      if (!whose) return undefined
+      const { value, theirs } = whose === 'theirs' ? mergeEdits(versions, true, isSameLine) : merged
+      edits.follow(value, whose === 'theirs')
+      sent = undefined
+      if (edits.decides || !isSame(value, own)) {
+        tellChanges(theirs, now, edits)
+        return undefined
+      }
+      // Others may have gone on while the user thought about it.
+      if (!isContested) return value
+    }
+  }
+
+  return { send, measure }
 }
 
 /** Asks what is to stand in the fields that somebody else has changed, too; nothing leaves them as they are. */
@@ -88,7 +121,7 @@ const labelsOf = <Form extends object>(
   form: Form,
   { element, nameOf }: Labels,
 ): string => {
-  const shown = names.flatMap((name) => nameOf?.(name) ?? labelOf(name, form[name], element) ?? [])
+  const shown = names.flatMap((name) => nameOf?.(name) ?? labelOf(name, form[name], element?.()) ?? [])
   return [...new Set(shown)].join(translate('components.excel.listSep'))
 }
 

@@ -1,9 +1,14 @@
+import { flushPromises, mount } from '@vue/test-utils'
 import { AxiosError } from 'axios'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { message } from '@/ui'
+import { copyOf } from '@/utils/sameContent'
 import { latest } from '@/utils/stored'
 import { lookAt } from './lookAt'
 import { mountComposable } from './testing'
-import { useLoader } from './useLoader'
+import { useAction } from './useAction'
+import { useLoader, type Loader } from './useLoader'
 import { useTable } from './useTable'
 
 interface Sheet {
@@ -72,6 +77,32 @@ describe('the rows that a decision is about', () => {
     expect(await look.again()).toBe('changed')
   })
 
+  test('show on every page what was done to them', async () => {
+    const table = await openList()
+    table.selectedKeys.value = [2]
+    await table.onTableChange({ current: 2 })
+    setHours(2, 16)
+    await table.load()
+    expect(table.selectedRows.value.map(({ hours }) => hours)).toEqual([16])
+  })
+
+  test('are ticked no more once a colleague has deleted them', async () => {
+    const table = await openList()
+    table.selectedKeys.value = [2, 3]
+    await table.onTableChange({ current: 2 })
+    stored = stored.filter(({ id }) => id !== 2)
+    await table.load()
+    expect(table.selectedKeys.value).toEqual([3])
+  })
+
+  test('give way to the page before, when the last one has emptied', async () => {
+    const table = await openList()
+    await table.onTableChange({ current: 2 })
+    stored = stored.slice(0, 10)
+    await lookAt([table.list.value[0]]).again()
+    expect([table.pagination.current, table.list.value.length]).toEqual([1, 10])
+  })
+
   test('may have moved to another page', async () => {
     const { list } = await openList()
     const look = lookAt([list.value[9]])
@@ -107,6 +138,52 @@ describe('the rows that a decision is about', () => {
     setHours(1, 16)
     await lookAt([table.list.value[0]]).again()
     expect(table.list.value[0]!.hours).toBe(6)
+  })
+})
+
+describe('what is decided in a detail', () => {
+  /** An order with its lines, and its files in a panel below. */
+  async function openDetail() {
+    let order = { record: { id: 7, amount: 100 }, lines: [{ id: 1, qty: 5 }] }
+    let files = ['a.pdf']
+    const decide = vi.fn(async (id: number) => id)
+    const Panel = defineComponent(() => {
+      useLoader(async () => [...files], undefined, { shared: true })
+      return () => null
+    })
+    let act!: (id: number) => Promise<unknown>
+    let loader!: Loader<typeof order>
+    mount(
+      defineComponent(() => {
+        loader = useLoader(async () => copyOf(order), undefined, { detail: true })
+        act = useAction(decide, { decides: true })
+        return () => h(Panel)
+      }),
+    )
+    await flushPromises()
+    return {
+      decide,
+      act: () => act(7),
+      look: () => lookAt([loader.data.value!.record]),
+      change: {
+        record: () => (order = { ...order, record: { id: 7, amount: 9500 } }),
+        'a line': () => (order = { ...order, lines: [] }),
+        'a file': () => (files = ['b.pdf']),
+      },
+    }
+  }
+
+  test.each(['record', 'a line', 'a file'] as const)('is about %s, too', async (part) => {
+    vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+    const detail = await openDetail()
+    const look = detail.look()
+    expect(await look.again()).toBe('same')
+    detail.change[part]()
+    await detail.act()
+    expect([detail.decide.mock.calls, look.state()]).toEqual([[], 'changed'])
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000)
+    await detail.act()
+    expect(detail.decide).toHaveBeenCalledOnce()
   })
 })
 

@@ -1,6 +1,8 @@
+import { injectLocal, provideLocal } from '@vueuse/core'
+import { getCurrentInstance, onScopeDispose, type InjectionKey } from 'vue'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isFromSource, latest, readAgain } from '@/utils/stored'
+import { isFromSource, latest, readAgain, shownWith } from '@/utils/stored'
 
 /** What has become of the records since the user looked at them. */
 export type State = 'same' | 'changed' | 'gone'
@@ -14,10 +16,14 @@ export interface Look {
   anew: () => Look
 }
 
-/** Remembers what the page shows of the records that somebody does something about; other things are left out. */
+/**
+ * Remembers what the page shows of the records that somebody does something about: in a detail all of it, with the lists
+ * beside the record. Other things are left out.
+ */
 export function lookAt(given: readonly unknown[]): Look {
   const records = given.filter(isFromSource)
-  const textOf = () => JSON.stringify(records.map(latest))
+  const shown = [...new Set(records.flatMap(shownWith))]
+  const textOf = () => JSON.stringify(shown.map(latest))
   // As text, since the rows that a dialog holds are kept up to date.
   const before = textOf()
 
@@ -28,7 +34,7 @@ export function lookAt(given: readonly unknown[]): Look {
   }
 
   async function again(): Promise<State> {
-    await readAgain(records)
+    await readAgain(shown)
     return state() ?? 'same'
   }
 
@@ -44,6 +50,34 @@ export function lookAt(given: readonly unknown[]): Look {
 export function lookAtDecided(records: readonly unknown[]): Look {
   if (!records.some(isFromSource)) console.error('Something is decided about a record that no page has read')
   return lookAt(records)
+}
+
+export interface Detail {
+  /** Its record, with all that was read together with it. */
+  answer: () => unknown
+  /** What its parts have read. */
+  lists: Set<() => unknown>
+}
+
+const DETAIL: InjectionKey<Detail> = Symbol('detail')
+
+/** The detail around this component, or of its own. */
+export const useOpenDetail = (): Detail | undefined =>
+  getCurrentInstance() ? injectLocal(DETAIL, undefined) : undefined
+
+/** For the parts below this component, and for what its own set-up does after this. */
+export function provideDetail(answer: () => unknown): Detail {
+  const detail = { answer, lists: new Set<() => unknown>() }
+  if (getCurrentInstance()) provideLocal(DETAIL, detail)
+  return detail
+}
+
+/** A list beside the record is read and compared with it. */
+export function joinDetail(read: () => unknown): void {
+  const lists = useOpenDetail()?.lists
+  if (!lists) return
+  lists.add(read)
+  onScopeDispose(() => lists.delete(read))
 }
 
 /**

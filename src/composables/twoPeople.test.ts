@@ -163,3 +163,40 @@ test('a late failure leaves the next form alone', async () => {
   await saved
   expect([drawer.form.value, drawer.isEdit.value]).toEqual([{ name: 'B', price: 0 }, false])
 })
+
+test.each([
+  ['opens no form when a colleague has finished it', { status: 'DONE' }, false],
+  ['opens when only its list has another word for it', { status: 'LATE' }, true],
+])('a document %s', async (_case, listed, isOpen) => {
+  const row = { id: 7, name: 'PO-7', price: 1, status: 'DRAFT' }
+  const record = shownRecord(row)
+  const renewed = vi.fn(async () => ((record.now = { ...row, ...listed }), true))
+  noteSource(row, { renew: renewed, now: () => record.now })
+  const warning = vi.spyOn(message, 'warning')
+  const { result: drawer } = mountComposable(() =>
+    useFormDrawer<Form, Row, object>({
+      emptyForm,
+      fetch: async () => ({ ...row, status: 'DONE' }),
+      update,
+    }),
+  )
+  await drawer.openEdit(row)
+  expect(drawer.open.value).toBe(isOpen)
+  expect(warning.mock.calls).toEqual(isOpen ? [] : [['PO-7 刚刚被他人处理，已更新为最新。']])
+})
+
+test('a deletion names what has come to the record since', async () => {
+  const row = { id: 7, name: '设计', price: 1, children: [] as object[] }
+  const record = shownRecord(row)
+  const call = vi.fn(async (task: typeof row) => task.id)
+  const dialog = vi.spyOn(modal, 'confirm').mockReturnValue(() => undefined)
+  const confirm = ({ children }: typeof row) => ({
+    title: `删除任务${children.length ? '和子任务' : ''}？`,
+    okType: 'danger' as const,
+  })
+  void useAction(call, { confirm })(row)
+  record.now = { ...row, children: [{ id: 8 }] } as never
+  const { title, onOk } = dialog.mock.lastCall![0]
+  await expect(onOk!()).rejects.toMatchObject({ handled: true })
+  expect([(title as () => string)(), call.mock.calls]).toEqual(['删除任务和子任务？', []])
+})

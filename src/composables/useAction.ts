@@ -7,7 +7,7 @@ import { isSameContent } from '@/utils/sameContent'
 import { isFromSource, latest, renewShown } from '@/utils/stored'
 import { useInputScope } from './inputScope'
 import { sendingSafely } from './lostAnswers'
-import { lookAt, lookAtDecided, type Look, type State } from './lookAt'
+import { lookAt, lookAtDecided, useOpenDetail, type Look, type State } from './lookAt'
 
 export type Confirmation = string | DialogSettings | null | undefined
 
@@ -16,20 +16,17 @@ export interface ActionOptions<Args extends unknown[], Result> {
   confirm?: Confirmation | ((...args: Args) => Confirmation)
   /**
    * For a step that approves, posts or accepts what the screen shows: that is read again meanwhile, and what a colleague has
-   * changed must be seen before anybody can say yes to it. True means the records among the arguments; where these are only
-   * numbers, a function gives the record itself, as the page has read it.
+   * changed must be seen before anybody can say yes to it. True means the records among the arguments, else the open detail.
+   * Elsewhere, where the arguments are only numbers, a function gives the record itself, as the page has read it. What deletes
+   * or cancels, by a question with a red button, does the same by itself.
    */
-  decides?: DecidedRecords<Args>
+  decides?: true | ((...args: Args) => object | null | undefined)
   /** The message key of the toast, or a function that gives its text; null or an empty text shows none. */
   successKey?: string | null | false | ((result: Result, ...args: Args) => string | null | undefined)
   /** Whatever follows a success. Should it fail, the action is done all the same. */
   reload?: (result: Result, ...args: Args) => unknown
   loading?: Ref<boolean>
 }
-
-type DecidedRecords<Args extends unknown[]> =
-  | ((...args: Args) => object | null | undefined)
-  | ([Extract<Args[number], object>] extends [never] ? never : true)
 
 export interface Action<Args extends unknown[], Result> {
   /** Gives undefined when the user declines, or when the action turns out to be out of date. */
@@ -56,6 +53,7 @@ export function useAction<Args extends unknown[], Result>(
   const running = shallowReactive(new Set<Args>())
   const { send } = sendingSafely()
   const inputs = useInputScope()
+  const detail = useOpenDetail()
   /** Whether the last refusal has brought something new onto the screen. */
   let hasScreenChanged = false
   let attempts: { args: Args; outcome: Promise<Result | undefined>; until: number }[] = []
@@ -93,9 +91,9 @@ export function useAction<Args extends unknown[], Result>(
 
   /** What the user looks at when deciding. */
   function lookAtSubject(args: Args): Look {
-    return decides
-      ? lookAtDecided(typeof decides === 'function' ? [decides(...args)].flat() : args.flat())
-      : lookAt(args.flat())
+    const given = typeof decides === 'function' ? [decides(...args)].flat() : args.flat()
+    const records = detail && !given.some(isFromSource) ? [detail.answer()] : given
+    return decides ? lookAtDecided(records) : lookAt(records)
   }
 
   function ask(question: string | DialogSettings, asked: Args): Promise<Result | undefined> {
@@ -104,9 +102,10 @@ export function useAction<Args extends unknown[], Result>(
       let look = lookAtSubject(args)
       let sent: Promise<Result> | undefined
       const settings = shallowRef(settingsOf(question))
+      const isWeighed = Boolean(decides) || (isRemoval(question) && look.state() !== undefined)
       const hasChanged = shallowRef(false)
       let changedAt = -Infinity
-      if (decides) readAgain().catch(() => undefined)
+      if (isWeighed) readAgain().catch(() => undefined)
 
       async function readAgain(): Promise<State> {
         const state = await look.again()
@@ -115,6 +114,12 @@ export function useAction<Args extends unknown[], Result>(
           withdraw?.()
         }
         if (state !== 'changed') return state
+        if (args.some((arg) => Array.isArray(arg) && arg.some(isFromSource))) {
+          // Some of the ticked rows may be decided by now, so the page says anew which can be.
+          message.warning(translate('common.msg.changedMeanwhile'))
+          withdraw?.()
+          return state
+        }
         args = args.map(latestOf) as Args
         look = look.anew()
         settings.value = settingsOf(questionFor(args) ?? question)
@@ -143,11 +148,12 @@ export function useAction<Args extends unknown[], Result>(
 
       const withdraw = modal.confirm({
         ...settings.value,
-        ...(decides && {
+        ...(isWeighed && {
           title: () => settings.value.title as string,
           content: () => [hasChanged.value && changeNotice(), contentOf(settings.value)],
         }),
-        onOk: () => (decides ? seeFirst().then(() => new Promise<void>(answer)) : new Promise<void>(answer)),
+        onOk: () =>
+          isWeighed ? seeFirst().then(() => new Promise<void>(answer)) : new Promise<void>(answer),
         // Leaving the page closes the dialog even while the call runs.
         onCancel: () => resolve(sent?.catch(() => undefined)),
       })
@@ -190,10 +196,9 @@ export function useAction<Args extends unknown[], Result>(
 
     const question = questionFor(args)
     // What was typed beside the button has no part in deleting or cancelling something.
-    const isRemoval = typeof question === 'object' && question?.okType === 'danger'
-    const fields = inputs.top()
-    if (!isRemoval && fields.isFilling()) return actWhenFilled(args)
-    if (!isRemoval && fields.showRefusal()) return Promise.resolve(undefined)
+    const fields = isRemoval(question) ? undefined : inputs.top()
+    if (fields?.isFilling()) return actWhenFilled(args)
+    if (fields?.showRefusal()) return Promise.resolve(undefined)
     const start = () => (decides ? runIfCurrent(args) : run(args))
     // Whoever does something else in between, as by a switch, means the next click.
     attempts = attempts.filter(({ until }) => until === Infinity)
@@ -211,6 +216,8 @@ export function useAction<Args extends unknown[], Result>(
 
   return Object.assign(action, { isRunning })
 }
+
+const isRemoval = (question: Confirmation) => typeof question === 'object' && question?.okType === 'danger'
 
 /** A row as it is now; other arguments stay. */
 const latestOf = (arg: unknown) => (isFromSource(arg) ? (latest(arg) ?? arg) : arg)

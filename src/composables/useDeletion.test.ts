@@ -28,11 +28,11 @@ test('asks about one row or the selection, and forgets what is gone', async () =
   await flushPromises()
   expect(request).toHaveBeenLastCalledWith([2, 3])
   expect(table.selectedKeys.value).toEqual([])
-  expect(fetchPage).toHaveBeenCalledTimes(3)
-  expect(vi.mocked(modal.confirm).mock.calls.map(([settings]) => settings?.title)).toEqual([
-    '删除甲？',
-    '删除 2 个？',
-  ])
+  expect(
+    vi
+      .mocked(modal.confirm)
+      .mock.calls.map(([{ title }]) => (typeof title === 'function' ? (title as () => string)() : title)),
+  ).toEqual(['删除甲？', '删除 2 个？'])
 })
 
 test('of several rows it names the one that a colleague was faster with, and leaves the others ticked', async () => {

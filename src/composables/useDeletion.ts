@@ -2,6 +2,7 @@ import { failureKind } from '@/api/client'
 import type { DialogSettings } from '@/modalKit'
 import { message } from '@/ui'
 import { renewShown } from '@/utils/stored'
+import { nameOf } from '@/utils/recordName'
 import { translate } from '@/utils/i18n'
 import { useAction } from './useAction'
 import type { Table } from './useTable'
@@ -57,11 +58,3 @@ export function useDeletion<Row extends { id: number }>(
 
   return (row) => run(row ? [row.id] : [...selected()], row)
 }
-
-/** What the record is called itself, else what it is about. */
-const NAMES = [/(No|^code|^name|^title)$/, /(Code|Name|Title)$/]
-
-const nameOf = (row: object) =>
-  NAMES.flatMap((name) => Object.entries(row).filter(([field, value]) => name.test(field) && value)).at(
-    0,
-  )?.[1] as string | undefined

@@ -51,7 +51,7 @@ test('a form that saved the open record refreshes it and the list; another recor
 })
 
 test('what hangs on the record outlasts a reading in vain, but neither the record nor its detail', async () => {
-  const lastRead = () => record.lastRead.value?.id
+  const lastRead = () => record.loader.lastRead.value?.id
   fetch.mockImplementationOnce(() => markHandled(new Error('down')))
   await record.loader.reload()
   expect([record.loader.data.value, lastRead()]).toEqual([undefined, 7])

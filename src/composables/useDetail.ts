@@ -1,5 +1,4 @@
 import { computed, ref, shallowRef, watch, type Ref, type WritableComputedRef } from 'vue'
-import { failureKind } from '@/api/client'
 import { useLoader, type Loader, type LoaderOptions } from './useLoader'
 import { useRouteDetail, type RouteDetail } from './useRouteDetail'
 import type { Table } from './useTable'
@@ -83,11 +82,6 @@ function inAddress(key: string): ShownInAddress {
 interface OpenRecord<Data> {
   open: WritableComputedRef<boolean>
   loader: Loader<Data, number>
-  /**
-   * The record as it was last read, also after it could not be read again: what stands beside its `<loader-view>` and holds
-   * input hangs on this. It goes with the record.
-   */
-  lastRead: Readonly<Ref<Data | undefined>>
   /** State that belongs to the open record, such as a dialog above it, and ends with it. */
   ofRecord: <Value>(initial: Value) => Ref<Value>
   /** For `reload` of an action: the record and the list are read again. */
@@ -104,7 +98,7 @@ export function useRecord<Data>(
   options: Pick<LoaderOptions<Data, number, never>, 'onLoaded' | 'beside'> = {},
 ): OpenRecord<NonNullable<Data>> {
   const open = computed({ get: () => Boolean(props.open), set: (isOpen) => emit('update:open', isOpen) })
-  const loader = useLoader(fetch, () => props.open && props.id, { ...options, shared: true })
+  const loader = useLoader(fetch, () => props.open && props.id, { ...options, detail: true })
   watch(() => props.saves, loader.reload)
 
   function ofRecord<Value>(initial: Value): Ref<Value> {
@@ -113,16 +107,6 @@ export function useRecord<Data>(
     watch(() => props.open && props.id, forget, { flush: 'sync' })
     return state
   }
-
-  const lastRead = ofRecord<NonNullable<Data> | undefined>(undefined)
-  watch(
-    [loader.data, loader.error],
-    ([data, error]) => {
-      if (data !== undefined) lastRead.value = data
-      else if (error && failureKind(error) === 'missing') lastRead.value = undefined
-    },
-    { immediate: true, flush: 'sync' },
-  )
 
   function changed(): Promise<void> {
     emit('changed')
@@ -134,5 +118,5 @@ export function useRecord<Data>(
     emit('changed')
   }
 
-  return { open, loader, lastRead, ofRecord, changed, removed }
+  return { open, loader, ofRecord, changed, removed }
 }

@@ -5,6 +5,8 @@ import { useDictStore } from '@/stores/dict'
 export interface DictOption<Value extends string | number = string> {
   label: string
   value: Value
+  /** 0 when it is switched off; see `useOffer`. */
+  status?: number
 }
 
 /** Asks for dictionaries before anything shows their words, so that these come with the rows and not after them. */
@@ -40,7 +42,11 @@ export function findDictItem(items: readonly DictItem[] = [], value: unknown): D
 export function dictOptions(items?: readonly DictItem[], numeric?: false): DictOption[]
 export function dictOptions(items: readonly DictItem[] | undefined, numeric: true): DictOption<number>[]
 export function dictOptions(items: readonly DictItem[] = [], numeric = false): DictOption<string | number>[] {
-  return items.map(({ label, value }) => ({ label, value: numeric ? Number(value) : String(value) }))
+  return items.map(({ label, value, status }) => ({
+    label,
+    value: numeric ? Number(value) : String(value),
+    status,
+  }))
 }
 
 /** The options and, when the dictionary no longer has it, the value that a record still holds. */

@@ -213,3 +213,21 @@ test('a colleague’s new line comes into the draft once where a save numbers al
   await result.save()
   expect(result.draft.value.lines.map(({ materialId }) => materialId)).toEqual([1, 9, 2, 3])
 })
+
+test.each(['nothing else', 'another right'])(
+  'a right that was granted without an answer is taken back, with %s',
+  async (more) => {
+    const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+    const { draft, save } = await edit()
+    draft.value.menuIds = [1, 2, 3]
+    send.mockImplementationOnce(async ({ menuIds }) => {
+      stored = { ...stored, menuIds }
+      throw new Error('504')
+    })
+    await expect(save()).rejects.toThrow('504')
+    const menuIds = more === 'another right' ? [1, 2, 4] : [1, 2]
+    draft.value.menuIds = menuIds
+    await save()
+    expect([stored.menuIds, draft.value.menuIds, warning.mock.calls]).toEqual([menuIds, menuIds, []])
+  },
+)

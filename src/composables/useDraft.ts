@@ -1,7 +1,7 @@
 import { computed, getCurrentInstance, ref, watch, type ComputedRef, type Ref } from 'vue'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isSameStored, mergeEdits, type Versions } from '@/utils/mergeEdits'
+import { isSameStored, mergeEdits } from '@/utils/mergeEdits'
 import { copyOf } from '@/utils/sameContent'
 import { latest, readAgain } from '@/utils/stored'
 import { trimTexts } from '@/utils/texts'
@@ -61,6 +61,31 @@ export function useDraft<Draft extends object, Stored extends object | undefined
   const inputs = useInputScope()
   const component = getCurrentInstance()
   const store = useAction(sendDraft, { successKey, reload: () => reload?.() })
+  /** What stood in the fields when the user saved, what it is measured by, and the record that it goes onto. */
+  let pressed = { before: draft.value, own: draft.value }
+  let record: Stored | undefined
+  const edits = carryOver({
+    async read() {
+      const given = stored()
+      if (given) await readAgain([given])
+      record = given && latest(given)
+      if (!record) {
+        message.warning(translate(given ? 'common.msg.recordGone' : 'common.msg.loadFailed'))
+        return undefined
+      }
+      const now = toDraft(record)
+      return isSameStored(now, pressed.before) ? pressed : { ...pressed, now }
+    },
+    follow(value, isTheirs) {
+      const now = toDraft(record!)
+      // What was typed after the press stays.
+      show(merged(now, isTheirs).value, now)
+      pressed = { before: now, own: value }
+    },
+    toBody: bodyOf,
+    element: () => (component?.vnode.el as Node | undefined)?.parentElement ?? undefined,
+    nameOf,
+  })
 
   watch(stored, follow)
   useDirtyGuard(dirty, saving, reset)
@@ -80,9 +105,12 @@ export function useDraft<Draft extends object, Stored extends object | undefined
   function follow(record: Stored): void {
     if (!record) return
     // Which of two changes counts is asked when the user saves.
-    const { value, base } = mergeEdits({ before: before.value, own: draft.value, now: toDraft(record) })
+    const { value, base } = merged(toDraft(record))
     show(value, base)
   }
+
+  const merged = (now: Draft, isTheirs = false) =>
+    mergeEdits({ before: edits.measure(before.value, now), own: draft.value, now }, isTheirs)
 
   let isPressed = false
 
@@ -95,7 +123,8 @@ export function useDraft<Draft extends object, Stored extends object | undefined
       saving.value = true
       trimChanges()
       if (check && !(await check(draft.value))) return
-      await storeChanges(copyOf(before.value), copyOf(draft.value))
+      pressed = { before: copyOf(before.value), own: copyOf(draft.value) }
+      await edits.send((current) => store(current, record!))
     } finally {
       isPressed = saving.value = false
     }
@@ -113,38 +142,6 @@ export function useDraft<Draft extends object, Stored extends object | undefined
   async function sendDraft(own: Draft, record: NonNullable<Stored>): Promise<void> {
     await send(bodyOf(own), record)
     before.value = own
-  }
-
-  /** Onto the record as it is by now, unless the user has to look at that first. */
-  async function storeChanges(first: Draft, own: Draft): Promise<void> {
-    let record: Stored | undefined
-    let now = first
-
-    async function read(): Promise<Versions<Draft> | undefined> {
-      const given = stored()
-      if (given) await readAgain([given])
-      record = given && latest(given)
-      if (!record) {
-        message.warning(translate(given ? 'common.msg.recordGone' : 'common.msg.loadFailed'))
-        return undefined
-      }
-      const values = toDraft(record)
-      if (!isSameStored(values, first)) now = values
-      return { before: first, own, now }
-    }
-
-    const current = await carryOver({
-      read,
-      follow(value, isTheirs) {
-        // What was typed after the press stays.
-        show(mergeEdits({ before: before.value, own: draft.value, now }, isTheirs).value, now)
-        ;[first, own] = [now, value]
-      },
-      isSame,
-      element: (component?.vnode.el as Node | undefined)?.parentElement ?? undefined,
-      nameOf,
-    })
-    if (current) await store(current, record!)
   }
 
   return { draft, dirty, saving, reset, save }

@@ -3,11 +3,12 @@ import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { isRefusal, markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isCarried, isSameStored, mergeEdits, type Versions } from '@/utils/mergeEdits'
+import { mergeEdits } from '@/utils/mergeEdits'
 import { copyOf } from '@/utils/sameContent'
-import { latest, readAgain, renewShown } from '@/utils/stored'
+import { latest, readAgain, renewShown, shownWith } from '@/utils/stored'
+import { nameOf } from '@/utils/recordName'
 import { trimTexts, withoutBlanks } from '@/utils/texts'
-import { carryOver } from './carryOver'
+import { carryOver, type CarriedEdits } from './carryOver'
 import { inputScope, type InputScope } from './inputScope'
 import { lookAtDecided, type Look } from './lookAt'
 import { sendingSafely } from './lostAnswers'
@@ -26,7 +27,10 @@ export interface FormDrawerOptions<Form extends object, Row extends object, Payl
   fetch?: (row: Row) => Promise<object>
   /** What the form shows of such a row, where that differs from its fields. */
   toForm?: (row: Row) => object
-  /** For a dialog that approves, pays or accepts the record: all that a colleague has changed about it must be seen first. */
+  /**
+   * For a dialog that approves, pays, accepts or carries on the record, and opens by `openEdit`: all that a colleague has
+   * changed about it must be seen first, in a detail all that this shows. The form shows nothing of it but what `toForm` says.
+   */
   decides?: true
   /** The same for what is new, but does something to existing records: those that the page has read. */
   about?: ((form: Form) => object | readonly object[] | null | undefined) | null
@@ -115,10 +119,12 @@ const openForms = new Set<object>()
 /** A form from its opening until it closes, or opens for something else. What comes later belongs to nobody. */
 interface Life<Form, Row> {
   row?: Row | null
+  /** What the user looks at besides the form's fields: who decides about a record in its detail, all of that. */
+  shown: readonly object[]
   /** What was stored when the form was filled. */
   stored?: Stored<Form>
-  /** What the form has sent without getting an answer. */
-  sent?: Form
+  /** The changes to an existing record. */
+  edits?: CarriedEdits<Form>
   /** The existing record that something new is about. */
   subject?: Look
 }
@@ -127,6 +133,7 @@ interface Stored<Form> {
   values: Form
   /** With what the form doesn't show. */
   whole: string
+  status: unknown
 }
 
 /** One create-and-edit form: opening, loading, unsaved changes, saving and closing. */
@@ -161,8 +168,8 @@ export function useFormDrawer<
     open.value = false
   })
   const { send, maySend, forget } = sendingSafely()
-  const life = shallowRef<Life<Form, Row>>({})
-  const isOver = (own: Life<Form, Row>) => own !== life.value || !open.value
+  const present = shallowRef<Life<Form, Row>>({ shown: [] })
+  const isOver = (life: Life<Form, Row>) => life !== present.value || !open.value
 
   function show(values: Form, id: Id | null | undefined): void {
     form.value = id == null ? values : { ...values, [key]: id }
@@ -170,9 +177,9 @@ export function useFormDrawer<
   }
 
   /** `fill` gives the form's values once they are known. */
-  async function begin(own: Life<Form, Row>, initial: Form, fill: () => unknown): Promise<void> {
+  async function begin(life: Life<Form, Row>, initial: Form, fill: () => unknown): Promise<void> {
     const prefilled = prefilling
-    const { row } = (life.value = own)
+    const { row } = (present.value = life)
     show(initial, row && idOf(row))
     forget()
     inputs.end()
@@ -186,17 +193,17 @@ export function useFormDrawer<
         fill() as Promise<Form | undefined>,
         options.beforeOpen?.(row ?? null),
       ])
-      if (isOver(own)) return
+      if (isOver(life)) return
       if (!values) open.value = false
       else if (values !== initial) show(values, row && (idOf(values) ?? idOf(row)))
       const subject = row ? undefined : options.about?.(form.value)
-      own.subject = subject ? lookAtDecided([subject].flat()) : undefined
-      snapshot.value = prefilled ? '' : textOf({ ...form.value, ...own.stored?.values })
+      life.subject = subject ? lookAtDecided([subject].flat()) : undefined
+      snapshot.value = prefilled ? '' : textOf({ ...form.value, ...life.stored?.values })
     } catch (error) {
-      if (!isOver(own)) open.value = false
+      if (!isOver(life)) open.value = false
       throw error
     } finally {
-      if (own === life.value) loading.value = false
+      if (life === present.value) loading.value = false
     }
   }
 
@@ -204,54 +211,66 @@ export function useFormDrawer<
     const filled = (values?: Partial<Form>) => ({ ...emptyForm(), ...values })
     if (!(given instanceof Promise)) {
       const values = filled(given)
-      return begin({}, values, () => values)
+      return begin({ shown: [] }, values, () => values)
     }
-    return begin({}, emptyForm(), async () => {
+    return begin({ shown: [] }, emptyForm(), async () => {
       const values = await given
       return values && filled(values)
     })
   }
 
-  /** Opens the record as it is stored now. */
+  /** Opens the record as it is stored now, unless a colleague has dealt with it since the page has read it. */
   function openEdit(row: Row): Promise<void> {
-    const own: Life<Form, Row> = { row }
-    return begin(own, emptyForm(), async () => {
-      own.stored = (await readStored(row, latest(row) ?? row)) ?? (await failToLoad())
-      return copyOf(own.stored.values)
+    const life: Life<Form, Row> = { row, shown: options.decides ? shownWith(row) : [row] }
+    life.edits = editsOf(life, row)
+    return begin(life, emptyForm(), async () => {
+      life.stored = (await readStored(life, row, latest(row) ?? row)) ?? (await failToLoad())
+      return (await isAsOffered(row, life.stored)) ? copyOf(life.stored.values) : undefined
     })
   }
 
   /** The open form goes on with what is stored now. */
-  function follow(own: Life<Form, Row>, stored: Stored<Form>, values: Form): void {
-    Object.assign(own, { stored, sent: undefined })
+  function follow(life: Life<Form, Row>, stored: Stored<Form>, values: Form): void {
+    life.stored = stored
     show(copyOf(values), recordId.value)
     snapshot.value = textOf({ ...form.value, ...stored.values })
   }
 
-  async function readStored(row: Row, now = latest(row)): Promise<Stored<Form> | undefined> {
+  async function readStored(
+    { shown }: Life<Form, Row>,
+    row: Row,
+    now = latest(row),
+  ): Promise<Stored<Form> | undefined> {
     const record = options.fetch ? await options.fetch(row) : now
     const id = (record && idOf(record)) ?? idOf(row)
     if (!record || (id == null && options.update)) return undefined
-    const fields = withoutServerFields(options.toForm?.(record as Row) ?? record)
+    // A dialog that decides asks for something of its own.
+    const shownFields = options.toForm
+      ? options.toForm(record as Row)
+      : options.decides && !options.fetch
+        ? {}
+        : record
+    const fields = withoutServerFields(shownFields)
     const values = copyOf({ ...emptyForm(), ...fields, ...(id != null && { [key]: id }) })
     // The save takes these blanks off, which must not count as the user's change.
     trimTexts(values)
-    return { values, whole: JSON.stringify(record) }
+    const whole = JSON.stringify([record, options.decides && shown.map(latest)])
+    return { values, whole, status: statusOf(record) }
   }
 
   async function renew(): Promise<void> {
-    const own = life.value
-    const { row, stored } = own
+    const life = present.value
+    const { row, stored } = life
     if (!row || !stored) return
     loading.value = true
     try {
-      const now = await readStored(row)
-      if (!now || isOver(own)) return
+      const now = await readStored(life, row)
+      if (!now || isOver(life)) return
       const { value, base, both } = mergeEdits({ before: stored.values, own: form.value, now: now.values })
       // Which of two changes counts is asked when the user saves.
-      follow(own, { values: base, whole: (both.length ? stored : now).whole }, value)
+      follow(life, { ...now, values: base, whole: (both.length ? stored : now).whole }, value)
     } finally {
-      if (own === life.value) loading.value = false
+      if (life === present.value) loading.value = false
     }
   }
 
@@ -259,57 +278,43 @@ export function useFormDrawer<
     const own = copyOf(values)
     return options.toPayload ? options.toPayload(own) : (withoutId(own) as Payload)
   }
-  const isSent = (one: Form, other: Form) => isSameStored(payloadOf(one), payloadOf(other))
 
   /** Whether the user has seen what the save decides about. */
-  async function isSubjectSeen(own: Life<Form, Row>): Promise<boolean> {
-    const state = (await own.subject?.again()) ?? 'same'
+  async function isSubjectSeen(life: Life<Form, Row>): Promise<boolean> {
+    const state = (await life.subject?.again()) ?? 'same'
     if (state === 'same') return true
-    own.subject = own.subject!.anew()
-    const isGone = own.subject.state() === 'gone'
+    life.subject = life.subject!.anew()
+    const isGone = life.subject.state() === 'gone'
     message.warning(translate(isGone ? 'common.msg.recordGone' : 'common.msg.changedMeanwhile'))
     return false
   }
 
-  /** What may be sent: the form with all that others have stored since it was filled, once its user has seen that. */
-  async function broughtUpToDate(own: Life<Form, Row>, edited: Form): Promise<Form | undefined> {
-    const { row } = own
-    if (!row || !own.stored) return edited
+  function editsOf(life: Life<Form, Row>, row: Row): CarriedEdits<Form> {
     let now: Stored<Form> | undefined
-
-    async function read(): Promise<Versions<Form> | undefined> {
-      const { sent } = own
-      const { values: before, whole } = own.stored!
-      if (!options.fetch) await readAgain([row!])
-      now = await readStored(row!)
-      if (!now && (options.fetch || options.decides)) {
-        message.warning(translate('common.msg.recordGone'))
-        return undefined
-      }
-      // The server knows best about what a list has no more.
-      if (!now || now.whole === whole) return { before, own: edited, now: before }
-      // What has arrived although its answer was lost is the user's own.
-      const hasArrived =
-        sent && isCarried({ before: payloadOf(before), own: payloadOf(sent), now: payloadOf(now.values) })
-      return { before: hasArrived ? sent : before, own: edited, now: now.values }
-    }
-
     return carryOver({
-      read,
-      follow(values) {
-        edited = values
-        if (!isOver(own)) follow(own, now!, values)
+      async read() {
+        const { values: before, whole } = life.stored!
+        if (options.decides || !options.fetch) await readAgain(life.shown)
+        now = await readStored(life, row)
+        if (isOver(life)) return undefined
+        if (!now && (options.fetch || options.decides)) {
+          message.warning(translate('common.msg.recordGone'))
+          return undefined
+        }
+        // The server knows best about what a list has no more.
+        const isSame = !now || now.whole === whole
+        return { before, own: copyOf(form.value), now: isSame ? undefined : now!.values }
       },
-      isSame: isSent,
+      follow: (values) => isOver(life) || follow(life, now!, values),
+      toBody: payloadOf,
       decides: options.decides,
-      element: formRef.value?.nativeElement,
+      element: () => formRef.value?.nativeElement,
     })
   }
 
-  async function save(own: Life<Form, Row>, values: Form) {
+  async function save(life: Life<Form, Row>, values: Form) {
     const payload = payloadOf(values)
     const known = recordId.value
-    own.sent = values
     const answer = await send(async () =>
       known == null ? options.create?.(payload) : options.update?.(known, payload),
     )
@@ -319,7 +324,7 @@ export function useFormDrawer<
       await options.saveRest?.(id, payload)
     } catch (error) {
       // The record exists by now: the next try must not create it again.
-      if (!isOver(own)) show(form.value, id)
+      if (!isOver(life)) show(form.value, id)
       if (known == null) void renewShown()
       throw error
     }
@@ -335,18 +340,19 @@ export function useFormDrawer<
   async function submit(): Promise<void> {
     // A form that is closing still has its buttons.
     if (saving.value || !open.value || loading.value) return
-    const own = life.value
+    const life = present.value
     saving.value = true
     try {
       if (!(await inputs.filled()) || canSave?.() === false) return
       trimTexts(form.value)
       if (!(await isValid(formRef.value))) return
       if (options.check && !(await options.check(form.value))) return
-      if (!(await maySend()) || !(await isSubjectSeen(own))) return
-      const values = await broughtUpToDate(own, copyOf(form.value))
-      if (!values || isOver(own)) return
-      const { id, answer } = await save(own, values)
-      if (!isOver(own)) open.value = false
+      if (!(await maySend()) || !(await isSubjectSeen(life)) || isOver(life)) return
+      const send = (values: Form) => save(life, values)
+      const saved = await (life.edits ? life.edits.send(send) : send(copyOf(form.value)))
+      if (!saved) return
+      const { id, answer } = saved
+      if (!isOver(life)) open.value = false
       const text = successText(answer)
       if (text) message.success(text)
       options.onSuccess?.(id as Id, answer)
@@ -357,7 +363,7 @@ export function useFormDrawer<
       }
       throw error
     } finally {
-      if (own === life.value) saving.value = false
+      if (life === present.value) saving.value = false
     }
   }
 
@@ -401,7 +407,7 @@ export function useFormDrawer<
     formRef,
     form,
     record: computed(() => {
-      const { row } = life.value
+      const { row } = present.value
       return row ? (latest(row) ?? row) : undefined
     }),
     isEdit,
@@ -419,6 +425,24 @@ export function useFormDrawer<
 
 /** By what would be sent, where blanks around a text don't count. */
 const textOf = (form: object) => JSON.stringify(form, withoutBlanks)
+
+const statusOf = (record: object | undefined) => (record as { status?: unknown } | undefined)?.status
+
+/** A document whose status has changed may take no more changes: its page shows how it stands, and offers what can be done. */
+async function isAsOffered(row: object, { status }: { status: unknown }): Promise<boolean> {
+  const isSame = () => {
+    const shown = statusOf(latest(row))
+    // A number only tells whether something is in use.
+    return typeof shown !== 'string' || typeof status !== 'string' || shown === status
+  }
+  if (isSame()) return true
+  await readAgain([row])
+  // Lists may have their own word for it.
+  if (!isSame()) return true
+  const name = nameOf(latest(row) ?? row)
+  message.warning(translate(name ? 'common.msg.statusChanged' : 'common.msg.changedMeanwhile', { name }))
+  return false
+}
 
 /** The request itself succeeded, so nobody has told the user yet. */
 function failToLoad(): Promise<never> {

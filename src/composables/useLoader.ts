@@ -13,12 +13,18 @@ import { failureKind, isHandled } from '@/api/client'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { newest } from '@/utils/newest'
 import { copyOf, isSameContent } from '@/utils/sameContent'
-import { noteShown, noteSource } from '@/utils/stored'
+import { isFromSource, noteShown, noteSource } from '@/utils/stored'
 import { searchWhenFilled, useInputScope } from './inputScope'
+import { joinDetail, provideDetail } from './lookAt'
 
 export interface Loader<Data, Query = unknown> {
   /** The answer to the present query; undefined until it is there, and after a failure. Shallow. */
   data: Ref<Data | undefined>
+  /**
+   * The same, also after it could not be read again: what holds input hangs on this. It goes with its query, and when the
+   * server has it no more.
+   */
+  lastRead: Readonly<Ref<Data | undefined>>
   /** The query that `data` answer, for their heading, printout and export. */
   answered: ComputedRef<Query | undefined>
   loading: ComputedRef<boolean>
@@ -53,6 +59,11 @@ export interface LoaderOptions<Data, Query, Empty> {
    * function writes what is new into them.
    */
   shared?: boolean | ((fresh: NonNullable<Data>, shown: NonNullable<Data>) => NonNullable<Data>)
+  /**
+   * The answer is the record of a detail, which others change, too. What is decided there is about all of it, with what the
+   * `shared` loaders of its parts have read.
+   */
+  detail?: boolean
 }
 
 type Nothing = null | undefined | false
@@ -63,6 +74,8 @@ interface State<Data, Query> {
   data?: Data
   loading?: boolean
   failure?: { error: unknown }
+  /** What was there before the failure. */
+  before?: Data
 }
 
 /**
@@ -86,6 +99,7 @@ export function useLoader<Data, Query = void, Empty = never>(
   const shown = computed<State<Answer, Query>>(() =>
     state.value.key === key.value || !active.value ? state.value : { loading: key.value !== undefined },
   )
+  const lastRead = computed(() => shown.value.data ?? shown.value.before)
   const inputs = useInputScope()
   const begin = newest()
   /** Whether no other request has begun since the last one, and its answer is still wanted. */
@@ -93,10 +107,12 @@ export function useLoader<Data, Query = void, Empty = never>(
   let underWay: Promise<void> | undefined
   let ended = false
   let forgetShown = () => {}
+  const detail = options.detail && provideDetail(() => shown.value.data)
+  const beside = detail ? () => [...detail.lists].map((read) => read()).filter(isFromSource) : undefined
 
   /** What is edited or decided about later can be asked for again as long as it is on the screen. */
   function noteRecords(data: unknown, askedKey = key.value): void {
-    noteSource(data, { renew, now: () => shownAnswerTo(askedKey, data) as object | undefined })
+    noteSource(data, { renew, now: () => shownAnswerTo(askedKey, data) as object | undefined, beside })
   }
   const shownAnswerTo = (askedKey: string | undefined, given: unknown) =>
     shown.value.key === askedKey ? shown.value.data : given
@@ -120,7 +136,8 @@ export function useLoader<Data, Query = void, Empty = never>(
       return
     }
     const about = { key: key.value, query: asked as Query }
-    state.value = { ...about, data: shown.value.data, loading: true }
+    const before = lastRead.value
+    state.value = { ...about, data: shown.value.data, before, loading: true }
     const counts = () => isCurrent() && about.key === key.value
     const isFirst = state.value.data === undefined
     let endAhead: (() => void) | undefined
@@ -135,7 +152,8 @@ export function useLoader<Data, Query = void, Empty = never>(
     } catch (error) {
       if (!counts()) return
       if (!isHandled(error) && !(error instanceof EmptyAnswer)) console.error(error)
-      state.value = { ...about, failure: { error } }
+      const isGone = failureKind(error) === 'missing'
+      state.value = { ...about, failure: { error }, before: isGone ? undefined : before }
       noteFailedLoad(reload, reload)
       options.onFailed?.(error)
     } finally {
@@ -198,7 +216,8 @@ export function useLoader<Data, Query = void, Empty = never>(
     forgetFailedLoad(reload)
     forgetShown()
   })
-  if (options.shared) forgetShown = noteShown({ renew })
+  if (options.shared || detail) forgetShown = noteShown({ renew })
+  if (options.shared && !detail) joinDetail(() => shown.value.data)
 
   return {
     data: computed({
@@ -208,6 +227,7 @@ export function useLoader<Data, Query = void, Empty = never>(
         state.value = { ...state.value, data }
       },
     }),
+    lastRead,
     answered: computed(() => (shown.value.data === undefined ? undefined : shown.value.query)),
     loading: computed(() => Boolean(shown.value.loading)),
     failed: computed(() => Boolean(shown.value.failure)),

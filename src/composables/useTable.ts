@@ -324,6 +324,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     const fields = requestFields()
     const { current, pageSize } = pagination
     const asked = { query: copyOf(query), fields: JSON.stringify(fields), page: `${current}/${pageSize}` }
+    const isAgain = shown.value?.fields === asked.fields && shown.value.page === asked.page
     loading.value = true
     forgetFailedLoad(load)
     try {
@@ -345,6 +346,9 @@ function useRows<Row extends object, Query extends object, Answer>(
       }
       if (isAwaited) answers.value++
       isAwaited = false
+      // What was done to the ticked rows shows in those of other pages, too.
+      const known = isAgain && selectedKeys.value.length ? await withOthers(listByKey, []) : undefined
+      if (known && isCurrent()) remember(known)
     } catch (error) {
       if (isCurrent()) showFailure(asked.fields)
       throw error
@@ -366,49 +370,64 @@ function useRows<Row extends object, Query extends object, Answer>(
     if (failed.value && given.length) await load()
     const isCurrent = isNewest
     if (!shown.value?.answer || options.holdsInput?.()) return false
-    const fields = requestFields(shown.value.query)
-    const read = async (current: number, size: number, asked = fields) => {
-      const answer = await source.fetch(asked, { current, size })
-      return { answer, rows: byKey((answer && source.rows(answer)) ?? []) }
-    }
-    const wanted = [...byKey(given as Row[]).keys(), ...selectedKeys.value]
-    const { answer, rows } = await read(pagination.current, pagination.pageSize)
-    // A row that isn't on this page may stand on another one.
-    const isElsewhere = source.paged && wanted.some((key) => seenRows.value.has(key) && !rows.has(key))
-    // New records push the last row of a page on to the next one.
-    const next = 1 + Math.floor((pagination.current * pagination.pageSize) / EXPORT_PAGE_SIZE)
-    const listed = isElsewhere ? (await read(next, EXPORT_PAGE_SIZE)).rows : rows
-    const others = new Map(listed)
-    const isMissing = () => [...byKey(given as Row[]).keys()].some((key) => !others.has(key))
-    // What somebody has changed may have left the filter. A list that always has a year, say, knows others only under theirs.
-    const chosen = Object.entries(shown.value.query).filter(([name]) => defaults[name as keyof Query])
-    const [usual, own] = [defaults, { ...defaults, ...Object.fromEntries(chosen) }].map((filters) =>
-      requestFields(filters),
-    )
-    for (const asked of isSameContent(usual, own) ? [usual] : [usual, own]) {
-      for (let page = 1; isMissing() && page <= EXPORT_PAGES; page++) {
-        const all = (await read(page, EXPORT_PAGE_SIZE, asked)).rows
-        for (const [key, row] of all) if (!others.has(key)) others.set(key, row)
-        if (!source.paged || all.size < EXPORT_PAGE_SIZE) break
-      }
-    }
+    const keys = [...byKey(given as Row[]).keys()]
+    const { answer, rows } = await read(requestFields(shown.value.query), pagination)
+    const known = await withOthers(rows, keys)
     await options.complete?.([...rows.values()])
     if (ended || !answer) return false
     if (!isCurrent()) return renew(given)
     const hasChanged = !isSameContent(answer, shown.value.answer)
     if (hasChanged) {
       // A dialog about one of the old rows goes on with it.
-      for (const [key, row] of byKey(list.value)) Object.assign(row, others.get(key))
+      for (const [key, row] of byKey(list.value)) Object.assign(row, known.get(key))
       shown.value = { ...shown.value, answer }
       tidySelection()
     }
-    // What somebody has deleted would have every further try refused.
-    const isComplete = source.paged && listed.size >= pagination.total
-    if (isComplete) selectedKeys.value = selectedKeys.value.filter((key) => others.has(key))
-    const found = [...others].filter(([key]) => wanted.includes(key) && !listByKey.has(key))
-    for (const [, row] of found) noteSource(row, origin)
-    seenRows.value = new Map([...byKey([...selectedRows.value, ...list.value]), ...found])
+    remember(known, keys)
+    // The page's last rows may have gone.
+    if (!rows.size && pagination.current > 1) await load()
     return hasChanged
+  }
+
+  async function read(fields: object, { current, pageSize: size }: { current: number; pageSize: number }) {
+    const answer = await source.fetch(fields, { current, size })
+    return { answer, rows: byKey((answer && source.rows(answer)) ?? []) }
+  }
+
+  /** Adds the ticked rows of other pages, and those with the given keys wherever they stand now. */
+  async function withOthers(rows: ReadonlyMap<unknown, Row>, given: unknown[]): Promise<Map<unknown, Row>> {
+    const known = new Map(rows)
+    const isMissing = (keys: readonly unknown[]) => keys.some((key) => !known.has(key))
+    async function add(fields: object, current: number): Promise<boolean> {
+      const more = (await read(fields, { current, pageSize: EXPORT_PAGE_SIZE })).rows
+      for (const [key, row] of more) if (!known.has(key)) known.set(key, row)
+      return Boolean(source.paged) && more.size === EXPORT_PAGE_SIZE
+    }
+    const { query: asked } = shown.value!
+    if (source.paged && isMissing([...given, ...selectedKeys.value])) {
+      // New records push the last row of a page on to the next one.
+      const next = 1 + Math.floor((pagination.current * pagination.pageSize) / EXPORT_PAGE_SIZE)
+      await add(requestFields(asked), next)
+    }
+    // What somebody has changed may have left the filter. A list that always has a year, say, knows others only under theirs.
+    const chosen = Object.entries(asked).filter(([name]) => defaults[name as keyof Query])
+    const own = { ...defaults, ...Object.fromEntries(chosen) }
+    for (const filters of chosen.length ? [defaults, own] : [defaults]) {
+      let page = 1
+      while (isMissing(given) && page <= EXPORT_PAGES && (await add(requestFields(filters), page))) page++
+    }
+    return known
+  }
+
+  /** Rows that don't stand on this page, for who has ticked them or does something about them. */
+  function remember(known: ReadonlyMap<unknown, Row>, given: unknown[] = []): void {
+    // What somebody has deleted would have every further try refused.
+    if (source.paged && known.size >= pagination.total)
+      selectedKeys.value = selectedKeys.value.filter((key) => known.has(key))
+    const wanted = new Set([...given, ...selectedKeys.value])
+    const others = [...known].filter(([key]) => wanted.has(key) && !listByKey.has(key))
+    for (const [, row] of others) noteSource(row, origin)
+    seenRows.value = new Map([...byKey([...selectedRows.value, ...list.value]), ...others])
   }
 
   const keyOf = (row: object) => {

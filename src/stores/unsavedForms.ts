@@ -1,7 +1,7 @@
 import { nextTick, type Ref } from 'vue'
 import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
-import { wouldCutShort } from '@/utils/ongoing'
+import { wouldLose } from '@/utils/ongoing'
 
 export interface GuardedForm {
   dirty: Readonly<Ref<boolean>>
@@ -58,10 +58,13 @@ export async function canLeaveWindow(): Promise<boolean> {
   if (!(await canLeaveAllForms())) return false
   // Discarded forms close first.
   await nextTick()
-  if (!wouldCutShort()) return true
+  const names = wouldLose()
+  if (!names) return true
   return confirmed({
     title: translate('layout.leaveOngoing'),
-    content: translate('layout.leaveOngoingContent'),
+    content: names.length
+      ? translate('layout.leaveUnsent', { names: names.join('、') })
+      : translate('layout.leaveOngoingContent'),
     okText: translate('layout.leaveAnyway'),
     okType: 'danger',
     cancelText: translate('layout.waitForIt'),

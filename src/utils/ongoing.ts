@@ -15,7 +15,16 @@ globalThis.addEventListener?.('beforeunload', (event) => {
  * Whether a reload, a sign-out or the end of the window would cut something short. The browser's own question is the register:
  * whatever makes it ask, such as an unsaved form or a file on its way, counts for everybody who wants to leave.
  */
-export const wouldCutShort = (): boolean => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+export const wouldCutShort = (): boolean => ask([])
+
+/** The names of what would be lost, as far as it has any; nothing when the window may go. */
+export function wouldLose(): string[] | undefined {
+  const names: string[] = []
+  return ask(names) ? names : undefined
+}
+
+const ask = (names: string[]) =>
+  !dispatchEvent(new CustomEvent('beforeunload', { cancelable: true, detail: names }))
 
 /** For a user who has agreed to lose it: the browser doesn't ask once more. */
 export function leaveUnasked(leave: () => void): void {

@@ -11,6 +11,8 @@ export interface PersonInfo {
   nickname?: string | null
   displayName?: string | null
   username?: string | null
+  /** 0 when the account is closed. */
+  status?: number
   roleNames?: readonly (string | NamedRole | null)[] | null
   roleName?: string | readonly (string | NamedRole | null)[] | null
 }
@@ -49,7 +51,7 @@ export function personRoles(person: PersonInfo | null | undefined, fallback = 'â
 }
 
 export function personOption<P extends PersonInfo, V = P['id']>(person: P, value: V = person.id as V) {
-  return { value, label: personName(person), person }
+  return { value, label: personName(person), status: person.status, person }
 }
 
 const AVATAR_COLORS = ['#2a78d6', '#1baf7a', '#eb6834', '#4a3aa7', '#d55181', '#008300', '#c98500']

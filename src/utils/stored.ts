@@ -7,6 +7,8 @@ export interface Source {
   renew: (records: readonly object[]) => Promise<boolean>
   /** What has come of something that it gave; nothing once that is gone. Reactive. */
   now: (given: object) => object | undefined
+  /** What a detail shows besides, such as the record's files. */
+  beside?: () => readonly object[]
 }
 
 /** Where a part stands in what holds it. */
@@ -78,6 +80,13 @@ export async function readAgain(records: readonly object[]): Promise<void> {
     if (source) bySource.set(source, [...(bySource.get(source) ?? []), given])
   }
   await Promise.all([...bySource].map(([source, own]) => source.renew(own)))
+}
+
+/** What somebody looks at who decides about a record: in its detail all of that, else the record alone. */
+export function shownWith(record: object): readonly object[] {
+  const whole = wholeOf(record)
+  const beside = places.get(whole)?.source.beside
+  return beside ? [whole, ...beside()] : [record]
 }
 
 function wholeOf(record: object): object {

@@ -4,10 +4,10 @@ import { bills, openAmount, partnerOf } from '../../books/bills.ts'
 import { quantityOf } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
 import type { Call } from '../../module.ts'
-import { round2, sumOf } from '../../money.ts'
+import { sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { openWorkOrders } from '../mes/workOrderBook.ts'
-import { isApproved, orders } from '../scm/orderBook.ts'
+import { isApproved, orderedValue, orders } from '../scm/orderBook.ts'
 import { materials } from '../wms/catalogue.ts'
 
 export type ToolRow = Record<string, string | number | null>
@@ -48,8 +48,7 @@ function byPartner(
   )
   const rows = [...new Set(placed.map(({ partnerName }) => partnerName))].map((name) => {
     const own = placed.filter(({ partnerName }) => partnerName === name)
-    const amount = sumOf(own, ({ totalAmount, exchangeRate }) => round2(totalAmount * exchangeRate))
-    return { [field]: name, orderCount: own.length, amount }
+    return { [field]: name, orderCount: own.length, amount: orderedValue(own) }
   })
   return largestFirst(rows, 'amount')
 }

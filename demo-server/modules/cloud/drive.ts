@@ -8,7 +8,17 @@ import { depts, showUser, type Actor } from '../../access.ts'
 import { Forbidden } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
-import { colleaguesOf, entryFor, isAdmin, isInChat, manages, may, showEntry, showSpace } from './rights.ts'
+import {
+  colleaguesOf,
+  entryFor,
+  isAdmin,
+  isInChat,
+  manages,
+  may,
+  showEntry,
+  showSpace,
+  staffOf,
+} from './rights.ts'
 import { seedDrive } from './seed.ts'
 import { mayCreateSpaces } from './spaces.ts'
 import {
@@ -26,10 +36,11 @@ import {
   type Entry,
 } from './store.ts'
 
-const peopleOf = (by: Actor) =>
-  colleaguesOf(by).map((user) => ({
+const peopleOf = (by: Actor, people = colleaguesOf(by)) =>
+  people.map((user) => ({
     id: user.id,
     name: user.nickname,
+    status: user.status,
     roleNames: showUser(by.db, user).roleNames,
   }))
 
@@ -140,8 +151,10 @@ export default defineModule({
     get<CloudOptions>(
       '/cloud/options',
       (call) => ({
-        users: peopleOf(call),
-        departments: call.user.deptId ? db(depts).rows.map(({ id, name }) => ({ id, name })) : [],
+        users: peopleOf(call, staffOf(call)),
+        departments: call.user.deptId
+          ? db(depts).rows.map(({ id, name, status }) => ({ id, name, status }))
+          : [],
       }),
       CLOUD_USER,
     )

@@ -43,10 +43,11 @@ const flagsOf = (granted: readonly CloudFlag[]): CloudPermissionFlags =>
 
 export const isAdmin = ({ db, user }: Actor) => rolesOf(db, user).some(({ code }) => code === ADMIN_ROLE)
 
-export const colleaguesOf = ({ db, user }: Actor) =>
-  db(users).rows.filter(
-    (each) => each.tenantId === user.tenantId && each.status === 1 && !each.supplierId && !each.customerId,
-  )
+/** Also those who have left. */
+export const staffOf = ({ db, user }: Actor) =>
+  db(users).rows.filter((each) => each.tenantId === user.tenantId && !each.supplierId && !each.customerId)
+
+export const colleaguesOf = (by: Actor) => staffOf(by).filter(({ status }) => status === 1)
 
 const deptLine = (db: Database, id?: number | null): number[] =>
   id ? [id, ...deptLine(db, db(depts).find(id)?.parentId)] : []

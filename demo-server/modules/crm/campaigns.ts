@@ -2,9 +2,9 @@ import type { Campaign, CampaignOption } from '../../../src/api/crm/campaign.ts'
 import { userName } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
-import { round2, sumOf } from '../../money.ts'
+import { sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
-import { isApproved, orders, type StoredOrder } from '../scm/orderBook.ts'
+import { isApproved, orderedValue, orders, type StoredOrder } from '../scm/orderBook.ts'
 import { quotations } from '../scm/quotationBook.ts'
 import { collectionsOf } from './collections.ts'
 import { ordersOfContract, salesContracts } from './contractBook.ts'
@@ -37,7 +37,7 @@ function showCampaign(db: Database, campaign: StoredCampaign): Campaign {
     convertedCount: brought.filter(({ status }) => status === 'CONVERTED').length,
     oppCount: own.length,
     wonAmount: sumOf(own, ({ stage, amount }) => (stage === 'WON' ? (amount ?? 0) : 0)),
-    orderAmount: sumOf(placed, ({ totalAmount, exchangeRate }) => round2(totalAmount * exchangeRate)),
+    orderAmount: orderedValue(placed),
     receivedAmount: sumOf(collectionsOf(db, placed), ({ amount }) => amount),
   }
 }
@@ -88,8 +88,7 @@ export default defineModule({
       '/crm/campaign/options',
       () =>
         db(campaigns)
-          .rows.filter(({ status }) => status !== 'CANCELED')
-          .map(({ id, name }) => ({ id, name }))
+          .rows.map(({ id, name, status }) => ({ id, name, status: status === 'CANCELED' ? 0 : 1 }))
           .toReversed(),
       { perm: ['crm:campaign:list', 'crm:lead:list', 'crm:opp:list'] },
     )

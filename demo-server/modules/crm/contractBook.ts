@@ -14,12 +14,12 @@ import { nextNo } from '../../numbers.ts'
 import { defineState, defineTable, type Database } from '../../state.ts'
 import { expectStatus } from '../scm/contracts.ts'
 import { isApproved, orderedQty, orders, type StoredOrder } from '../scm/orderBook.ts'
-import { grossPrice } from '../scm/orderLines.ts'
+import { grossPrice, lineText } from '../scm/orderLines.ts'
 import { customers } from '../scm/partners.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { lineMaterial } from '../scm/promotions.ts'
 import { quotations } from '../scm/quotationBook.ts'
-import { startApproval } from '../workflow/start.ts'
+import { listed, startApproval } from '../workflow/start.ts'
 import { collectionsOf } from './collections.ts'
 import { opportunities } from './tables.ts'
 
@@ -101,7 +101,10 @@ export function submitSalesContract({ db, user }: Actor, contract: StoredSalesCo
     record: contract,
     documentNo: contract.contractNo,
     userId: user.id,
-    details: [{ field: 'customerName', label: '客户', type: 'INPUT', value: name }],
+    details: [
+      { field: 'customerName', label: '客户', type: 'INPUT', value: name },
+      listed(contract.items.map((line) => lineText(db, { ...line, qty: line.qtyLimit }))),
+    ],
     ended: ({ status }) => (contract.status = status === 'APPROVED' ? 'COMPANY_SIGN' : 'DRAFT'),
   })
   if (!isSent) contract.status = 'COMPANY_SIGN'
@@ -161,7 +164,11 @@ export function showSalesContract(db: Database, contract: StoredSalesContract): 
     opportunityName: opportunity ? `${opportunity.oppNo} ${opportunity.name}` : null,
     quoteNo: db(quotations).find(contract.quotationId)?.quoteNo ?? null,
     ownerName: userName(db, contract.ownerId) || null,
-    receivedAmount: sumOf(collectionsOf(db, ordersOfContract(db, contract)), ({ amountFc }) => amountFc),
+    // A discount leaves nothing to collect.
+    receivedAmount: sumOf(
+      collectionsOf(db, ordersOfContract(db, contract)),
+      ({ amountFc, discountFc }) => amountFc + discountFc,
+    ),
   }
 }
 

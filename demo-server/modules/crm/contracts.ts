@@ -9,7 +9,7 @@ import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
 import { isInScope } from '../../dataScope.ts'
 import { defineModule, type Call, type PageMenu } from '../../module.ts'
-import { round2, sumOf } from '../../money.ts'
+import { round2 } from '../../money.ts'
 import { codeRule } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
 import { workHandedOver } from '../hr/staff.ts'
@@ -17,6 +17,7 @@ import { expectStatus } from '../scm/contracts.ts'
 import { sellingGroup } from '../scm/menuGroups.ts'
 import {
   orderApproved,
+  orderedAmount,
   orderRemoved,
   orders,
   orderSaved,
@@ -69,7 +70,7 @@ function checkOrder(db: Database, order: StoredOrder): void {
     throw new Refusal(`${code} 超过合同剩余数量`, `${code} exceeds what remains of the contract`)
   }
   // Quantities limit a fixed contract: its rounded parts may come to a cent more than its amount.
-  const ordered = sumOf(ordersOfContract(db, contract), ({ totalAmount }) => totalAmount)
+  const ordered = orderedAmount(ordersOfContract(db, contract))
   if (contractType === 'FRAMEWORK' && amount && ordered > amount) {
     throw new Refusal(`超过合同 ${no} 的金额`, `The amount of contract ${no} is exceeded`)
   }

@@ -3,12 +3,12 @@ import { userName, users, type Actor } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
 import { addMonths, day, now } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
-import { round2, sumOf } from '../../money.ts'
+import { sumOf } from '../../money.ts'
 import { announce } from '../../signals.ts'
 import type { Database } from '../../state.ts'
 import { workHandedOver } from '../hr/staff.ts'
 import { customerCredit } from '../scm/customers.ts'
-import { isApproved, orders } from '../scm/orderBook.ts'
+import { isApproved, orderedValue, orders } from '../scm/orderBook.ts'
 import { blankCustomer, customerRemoving, customers, type StoredCustomer } from '../scm/partners.ts'
 import { latestFollowup, removeFollowups } from './followups.ts'
 import { salesGroup } from './menuGroups.ts'
@@ -100,7 +100,7 @@ function summaryOf(call: Call): CrmCustomerSummary {
   const recent = placed.filter(({ orderDate }) => orderDate > since)
   const won = opportunitiesOf(db, id).filter(({ stage }) => stage === 'WON')
   const summary = {
-    salesAmount: sumOf(recent, ({ totalAmount, exchangeRate }) => round2(totalAmount * exchangeRate)),
+    salesAmount: orderedValue(recent),
     orderCount: placed.length,
     lastOrderDate: placed
       .map(({ orderDate }) => orderDate)

@@ -5,7 +5,7 @@ import { defineModule } from '../../module.ts'
 import { byCode } from '../../state.ts'
 
 const toOptions = (rows: readonly StoredAccount[]): AccountOption[] =>
-  rows.map(({ id, code, name, auxItems }) => ({ id, code, name, auxItems })).toSorted(byCode)
+  rows.map(({ id, code, name, auxItems, status }) => ({ id, code, name, auxItems, status })).toSorted(byCode)
 
 export default defineModule({
   name: 'fin',
@@ -15,7 +15,7 @@ export default defineModule({
     get<AccountOption[]>('/fin/account/options', () => {
       const { rows } = db(accounts)
       const parents = new Set(rows.map(({ parentId }) => parentId))
-      return toOptions(rows.filter(({ id, status }) => status === 1 && !parents.has(id)))
+      return toOptions(rows.filter(({ id }) => !parents.has(id)))
     })
     get<AccountScopes>('/fin/account/scopes', () => {
       const roles = (Object.keys(accountRules) as AccountRole[]).filter((role) => accountRules[role].scope)

@@ -3,8 +3,8 @@ import type { AdvanceApplication, AdvancePayload } from '../../../src/api/fin/ad
 import type { BillAllocation } from '../../../src/api/fin/bill.ts'
 import { madeBy, type Actor, type Made } from '../../access.ts'
 import { expectDate, Refusal } from '../../answers.ts'
-import { bills, partnerItem, partnerOf, settleBills } from '../../books/bills.ts'
-import { attachVoucher, createVoucher, detachVoucher } from '../../books/vouchers.ts'
+import { bills, partnerItem, partnerOf, settleBills, unsettleBills, writeOffs } from '../../books/bills.ts'
+import { attachVoucher, createVoucher, detachVoucher, type StoredVoucher } from '../../books/vouchers.ts'
 import { round2, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { defineTable, type Row } from '../../state.ts'
@@ -27,6 +27,7 @@ interface StoredApplication extends Omit<AdvanceApplication, 'voucherNo'> {
   advanceId: number
   /** What the bill lost in CNY, at its own rate. */
   billAmount: number
+  writeOffId: number
   voucherId: number
 }
 
@@ -107,8 +108,9 @@ export function applyAdvance(by: Actor, advance: StoredAdvance, date: string, it
   const parts = settleBills(by, { type: 'ADVANCE', docNo: advanceNo, date, ...partner }, items).map(
     (writeOff) => {
       const { billNo, sourceType, sourceNo } = db(bills).get(writeOff.billId)
-      const { amountFc, amount: billAmount } = writeOff
-      return { billNo, sourceType, sourceNo, amountFc, billAmount, amount: use(advance, amountFc) }
+      const { id: writeOffId, amountFc, amount: billAmount } = writeOff
+      const amount = use(advance, amountFc)
+      return { billNo, sourceType, sourceNo, amountFc, billAmount, amount, writeOffId }
     },
   )
   const voucher = createVoucher(by, {
@@ -126,6 +128,20 @@ export function applyAdvance(by: Actor, advance: StoredAdvance, date: string, it
   }
 }
 
+/** The voucher's use of an advance, or the advance itself, if nothing has used it. */
+export function takeBackAdvance(by: Actor, { id: voucherId }: StoredVoucher): void {
+  const { db } = by
+  const uses = db(applications).rows.filter((row) => row.voucherId === voucherId)
+  for (const { advanceId, amountFc } of uses) use(db(advances).get(advanceId), -amountFc!)
+  unsettleBills(
+    by,
+    uses.map(({ writeOffId }) => db(writeOffs).get(writeOffId)),
+  )
+  db(applications).remove(uses.map(({ id }) => id))
+  const advance = db(advances).rows.find((row) => row.voucherId === voucherId && !row.settleNo)
+  if (advance) removeAdvance(by, advance)
+}
+
 /** Answers the CNY used; the last use takes what rounding has left. */
 function use(advance: StoredAdvance, amountFc: number): number {
   const before = advance.usedAmount
@@ -136,7 +152,12 @@ function use(advance: StoredAdvance, amountFc: number): number {
 
 export function removeAdvance(by: Actor, advance: StoredAdvance): void {
   const { advanceNo } = advance
-  if (advance.usedFc) throw new Refusal(`${advanceNo} 已有核销，不能删除`, `${advanceNo} has been applied`)
+  if (advance.usedFc) {
+    throw new Refusal(
+      `${advanceNo} 已有核销，请先冲销其核销凭证`,
+      `${advanceNo}: reverse its applications first`,
+    )
+  }
   if (!advance.settleNo) detachVoucher(by, advance)
   by.db(advances).remove([advance.id])
 }

@@ -2,10 +2,17 @@ import type { Advance, AdvanceDetail, AdvancePayload } from '../../../src/api/fi
 import type { BillAllocation } from '../../../src/api/fin/bill.ts'
 import { Refusal } from '../../answers.ts'
 import { accounts } from '../../books/accounts.ts'
-import { voucherOf } from '../../books/vouchers.ts'
+import { voucherOf, voucherUndone } from '../../books/vouchers.ts'
 import { defineModule } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
-import { advances, applications, applyAdvance, recordAdvance, removeAdvance } from './advanceBook.ts'
+import {
+  advances,
+  applications,
+  applyAdvance,
+  recordAdvance,
+  removeAdvance,
+  takeBackAdvance,
+} from './advanceBook.ts'
 
 export default defineModule({
   name: 'fin',
@@ -13,6 +20,7 @@ export default defineModule({
     fin_advance_receipt: codeRule(['预收款', 'Advance receipt'], 'YS'),
     fin_advance_payment: codeRule(['预付款', 'Prepayment'], 'YF'),
   },
+  listeners: [voucherUndone.listen(takeBackAdvance)],
   routes({ db, resource, post, del }) {
     const changing = { perm: 'fin:advance:add' }
 

@@ -15,10 +15,12 @@ import {
   raiseBill,
   settleBills,
   showBill,
+  unsettleBills,
   writeOffs,
+  writeOffsOf,
   type StoredBill,
 } from '../../books/bills.ts'
-import { createVoucher } from '../../books/vouchers.ts'
+import { createVoucher, voucherUndone } from '../../books/vouchers.ts'
 import { addDays, day } from '../../clock.ts'
 import { defineModule, type Api, type Call, type DashboardFigure } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
@@ -32,6 +34,14 @@ export default defineModule({
     serveKind(api, 'ar', 'AR')
     serveKind(api, 'ap', 'AP')
   },
+  listeners: [
+    voucherUndone.listen((by, { sourceType, sourceNo, voucherDate, totalDebit }) => {
+      if (sourceType !== 'BAD_DEBT') return
+      const lost = writeOffsOf(by.db, { type: 'BAD_DEBT', docNo: sourceNo! })
+      const own = lost.find(({ date, amount }) => date === voucherDate && amount === totalDebit)
+      if (own) unsettleBills(by, [own])
+    }),
+  ],
   dashboard({ db, can, hasRole, say }) {
     const balance = (key: 'receivable' | 'payable', kind: ArApKind, label: string): DashboardFigure => {
       const value = sumOf(ofKind(db, kind), openAmount)

@@ -11,7 +11,9 @@ import {
   partnerOf,
   settleBills,
   unsettleBills,
+  writeOffsOf,
   type SettleItem,
+  type StoredBill,
   type Settler,
   type WriteOff,
 } from '../../books/bills.ts'
@@ -21,7 +23,7 @@ import { now } from '../../clock.ts'
 import { round2, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
-import { startApproval } from '../workflow/start.ts'
+import { listed, startApproval } from '../workflow/start.ts'
 import { advances, recordAdvance, removeAdvance } from './advanceBook.ts'
 import { checkMoneyAccount, entriesOf, SIDES, soundRate, type Direction } from './partnerMoney.ts'
 
@@ -130,8 +132,7 @@ function draft(by: Actor, input: Input, refund = false): StoredSettlement {
   const settler = settlerOf(head)
   // A trial, which refuses what can't be settled and gives the amounts in CNY.
   const items = settleBills(by, settler, input.items)
-  unsettleBills(by, settler)
-  checkNotPromised(db, items)
+  unsettleBills(by, items)
 
   const currency = items[0] ? db(bills).get(items[0].billId).currency : 'CNY'
   const exchangeRate = soundRate(currency, input.exchangeRate)
@@ -159,21 +160,21 @@ function draft(by: Actor, input: Input, refund = false): StoredSettlement {
   })
 }
 
-/** What waits for approval is not paid a second time. */
-function checkNotPromised(db: Database, items: WriteOff[]): void {
-  const waiting = db(settlements).rows.flatMap((row) => (row.status === 'APPROVING' ? row.items : []))
-  for (const item of items) {
-    const others = waiting.filter(({ billId }) => billId === item.billId)
-    const bill = db(bills).get(item.billId)
-    const taken = sumOf([item, ...others], ({ amountFc, discountFc }) => amountFc + discountFc)
-    if (others[0] && Math.abs(taken) > Math.abs(openFc(bill))) {
-      const [billNo, docNo] = [bill.billNo, others[0].docNo]
-      throw new Refusal(
-        `往来单 ${billNo} 已在审批中的 ${docNo} 里核销`,
-        `Bill ${billNo} is part of ${docNo}, which is in approval`,
-      )
-    }
-  }
+/** What waits for approval isn't settled a second time, nor cancelled. */
+export function keepPromised(
+  { db }: Actor,
+  { bill, amountFc }: { bill: StoredBill; amountFc: number },
+): void {
+  const waiting = db(settlements).rows.flatMap(({ status, items }) =>
+    status === 'APPROVING' ? items.filter(({ billId }) => billId === bill.id) : [],
+  )
+  const taken = round2(amountFc + sumOf(waiting, (item) => item.amountFc + item.discountFc))
+  if (!waiting[0] || Math.abs(taken) <= Math.abs(openFc(bill))) return
+  const [billNo, docNo] = [bill.billNo, waiting[0].docNo]
+  throw new Refusal(
+    `往来单 ${billNo} 已在审批中的 ${docNo} 里核销`,
+    `Bill ${billNo} is part of ${docNo}, which is in approval`,
+  )
 }
 
 function submit(by: Actor, settlement: StoredSettlement): StoredSettlement {
@@ -185,6 +186,7 @@ function submit(by: Actor, settlement: StoredSettlement): StoredSettlement {
       record: Object.assign(settlement, { paidAmount: Math.abs(settlement.amount) }),
       documentNo: settlement.settleNo,
       userId: by.user.id,
+      details: [listed(settlement.items.map((item) => itemText(by.db, settlement, item)))],
       ended: ({ status }, last) => {
         if (status === 'APPROVED') takeEffect(last, settlement)
         else settlement.status = status
@@ -194,15 +196,23 @@ function submit(by: Actor, settlement: StoredSettlement): StoredSettlement {
   return settlement
 }
 
+function itemText(db: Database, { currency }: StoredSettlement, item: WriteOff): string {
+  const { billNo, sourceNo } = db(bills).get(item.billId)
+  const discount = item.discountFc ? `，折让 ${item.discountFc.toFixed(2)}` : ''
+  return `${billNo} ${sourceNo ?? ''} ${currency} ${item.amountFc.toFixed(2)}${discount}`
+}
+
+/** Its month may have been closed while it waited. */
 function takeEffect(by: Actor, settlement: StoredSettlement): void {
   const { items, advanceAmount, settleNo, settleDate } = settlement
+  checkPeriodOpen(by.db, settleDate)
   const wanted = items.map(({ billId, amountFc, discountFc }) => ({
     billId,
     amount: amountFc,
     discount: discountFc,
   }))
-  settlement.items = settleBills(by, settlerOf(settlement), wanted)
   settlement.status = 'APPROVED'
+  settlement.items = settleBills(by, settlerOf(settlement), wanted)
   if (!advanceAmount) return
   const advance = {
     ...settlement,
@@ -215,7 +225,6 @@ function takeEffect(by: Actor, settlement: StoredSettlement): void {
 
 export const awaitsVoucher = (db: Database, settlement: StoredSettlement): boolean =>
   settlement.status === 'APPROVED' &&
-  settlement.method !== 'NOTE' &&
   Boolean(settlement.amount || sumOf(settlement.items, ({ discount }) => discount)) &&
   !voucherOf(db, settlement).voucherId
 
@@ -252,7 +261,7 @@ function takeBack(by: Actor, settlement: StoredSettlement): void {
   const advance = by.db(advances).find(settlement.advanceId)
   if (advance) removeAdvance(by, advance)
   detachVoucher(by, settlement)
-  unsettleBills(by, settlerOf(settlement))
+  unsettleBills(by, writeOffsOf(by.db, settlerOf(settlement)))
 }
 
 /** Opens the bills again; its advance and its draft voucher go with it. */

@@ -9,8 +9,8 @@ import type {
 } from '../../../src/api/fin/settlement.ts'
 import { eachOf, Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { accounts } from '../../books/accounts.ts'
-import { bills } from '../../books/bills.ts'
-import { voucherOf } from '../../books/vouchers.ts'
+import { billTaken, bills } from '../../books/bills.ts'
+import { expectUnbooked, voucherOf } from '../../books/vouchers.ts'
 import { periodOf } from '../../clock.ts'
 import { defineModule, type Api, type Call } from '../../module.ts'
 import { sumOf } from '../../money.ts'
@@ -28,6 +28,7 @@ import {
   cancelRefund,
   createRefund,
   createSettlement,
+  keepPromised,
   makeSettlementVoucher,
   removeSettlement,
   settlements,
@@ -83,10 +84,21 @@ export default defineModule({
     }
   },
   listeners: [
+    billTaken.listen(keepPromised),
     monthChecked.listen(({ db }, { period, checks }) => {
-      const { length } = db(settlements).rows.filter(
-        (row) => periodOf(row.settleDate) === period && awaitsVoucher(db, row),
+      const own = db(settlements).rows.filter((row) => periodOf(row.settleDate) === period)
+      const waiting = own.flatMap(({ status, settleNo }) => (status === 'APPROVING' ? settleNo : []))
+      checks.push(
+        check(
+          'WARN',
+          ['审批中的付款', 'Payments in approval'],
+          waiting.length > 0 && [
+            `${waiting.join('、')} 尚在审批，结账后不能再生效`,
+            `In approval, and without effect once the month is closed: ${waiting.join(', ')}`,
+          ],
+        ),
       )
+      const { length } = own.filter((row) => awaitsVoucher(db, row))
       checks.push(
         check(
           'WARN',
@@ -196,7 +208,7 @@ function serveKind({ db, get, post, del }: Api, name: SettlementKind, kind: Dire
         (row) => {
           if (row.method === 'NOTE')
             throw new Refusal('票据结算请在票据业务中撤销', 'Take this back on the notes page')
-          if (voucherOf(db, row).voucherId) throw new Refusal('请先删除凭证', 'Delete its voucher first')
+          expectUnbooked(db, row)
           removeSettlement(call, row.id)
         },
       ),

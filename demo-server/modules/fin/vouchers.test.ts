@@ -10,11 +10,11 @@ import { startServer } from '../../testing.ts'
 import { approveFully } from '../workflow/start.ts'
 import { closeMonth, vouchersOfPeriod } from './monthEnd.ts'
 
-it('takes a voucher through approval into the books and reverses it, but keeps the voucher of a loan', async () => {
+it('takes a voucher through approval into the books and reverses it, but keeps the voucher of a transfer', async () => {
   const { server, call, signIn } = await startServer()
   const { db } = server
   const entries = [debit(accountByCode(db, '1001').id, 80), credit(accountByCode(db, '100201').id, 80)]
-  const voucher = createVoucher(actor(db, 'accountant'), { sourceType: 'LOAN', summary: '提现', entries })
+  const voucher = createVoucher(actor(db, 'accountant'), { sourceType: 'TRANSFER', summary: '提现', entries })
   const read = async (id = voucher.id) => (await call<Voucher>(`GET /fin/voucher/${id}`)).data
 
   await signIn('sales')

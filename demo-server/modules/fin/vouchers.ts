@@ -2,6 +2,7 @@ import type { Voucher, VoucherHead, VoucherPayload } from '../../../src/api/fin/
 import type { Actor } from '../../access.ts'
 import { eachOf, Refusal } from '../../answers.ts'
 import { accounts } from '../../books/accounts.ts'
+import { bills } from '../../books/bills.ts'
 import { checkPeriodOpen, firstOpenPeriod, monthText } from '../../books/periods.ts'
 import {
   createVoucher,
@@ -11,16 +12,20 @@ import {
   stepVoucher,
   updateVoucher,
   vouchers,
+  voucherUndone,
   type VoucherContent,
   type VoucherStep,
 } from '../../books/vouchers.ts'
 import { logChanges } from '../../changeLog.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
+import { announce } from '../../signals.ts'
+import type { Database } from '../../state.ts'
 import { projects } from '../pm/projectBook.ts'
 import { approver, flow, role } from '../workflow/design.ts'
-import { startApproval } from '../workflow/start.ts'
+import { listed, startApproval } from '../workflow/start.ts'
 import { ledgerGroup } from './menuGroups.ts'
+import { settlements } from './settlementBook.ts'
 
 const STEP_PERMS: Record<VoucherStep, string> = {
   audit: 'fin:voucher:audit',
@@ -30,7 +35,7 @@ const STEP_PERMS: Record<VoucherStep, string> = {
 }
 
 /** Their vouchers go only when the document itself is taken back. */
-const BOUND_SOURCES = new Set(['ADVANCE', 'BAD_DEBT', 'CLAIM', 'EXPENSE', 'LOAN', 'NOTE', 'TRANSFER'])
+const BOUND_SOURCES = new Set(['EXPENSE', 'NOTE', 'TRANSFER'])
 
 export default defineModule({
   name: 'fin',
@@ -185,15 +190,28 @@ function contentOf(
 }
 
 function remove(by: Actor, id: number): void {
-  const { voucherNo, sourceType } = by.db(vouchers).get(id)
+  const voucher = by.db(vouchers).get(id)
+  const { voucherNo, sourceType, reversalOf } = voucher
   if (BOUND_SOURCES.has(sourceType)) {
     throw new Refusal(
       `凭证 ${voucherNo} 只能随来源单据撤销`,
       `Voucher ${voucherNo} goes only with its source document`,
     )
   }
+  if (reversalOf && !standsAgain(by.db, reversalOf)) {
+    throw new Refusal(
+      `${voucherNo} 冲销的业务已撤销或需重新办理，该红字凭证不能删除`,
+      `What ${voucherNo} reversed has been taken back or is to be done anew, so it stays`,
+    )
+  }
   removeVoucher(by, id)
+  announce(by, voucherUndone, voucher)
 }
+
+/** Without its reversal: bills, receipts and payments wait for another voucher, all else has been taken back. */
+const standsAgain = (db: Database, id: number): boolean =>
+  db(vouchers).get(id).sourceType === 'MANUAL' ||
+  [db(bills), db(settlements)].some(({ rows }) => rows.some(({ voucherId }) => voucherId === id))
 
 function take(by: Actor, id: number, step: VoucherStep): void {
   const voucher = by.db(vouchers).get(id)
@@ -221,6 +239,14 @@ function submit(by: Actor, id: number): void {
     record: voucher,
     documentNo: voucherNo,
     userId: by.user.id,
+    details: [
+      listed(
+        voucher.entries.map(({ accountId, ...entry }) => {
+          const { code, name } = by.db(accounts).get(accountId)
+          return `${entry.debit ? '借' : '贷'} ${code} ${name} ${(entry.debit || entry.credit).toFixed(2)}`
+        }),
+      ),
+    ],
     ended(end, last) {
       by.db(vouchers).update(id, { status: 'DRAFT' })
       if (end.status === 'APPROVED') take(last, id, 'audit')

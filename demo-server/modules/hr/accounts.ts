@@ -5,6 +5,7 @@ import { Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { setPassword } from '../../passwords.ts'
 import type { Database } from '../../state.ts'
+import { passOnTasks } from '../workflow/engine.ts'
 import { openAccount } from './hiring.ts'
 import { employeeOfUser, employees, showEmployee } from './staff.ts'
 
@@ -56,6 +57,7 @@ export function assignRoles(call: Caller, account: User, roleIds: number[] | und
 export function closeAccount(db: Database, account: User): void {
   account.status = 0
   signOut(db, account)
+  passOnTasks(db, account)
 }
 
 function resetPassword(call: Call<{ newPassword?: string }>, account: User): void {

@@ -1,11 +1,11 @@
 import type { EmployeeChange, EmployeeChangeRequest } from '../../../src/api/hr/employee.ts'
-import { depts, users, type Actor, type User } from '../../access.ts'
+import { depts, users, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { isDate } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { announce } from '../../signals.ts'
 import { approver, choose, flow, otherwise, role, rule, when } from '../workflow/design.ts'
-import { instances, openTasks, transfer } from '../workflow/engine.ts'
+import { successors } from '../workflow/approvers.ts'
 import { startApproval } from '../workflow/start.ts'
 import { checkMayClose, closeAccount } from './accounts.ts'
 import {
@@ -88,20 +88,11 @@ function carryOut(by: Actor, change: StoredChange, request: EmployeeChangeReques
   if (type === 'LEAVE') {
     Object.assign(employee, { status: 'LEFT', leaveDate: changeDate, leaveReason: reason })
     if (account) {
-      handOver(by, account, handoverUserId)
+      if (handoverUserId) by.db(successors).set(account.id, handoverUserId)
+      announce(by, workHandedOver, { fromUserId: account.id, toUserId: handoverUserId })
       closeAccount(by.db, account)
     }
     announce(by, employeeLeft, employee)
-  }
-}
-
-function handOver(by: Actor, account: User, toUserId: number | null): void {
-  const { db } = by
-  announce(by, workHandedOver, { fromUserId: account.id, toUserId })
-  if (!toUserId) return
-  const running = db(instances).rows.filter(({ status }) => status === 'RUNNING')
-  for (const task of running.flatMap((instance) => openTasks(db, instance))) {
-    if (task.userId === account.id) transfer(db, task, account, toUserId, '离职交接')
   }
 }
 
@@ -117,9 +108,12 @@ function submit(call: Call<EmployeeChangeRequest>): boolean {
     changeDate,
     reason,
   })
-  const targets = {
+  const places = {
+    原部门: change.fromDeptName,
     调入部门: change.toDeptName,
+    原职位: change.fromPositionName,
     新职位: change.toPositionName,
+    调整前基本工资: change.fromSalary,
     调整后基本工资: change.toSalary,
   }
   const hasProcess = startApproval(db, {
@@ -127,7 +121,7 @@ function submit(call: Call<EmployeeChangeRequest>): boolean {
     record: change,
     documentNo: `${employee.empNo} ${employee.name}`,
     userId: user.id,
-    details: Object.entries(targets).flatMap(([label, value]) =>
+    details: Object.entries(places).flatMap(([label, value]) =>
       value == null ? [] : { field: label, label, type: 'INPUT', value },
     ),
     ended({ status }, by) {

@@ -18,7 +18,6 @@ import { checkEmployee, hireEmployee, numbersInUse } from './hiring.ts'
 import { forHrOnly, staffGroup } from './menuGroups.ts'
 import { shifts } from './shifts.ts'
 import {
-  activeEmployees,
   employeeChanges,
   employeeRemoving,
   employees,
@@ -182,7 +181,9 @@ export default defineModule({
       const { query } = call
       const keyword = query.keyword?.trim().toLowerCase() ?? ''
       const ids = query.ids?.split(',').map(Number)
-      return activeEmployees(db)
+      const hasLeft = ({ status }: StoredEmployee) => status === 'LEFT'
+      return db(employees)
+        .rows.toSorted((a, b) => Number(hasLeft(a)) - Number(hasLeft(b)))
         .filter(({ empNo, name }) => `${empNo} ${name}`.toLowerCase().includes(keyword))
         .filter(
           ({ id, deptId }) =>
@@ -195,6 +196,7 @@ export default defineModule({
           id: employee.id,
           name: employee.name,
           roleNames: showEmployee(db, employee).roleNames,
+          status: hasLeft(employee) ? 0 : 1,
         }))
     })
   },

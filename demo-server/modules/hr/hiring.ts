@@ -5,6 +5,7 @@ import { addMonths, isDate, now } from '../../clock.ts'
 import { setPassword, setInitialPassword } from '../../passwords.ts'
 import { announce } from '../../signals.ts'
 import type { Database } from '../../state.ts'
+import { PLATFORM_TENANT } from '../../tenants.ts'
 import { employeeChanges, employeeHired, employees, placeOf, type StoredEmployee } from './staff.ts'
 
 const BLANK: Omit<EmployeeFields, 'empNo' | 'name' | 'phone' | 'deptId' | 'entryDate'> = {
@@ -29,11 +30,21 @@ const BLANK: Omit<EmployeeFields, 'empNo' | 'name' | 'phone' | 'deptId' | 'entry
 
 export type NewEmployee = { [Field in keyof EmployeeFields]?: EmployeeFields[Field] | null }
 
+/** Left behind by somebody who has left, or was entered by mistake. Whoever comes back takes it over. */
+const isLeftBehind = (db: Database, { id, status, supplierId, customerId, tenantId }: User): boolean =>
+  !status &&
+  !supplierId &&
+  !customerId &&
+  tenantId === PLATFORM_TENANT &&
+  !db(employees).rows.some((employee) => employee.userId === id && employee.status !== 'LEFT')
+
 /** Whose the employee and mobile numbers are. An import asks once for its thousands of rows. */
 export const numbersInUse = (db: Database) => ({
   employees: new Map(db(employees).rows.map(({ empNo, id }) => [empNo, id])),
   accounts: new Map(
-    db(users).rows.flatMap(({ username, phone, id }) => [[username, id] as const, [phone, id] as const]),
+    db(users).rows.flatMap((user) =>
+      isLeftBehind(db, user) ? [] : [[user.username, user.id] as const, [user.phone, user.id] as const],
+    ),
   ),
 })
 
@@ -101,7 +112,7 @@ export function checkEmployee(
 export function openAccount({ db, user }: Actor, employee: StoredEmployee, password?: string): User {
   const { name, phone, email, deptId, status } = employee
   const staffRoles = db(roles).rows.filter(({ code, tenantId }) => code === 'staff' && !tenantId)
-  const account = db(users).insert({
+  const values = {
     username: phone,
     nickname: name,
     avatar: null,
@@ -114,7 +125,10 @@ export function openAccount({ db, user }: Actor, employee: StoredEmployee, passw
     customerId: null,
     tenantId: user.tenantId,
     createTime: now(),
-  })
+  }
+  const former = db(users).rows.find((each) => each.phone === phone && isLeftBehind(db, each))
+  for (const left of db(employees).rows) if (former && left.userId === former.id) left.userId = null
+  const account = former ? Object.assign(former, values) : db(users).insert(values)
   if (password) setPassword(db, account.id, password, true)
   else setInitialPassword(db, account.id)
   employee.userId = account.id

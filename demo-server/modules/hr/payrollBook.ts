@@ -16,6 +16,7 @@ import {
   debit,
   detachVoucher,
   voucherOf,
+  type StoredVoucher,
   type Vouchered,
 } from '../../books/vouchers.ts'
 import { addDays, day, firstDayOf, isDate, now, period as monthFromNow, periodOf } from '../../clock.ts'
@@ -241,6 +242,7 @@ export function confirmPayroll(by: Actor, run: StoredPayroll): boolean {
     record: Object.assign(run, { headcount, grossTotal, netTotal }),
     documentNo: run.payrollNo,
     userId: by.user.id,
+    details: [],
     ended: ({ status }, approver) => (status === 'APPROVED' ? confirm : returned)(approver),
   })
   if (!flow) confirm(by)
@@ -306,6 +308,12 @@ export function payPayroll(by: Actor, run: StoredPayroll, { payDate, accountId }
     ],
   })
   Object.assign(run, { status: 'PAID', payDate })
+}
+
+/** To be paid out again, when the voucher of its payment is undone. */
+export function unpayPayroll({ db }: Actor, { id }: StoredVoucher): void {
+  const run = db(payrolls).rows.find(({ payment }) => payment.voucherId === id)
+  if (run) Object.assign(run, { status: 'CONFIRMED', payDate: null })
 }
 
 export const monthText = ({ period }: StoredPayroll) => `${Math.floor(period / 100)} 年 ${period % 100} 月`

@@ -2,7 +2,7 @@ import type { PayrollAdjustment, PayrollPayment, PayrollRun } from '../../../src
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { accountByCode } from '../../books/accounts.ts'
-import { createVoucher, credit, debit, voucherOf } from '../../books/vouchers.ts'
+import { createVoucher, credit, debit, voucherOf, voucherUndone } from '../../books/vouchers.ts'
 import { day, period } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { sumOf } from '../../money.ts'
@@ -23,6 +23,7 @@ import {
   removePayroll,
   showPayroll,
   unconfirmPayroll,
+  unpayPayroll,
   type StoredPayroll,
 } from './payrollBook.ts'
 import { employeeRemoving } from './staff.ts'
@@ -84,6 +85,7 @@ export default defineModule({
   ],
 
   listeners: [
+    voucherUndone.listen(unpayPayroll),
     monthChecked.listen(({ db }, { period: month, checks }) => {
       const run = db(payrolls).rows.find((each) => each.period === month)
       const isAccrued = run && voucherOf(db, run.accrual).voucherId

@@ -12,7 +12,7 @@ import { defineTable, type Database, type Row } from '../../state.ts'
 import { startApproval } from '../workflow/start.ts'
 import { hireEmployee } from './hiring.ts'
 import { setSalary } from './salaryBook.ts'
-import { activeEmployees, placeOf, positions } from './staff.ts'
+import { activeEmployees, placeOf, positions, type StoredEmployee } from './staff.ts'
 
 export interface StoredRecruit extends Row, RecruitPayload, Made {
   recruitNo: string
@@ -82,6 +82,10 @@ export function approveRecruit({ db, user }: Actor, recruit: StoredRecruit): boo
     record: recruit,
     documentNo: recruit.recruitNo,
     userId: user.id,
+    details: [
+      { field: 'deptName', label: '用人部门', type: 'INPUT', value: placeOf(db, recruit).deptName },
+      { field: 'positionName', label: '职位', type: 'INPUT', value: placeOf(db, recruit).positionName },
+    ],
     ended: ({ status }) => (recruit.status = status === 'APPROVED' ? 'OPEN' : 'DRAFT'),
   })
   if (!flow) recruit.status = 'OPEN'
@@ -109,6 +113,18 @@ export function addInterview(db: Database, candidate: StoredCandidate, values: I
   candidate.stage = 'INTERVIEW'
 }
 
+/** Hired by mistake: the offer and the place are open again. */
+export function unhireCandidate({ db }: Actor, { empNo }: StoredEmployee): void {
+  const candidate = db(candidates).rows.find((each) => each.stage === 'HIRED' && each.empNo === empNo)
+  if (!candidate) return
+  const recruit = db(recruits).get(candidate.recruitId)
+  if (recruit.status === 'CLOSED' && isFilled(db, recruit)) recruit.status = 'OPEN'
+  Object.assign(candidate, { stage: 'OFFER', empNo: null })
+}
+
+const isFilled = (db: Database, recruit: StoredRecruit) =>
+  showRecruit(db, recruit).hiredCount >= recruit.headcount
+
 export function hireCandidate(by: Actor, candidate: StoredCandidate, input: HirePayload): void {
   const { db } = by
   const recruit = db(recruits).get(candidate.recruitId)
@@ -132,5 +148,5 @@ export function hireCandidate(by: Actor, candidate: StoredCandidate, input: Hire
   if (baseSalary != null)
     setSalary(db, id, { baseSalary, socialBase: baseSalary, housingBase: baseSalary, remark: '入职定薪' })
   Object.assign(candidate, { stage: 'HIRED', empNo })
-  if (showRecruit(db, recruit).hiredCount >= recruit.headcount) recruit.status = 'CLOSED'
+  if (isFilled(db, recruit)) recruit.status = 'CLOSED'
 }

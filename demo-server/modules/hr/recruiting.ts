@@ -19,8 +19,9 @@ import {
   recruits,
   showCandidate,
   showRecruit,
+  unhireCandidate,
 } from './recruitBook.ts'
-import { positionRemoving } from './staff.ts'
+import { employeeRemoving, positionRemoving } from './staff.ts'
 
 const needs = (action: string) => ({ perm: `hr:recruit:${action}` })
 
@@ -73,6 +74,7 @@ export default defineModule({
   ],
 
   listeners: [
+    employeeRemoving.listen(unhireCandidate),
     positionRemoving.listen(({ db }, { id }) => {
       if (db(recruits).rows.some(({ positionId }) => positionId === id)) {
         throw new Refusal('职位已被招聘需求使用，不能删除', 'A requisition refers to the position')

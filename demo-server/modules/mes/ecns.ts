@@ -10,7 +10,7 @@ import { defineTable, type Database } from '../../state.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { materialNames } from '../wms/stockNames.ts'
 import { approver, flow, user } from '../workflow/design.ts'
-import { approveFully, startApproval } from '../workflow/start.ts'
+import { approveFully, listed, startApproval } from '../workflow/start.ts'
 import { boms, checkVersion, defaultBomOf, makeDefault, type StoredBom } from './bomBook.ts'
 import { engineeringGroup } from './menuGroups.ts'
 import { workCenters } from './plant.ts'
@@ -97,6 +97,14 @@ function submit({ db, user: { id: userId } }: Actor, ecn: StoredEcn): boolean {
     record: ecn,
     documentNo: ecn.ecnNo,
     userId,
+    details: [
+      listed([
+        ...items.map(({ materialCode, materialName, oldQty, newQty }) => {
+          return `${materialCode} ${materialName}：用量 ${oldQty ?? '无'} → ${newQty ?? '无'}`
+        }),
+        ...ops.map(({ seq, oldName, newName }) => `工序 ${seq}：${oldName ?? '无'} → ${newName ?? '无'}`),
+      ]),
+    ],
     ended: ({ status }) => (status === 'APPROVED' ? approve() : (ecn.status = 'DRAFT')),
   })
   if (!isSent) approve()

@@ -88,9 +88,9 @@ export default defineModule({
     })
 
     get<EquipmentOption[]>('/mes/equipment/options', () =>
-      db(equipment)
-        .rows.filter(({ status }) => status !== 'SCRAPPED')
-        .map(({ id, code, name, workCenterId }) => ({ id, code, name, workCenterId })),
+      db(equipment).rows.map(({ id, code, name, workCenterId, status }) => {
+        return { id, code, name, workCenterId, status: status === 'SCRAPPED' ? 0 : 1 }
+      }),
     )
   },
 })

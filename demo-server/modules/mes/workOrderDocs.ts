@@ -68,6 +68,8 @@ export function returnMaterials(by: Actor, order: StoredWorkOrder, input: WoDocI
       throw new Refusal(`${name} 只领了 ${line.issuedQty}`, `Only ${line.issuedQty} of ${name} was issued`)
     }
     line.issuedQty = round4(line.issuedQty - qty)
+    // What was needed beyond the bill of materials isn't needed any more.
+    line.supplementQty = Math.max(0, round4(line.supplementQty - qty))
   }
   const doc = post(by, order, 'RETURN', input)
   return Object.assign(doc, { stockCostAdjust: doc.materialCost })

@@ -8,7 +8,7 @@ import type { BillingItem, BillingItemPayload } from '../../../src/api/pm/billin
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { bills, cancelBill, raiseBill } from '../../books/bills.ts'
-import { createVoucher, credit, debit, voucherOf } from '../../books/vouchers.ts'
+import { createVoucher, credit, debit, expectUnbooked, voucherOf } from '../../books/vouchers.ts'
 import { addDays, addMonths, day, firstDayOf, isDate, period, periodOf } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
@@ -267,9 +267,7 @@ export default defineModule({
       '/pm/billing/:id/unbill',
       (call) => {
         const item = db(billingItems).get(call.id)
-        if (voucherOf(db, db(bills).get(item.billId ?? 0)).voucherId) {
-          throw new Refusal('应收单已生成凭证，不能取消开票', 'The receivable has a voucher')
-        }
+        expectUnbooked(db, db(bills).get(item.billId ?? 0))
         cancelBill(call, item.billId!)
         item.billId = null
       },

@@ -18,6 +18,7 @@ import {
   approvedEntries,
   countedCosts,
   expectStatus,
+  ofProject,
   OPEN,
   projectCosts,
   projects,
@@ -47,7 +48,10 @@ function expectWithinBudget(
   const all = budgetLines(db, project)
   const lines = project.budget?.[costType] ? all.filter((line) => line.costType === costType) : all
   const budget = sumOf(lines, (line) => line.amount)
-  const left = round2(budget - sumOf(lines, ({ actual }) => actual))
+  const waiting = ofProject(db(projectCosts), project.id).filter(
+    ({ status, costType: type }) => status === 'APPROVING' && lines.some((line) => line.costType === type),
+  )
+  const left = round2(budget - sumOf(lines, ({ actual }) => actual) - sumOf(waiting, (cost) => cost.amount))
   if (project.budgetControl !== 1 || !budget || amount <= left) return
   throw new Refusal(`超出成本预算，剩余 ${left.toFixed(2)} 元`, `Over budget: CNY ${left.toFixed(2)} is left`)
 }
@@ -70,6 +74,10 @@ export function addExpense(
     record: cost,
     documentNo: project.code,
     userId: by.user.id,
+    details: [
+      { field: 'projectName', label: '项目', type: 'INPUT', value: project.name },
+      { field: 'costDate', label: '费用日期', type: 'DATE', value: costDate },
+    ],
     ended: ({ status }) =>
       (cost.status = status === 'APPROVED' || status === 'REJECTED' ? status : 'CANCELED'),
   })

@@ -60,6 +60,7 @@ export function changeStatus({ db, user }: Actor, project: StoredProject, status
       record: project,
       documentNo: project.code,
       userId: user.id,
+      details: [],
       ended: (end) => (end.status === 'APPROVED' ? start() : (project.status = 'PLANNING')),
     })
     if (!isSubmitted) start()

@@ -2,7 +2,7 @@ import type { QualityClaim, QualityClaimPayload } from '../../../src/api/qms/cla
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { bills, cancelBill, raiseBill } from '../../books/bills.ts'
-import { voucherOf } from '../../books/vouchers.ts'
+import { expectUnbooked } from '../../books/vouchers.ts'
 import { isDate } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2 } from '../../money.ts'
@@ -44,9 +44,7 @@ export function cancelClaim(by: Actor, claim: StoredClaim): void {
   if (claim.status !== 'CONFIRMED')
     throw new Refusal('只有已确认的索赔可以取消', 'The claim is not confirmed')
   const bill = by.db(bills).get(claim.billId!)
-  if (voucherOf(by.db, bill).voucherId) {
-    throw new Refusal(`应付单 ${bill.billNo} 已生成凭证，不能取消`, `Payable ${bill.billNo} has a voucher`)
-  }
+  expectUnbooked(by.db, bill)
   cancelBill(by, bill.id)
   Object.assign(claim, { status: 'CANCELLED', billId: null })
 }

@@ -3,15 +3,16 @@ import type { NcrReview } from '../../../src/api/qms/ncr.ts'
 import type { NcrDisposition } from '../../../src/enums.ts'
 import { madeBy, rolesOf, users, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { releaseHold } from '../../books/holds.ts'
-import { holds, materialText, movements, type Hold } from '../../books/stockTables.ts'
+import { putBackInHolds, releaseHold } from '../../books/holds.ts'
+import { holds, materialText, movements, stockAt, type Hold } from '../../books/stockTables.ts'
 import { serialsAt } from '../../books/stock.ts'
 import { day, now } from '../../clock.ts'
 import { notify } from '../../messages.ts'
+import { round4 } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
 import { draftWorkOrder, workOrders, type StoredWorkOrder } from '../mes/workOrderBook.ts'
-import { checkLine, draftStockDoc } from '../wms/docBook.ts'
+import { checkLine, draftStockDoc, type StoredStockDoc } from '../wms/docBook.ts'
 import { startApproval } from '../workflow/start.ts'
 import { ncrs, type StoredNcr } from './tables.ts'
 
@@ -23,6 +24,27 @@ export function raiseNcr(
   checkLine(db, input)
   if (!input.description?.trim()) throw new Refusal('请填写不合格描述', 'Describe the nonconformance')
   return db(ncrs).insert({ ...input, ncrNo: nextNo(db, 'qms_ncr'), status: 'OPEN', ...madeBy(by) })
+}
+
+const UNREVIEWED = {
+  status: 'OPEN',
+  disposition: null,
+  responsibility: null,
+  reviewOpinion: null,
+  resultNote: null,
+  doneTime: null,
+} as const
+
+/** The draft that was to scrap them is gone: what is still there is held again, and waits for another review. */
+export function keepFromScrap({ db }: Actor, { docNo }: StoredStockDoc): void {
+  const ncr = db(ncrs).rows.find(({ scraps }) => scraps?.some((each) => each.docNo === docNo))
+  if (!ncr) return
+  for (const { holdId, qty } of ncr.scraps!.filter((each) => each.docNo === docNo)) {
+    const here = stockAt(db, db(holds).get(holdId))
+    const left = here ? round4(here.qty - here.frozenQty) : 0
+    if (left) putBackInHolds(db, [{ holdId, qty: Math.min(qty, left), status: 'REJECTED' }])
+  }
+  Object.assign(ncr, UNREVIEWED)
 }
 
 /** Answers whether the disposition waits for approval. */
@@ -56,8 +78,7 @@ export function reviewNcr(by: Actor, ncr: StoredNcr, review: NcrReview): boolean
     details: [{ field: 'material', label: '物料', type: 'INPUT', value: materialText(db, ncr.materialId) }],
     ended({ status }, last) {
       if (status === 'APPROVED') carryOut(last)
-      else
-        Object.assign(ncr, { status: 'OPEN', disposition: null, responsibility: null, reviewOpinion: null })
+      else Object.assign(ncr, UNREVIEWED)
     },
   })
   if (!submitted) carryOut(by)
@@ -104,7 +125,11 @@ const DISPOSITIONS: Record<NcrDisposition, (by: Actor, ncr: StoredNcr, review: N
     return '已生成返工工单'
   },
   SCRAP(by, ncr) {
-    const numbers = stillHeld(by.db, ncr).map((hold) => draftScrap(by, hold, ncr))
+    ncr.scraps = stillHeld(by.db, ncr).map((hold) => {
+      const { id: holdId, qty } = hold
+      return { holdId, qty, docNo: draftScrap(by, hold, ncr) }
+    })
+    const numbers = ncr.scraps.map(({ docNo }) => docNo)
     return numbers.length ? `已生成报废出库单 ${numbers.join('、')}，待仓库确认` : '已判定报废'
   },
   CONCESSION(by, ncr) {

@@ -5,7 +5,8 @@ import { codeRule } from '../../numbers.ts'
 import { suppliers } from '../scm/partners.ts'
 import { approver, choose, flow, head, otherwise, role, rule, when } from '../workflow/design.ts'
 import { namesOfMaterial } from '../wms/catalogue.ts'
-import { cancelNcr, raiseNcr, reviewNcr, workOrderByNo } from './ncrBook.ts'
+import { stockDocRemoved } from '../wms/docBook.ts'
+import { cancelNcr, keepFromScrap, raiseNcr, reviewNcr, workOrderByNo } from './ncrBook.ts'
 import { ncrs, type StoredNcr } from './tables.ts'
 
 export default defineModule({
@@ -56,13 +57,15 @@ export default defineModule({
     },
   ],
 
+  listeners: [stockDocRemoved.listen(keepFromScrap)],
+
   routes({ db, post, resource }) {
     resource('/qms/ncr', ncrs, {
       // The forms of 8Ds and claims choose among the reports.
       perms: { read: ['qms:ncr:list', 'qms:capa:add', 'qms:claim:add'], write: 'qms:ncr:remove' },
       only: ['list', 'get', 'remove'],
       search: ['ncrNo', 'sourceNo', 'materialCode', 'materialName', 'supplierName'],
-      show: ({ holdIds: _ids, ...ncr }: StoredNcr): Ncr => ({
+      show: ({ holdIds: _ids, scraps: _scraps, ...ncr }: StoredNcr): Ncr => ({
         ...ncr,
         ...namesOfMaterial(db, ncr.materialId),
         supplierName: db(suppliers).find(ncr.supplierId)?.name ?? null,

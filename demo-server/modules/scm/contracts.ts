@@ -15,10 +15,19 @@ import { round2, sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineState, defineTable, type Database } from '../../state.ts'
 import { approver, flow, head } from '../workflow/design.ts'
-import { approveFully, startApproval } from '../workflow/start.ts'
+import { approveFully, listed, startApproval } from '../workflow/start.ts'
 import { purchasingGroup } from './menuGroups.ts'
-import { isApproved, orderedQty, orders, orderSaved, showOrderRow, type StoredOrder } from './orderBook.ts'
-import { executedQty, grossPrice } from './orderLines.ts'
+import {
+  isApproved,
+  orderedAmount,
+  orderedQty,
+  orders,
+  orderSaved,
+  showOrderRow,
+  type StoredLine,
+  type StoredOrder,
+} from './orderBook.ts'
+import { grossPrice, lineText, suppliedQty } from './orderLines.ts'
 import { suppliers } from './partners.ts'
 import { materialByCode } from './pricing.ts'
 import { lineMaterial } from './promotions.ts'
@@ -103,6 +112,7 @@ export function submitContract({ db, user }: Actor, contract: StoredPurchaseCont
     details: [
       { field: 'supplierName', label: '供应商', type: 'INPUT', value: supplierName },
       { field: 'totalAmount', label: '合同金额', type: 'NUMBER', value: totalAmount },
+      listed(contract.items.map((line) => lineText(db, { ...line, qty: line.qtyLimit }))),
     ],
     ended: ({ status }) => (contract.status = status === 'APPROVED' ? 'COMPANY_SIGN' : 'DRAFT'),
   })
@@ -129,20 +139,21 @@ export function showContract(db: Database, contract: StoredPurchaseContract): Pu
     supplierCode: code,
     supplierName: name,
     totalAmount: contract.contractType === 'FIXED' ? round2(agreed - contract.wholeDiscount) : null,
-    orderedAmount: sumOf(ordersOf(db, contract), ({ totalAmount }) => totalAmount),
+    orderedAmount: orderedAmount(ordersOf(db, contract)),
   }
 }
 
 export function showContractLines(db: Database, contract: StoredPurchaseContract): PurchaseContractLine[] {
   const placed = ordersOf(db, contract)
   return contract.items.map((item) => {
-    const lines = placed.flatMap(({ items }) => items).filter((line) => line.contractItemId === item.id)
+    const belongs = (line: StoredLine) => line.contractItemId === item.id
+    const lines = placed.flatMap(({ items }) => items.filter(belongs))
     return {
       ...item,
       ...lineMaterial(db, item.materialId),
-      orderedQty: orderedQty(placed, (line) => line.contractItemId === item.id),
-      receivedQty: sumOf(lines, executedQty),
-      orderedAmount: sumOf(lines, ({ amount }) => amount),
+      orderedQty: orderedQty(placed, belongs),
+      receivedQty: sumOf(lines, suppliedQty),
+      orderedAmount: orderedAmount(placed, belongs),
     }
   })
 }
@@ -256,7 +267,7 @@ function checkOrder(db: Database, order: StoredOrder): void {
       `${code} exceeds the contract's limit of ${qtyLimit}`,
     )
   }
-  if (amountLimit != null && sumOf(placed, ({ totalAmount }) => totalAmount) > amountLimit) {
+  if (amountLimit != null && orderedAmount(placed) > amountLimit) {
     throw new Refusal(`超过合同金额上限 ${amountLimit}`, `The contract's limit of ${amountLimit} is exceeded`)
   }
 }

@@ -16,15 +16,17 @@ import { rateOn } from '../fin/currency.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
 import { instances, terminate, withdraw } from '../workflow/engine.ts'
-import { startApproval } from '../workflow/start.ts'
+import { listed, startApproval } from '../workflow/start.ts'
 import {
   executedQty,
   includedTax,
+  lineText,
   newLine,
   openQty,
   revisedLines,
   setAmount,
   shareDiscount,
+  suppliedQty,
   type LineInput,
   type Revision,
   type StoredLine,
@@ -69,11 +71,34 @@ export const isUnderWay = ({ status }: Pick<StoredOrder, 'status'>): boolean =>
 export const isApproved = ({ status }: Pick<StoredOrder, 'status'>): boolean =>
   status !== 'DRAFT' && status !== 'APPROVING'
 
-/** What these orders take of a contract's line; a closed one gives back what it left open. */
-export const orderedQty = (placed: StoredOrder[], belongs: (line: StoredLine) => boolean): number =>
-  sumOf(placed, ({ status, items }) =>
-    sumOf(items.filter(belongs), (line) => (status === 'CLOSED' ? executedQty(line) : line.qty)),
-  )
+/** After a change the open part may have another price, and what was booked is right as it is. */
+const executedAmount = ({ version }: StoredOrder, line: StoredLine): number =>
+  version === 1 ? round2((line.amount * executedQty(line)) / line.qty) : line.doneAmount
+
+/**
+ * What a line takes of contracts, rebates and limits and adds to sales: what was supplied, and what is still open unless
+ * the order is closed. The amount is in the order's currency.
+ */
+export function takenBy(order: StoredOrder, line: StoredLine): { qty: number; amount: number } {
+  const [done, supplied, doneAmount] = [executedQty(line), suppliedQty(line), executedAmount(order, line)]
+  const isOpen = order.status !== 'CLOSED'
+  return {
+    qty: round4(supplied + (isOpen ? line.qty - done : 0)),
+    amount: round2((done && (doneAmount * supplied) / done) + (isOpen ? line.amount - doneAmount : 0)),
+  }
+}
+
+type Belongs = (line: StoredLine) => boolean
+
+export const orderedQty = (placed: StoredOrder[], belongs: Belongs): number =>
+  sumOf(placed, (order) => sumOf(order.items.filter(belongs), (line) => takenBy(order, line).qty))
+
+export const orderedAmount = (placed: StoredOrder[], belongs: Belongs = () => true): number =>
+  sumOf(placed, (order) => sumOf(order.items.filter(belongs), (line) => takenBy(order, line).amount))
+
+/** In CNY. */
+export const orderedValue = (placed: StoredOrder[]): number =>
+  sumOf(placed, (order) => round2(orderedAmount([order]) * order.exchangeRate))
 
 export function showOrderRow(db: Database, kind: OrderKind, order: StoredOrder): OrderRow {
   const { items, promotionUses: _uses, flowInstanceId, ...head } = order
@@ -150,6 +175,7 @@ export function submitOrder(by: Actor, kind: OrderKind, order: StoredOrder): boo
     record: order,
     documentNo: order.orderNo,
     userId: by.user.id,
+    details: [listed(order.items.map((line) => lineText(by.db, line)))],
     ended({ status }, last) {
       if (status === 'APPROVED') approveOrder(last, kind, order)
       else order.status = 'DRAFT'
@@ -195,9 +221,7 @@ export function closeOrder(by: Actor, kind: OrderKind, order: StoredOrder): void
   expectUnderWay(order)
   order.status = 'CLOSED'
   freeStock(by, kind, order)
-  // After a change the open part may have another price, and what was booked is right as it is.
-  const due = (line: StoredLine) => round2((line.amount * executedQty(line)) / line.qty) - line.doneAmount
-  const amount = order.version === 1 ? sumOf(order.items, due) : 0
+  const amount = sumOf(order.items, (line) => executedAmount(order, line) - line.doneAmount)
   if (amount) {
     const { id: sourceId, orderNo: sourceNo, partnerId, currency, exchangeRate } = order
     const bill = { sourceId, sourceNo, partnerId, currency, exchangeRate, amount }
@@ -237,7 +261,7 @@ export function recordProgress(
   { qty, returns = false, replenish = false }: { qty: number; returns?: boolean; replenish?: boolean },
 ): { amount: number; taxAmount: number; share: number } {
   if (!returns) expectUnderWay(order)
-  const most = returns ? round4(line.doneQty - line.returnQty) : openQty(line)
+  const most = returns ? suppliedQty(line) : openQty(line)
   if (!(qty > 0 && round4(qty) <= most)) {
     const { code } = by.db(materials).get(line.materialId)
     throw new Refusal(

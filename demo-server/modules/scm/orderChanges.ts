@@ -8,8 +8,18 @@ import { sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { approver, flow, head } from '../workflow/design.ts'
-import { approveFully, startApproval } from '../workflow/start.ts'
-import { expectUnderWay, orders, revisedLines, reviseOrder, type StoredOrder } from './orderBook.ts'
+import { instances, terminate } from '../workflow/engine.ts'
+import { approveFully, listed, startApproval } from '../workflow/start.ts'
+import {
+  expectUnderWay,
+  orderClosed,
+  orders,
+  orderUnapproved,
+  revisedLines,
+  reviseOrder,
+  type OrderNews,
+  type StoredOrder,
+} from './orderBook.ts'
 import { grossPrice } from './orderLines.ts'
 import { lineMaterial } from './promotions.ts'
 
@@ -55,10 +65,19 @@ export function changeOrder(by: Actor, kind: OrderKind, order: StoredOrder, inpu
     record: change,
     documentNo: change.changeNo,
     userId: by.user.id,
+    details: [listed(change.items.map(changeText))],
     ended: ({ status }, last) => end(last, status === 'APPROVED'),
   })
   if (!isSent) end(by, true)
   return change
+}
+
+/** There is nothing left to change. */
+function endChanges({ db, user }: Actor, { kind, order }: OrderNews): void {
+  for (const { status, flowInstanceId } of changesOf(db, kind, order.id)) {
+    if (status === 'APPROVING')
+      terminate(db, db(instances).get(flowInstanceId!), user, '订单已撤销审核或关闭')
+  }
 }
 
 function checkChangeable(db: Database, kind: OrderKind, order: StoredOrder, input: OrderChangePayload): void {
@@ -70,6 +89,22 @@ function checkChangeable(db: Database, kind: OrderKind, order: StoredOrder, inpu
   if (changesOf(db, kind, order.id).some(({ status }) => status === 'APPROVING')) {
     throw new Refusal('订单已有审批中的变更', 'Another change of this order is in approval')
   }
+}
+
+const CHANGES = { ADD: '新增', MODIFY: '修改', REMOVE: '删除' }
+
+/** As approvers read it: what stays is named once. */
+function changeText(line: OrderChangeLine): string {
+  const fields = [
+    ['数量', line.oldQty, line.newQty],
+    ['单价', line.oldPrice, line.newPrice],
+    ['交期', line.oldDeliveryDate, line.newDeliveryDate],
+  ]
+  const texts = fields.flatMap(([name, old, next]) => {
+    if (old == null && next == null) return []
+    return `${name} ${old === next ? old : `${old ?? '无'} → ${next ?? '无'}`}`
+  })
+  return `${CHANGES[line.action]} ${line.materialCode} ${line.materialName}：${texts.join('，')}`
 }
 
 /** Both prices are those before the whole discount, as the user entered them. */
@@ -130,6 +165,8 @@ export default defineModule({
     every(45, 'close', 'sales', () => raiseFirstLine(db, 'sales', '客户追加数量'))
     every(60, 'close', 'buyer', () => raiseFirstLine(db, 'purchase', '生产计划增加，追加采购'))
   },
+
+  listeners: [orderUnapproved.listen(endChanges), orderClosed.listen(endChanges)],
 
   routes({ db, get, post }) {
     for (const kind of ['purchase', 'sales'] as const) {

@@ -3,6 +3,7 @@ import type { OrderLine, OrderLinePayload } from '../../../src/api/scm/order.ts'
 import type { OrderChangePayload } from '../../../src/api/scm/orderChange.ts'
 import type { LineMaterial, LineTracking } from '../../../src/api/scm/recordTypes.ts'
 import { Refusal } from '../../answers.ts'
+import { materialText } from '../../books/stockTables.ts'
 import { isDate } from '../../clock.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'
 import { defineState, type Database } from '../../state.ts'
@@ -20,11 +21,24 @@ export type LineInput = Partial<OrderLinePayload & Pick<OrderLine, 'gift' | 'pro
 
 const lineIds = defineState(() => ({ last: 0 }))
 
+/** As approvers read it. */
+export function lineText(
+  db: Database,
+  line: { materialId: number; qty?: number | null; price: number },
+): string {
+  const { unit } = db(materials).get(line.materialId)
+  const qty = line.qty ? ` × ${line.qty} ${unit ?? ''}`.trimEnd() : ''
+  return `${materialText(db, line.materialId)}${qty}，单价 ${line.price}`
+}
+
 /** Still to be received or shipped. */
 export const openQty = (line: StoredLine): number => Math.max(0, round4(line.qty - executedQty(line)))
 
 /** Done and not to be done again; `doneAmount` and `doneShare` are of this quantity. */
 export const executedQty = (line: StoredLine): number => round4(line.doneQty - line.replenishQty)
+
+/** What came back for a refund is done, but counts as not supplied. */
+export const suppliedQty = (line: StoredLine): number => round4(line.doneQty - line.returnQty)
 
 /** The agreed price, unless the amount has something else in it, such as a promotion. */
 const priceFor = (amount: number, qty: number, agreed: number | null): number =>

@@ -14,9 +14,9 @@ import { nextNo } from '../../numbers.ts'
 import { announce, defineSignal } from '../../signals.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
-import { startApproval } from '../workflow/start.ts'
+import { listed, startApproval } from '../workflow/start.ts'
 import { placeOrder, type OrderInput, type StoredOrder } from './orderBook.ts'
-import { includedTax } from './orderLines.ts'
+import { includedTax, lineText } from './orderLines.ts'
 import { customers } from './partners.ts'
 import { checkPriceLimit, defaultPrice } from './pricing.ts'
 
@@ -71,6 +71,7 @@ export function submitQuotation(by: Actor, quotation: StoredQuotation): boolean 
     record: quotation,
     documentNo: quotation.quoteNo,
     userId: by.user.id,
+    details: [listed(quotation.items.map((line) => lineText(by.db, line)))],
     ended({ status }, last) {
       if (status === 'APPROVED') approve(last, quotation)
       else quotation.status = 'DRAFT'

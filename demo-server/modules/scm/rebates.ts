@@ -2,6 +2,7 @@ import type { RebateAgreement, RebateFigures, RebatePayload } from '../../../src
 import { actor, madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { billsOf, cancelBill, raiseBill } from '../../books/bills.ts'
+import { expectUnbooked } from '../../books/vouchers.ts'
 import { day, isDate, moment } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
@@ -9,7 +10,7 @@ import { codeRule, nextNo } from '../../numbers.ts'
 import { dealerCustomerId } from '../../people.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { pricingGroup } from './menuGroups.ts'
-import { orders, orderSaved } from './orderBook.ts'
+import { orders, orderSaved, takenBy, type StoredLine, type StoredOrder } from './orderBook.ts'
 import { includedTax } from './orderLines.ts'
 import { customers } from './partners.ts'
 import { tradeDocs } from './tradeBook.ts'
@@ -50,8 +51,15 @@ export function rebateBalance(db: Database, customerId: number, excludeOrderId?:
   const placed = db(orders.sales).rows.filter(
     ({ id, partnerId }) => partnerId === customerId && id !== excludeOrderId,
   )
-  const amountOf = ({ rebateAmount }: { rebateAmount: number | null }) => rebateAmount ?? 0
-  return round2(sumOf(earned, amountOf) - sumOf(placed, amountOf))
+  return round2(sumOf(earned, ({ rebateAmount }) => rebateAmount ?? 0) - sumOf(placed, usedRebate))
+}
+
+/** By list prices, since a rebate may pay for all of an order. */
+function usedRebate(order: StoredOrder): number {
+  const worth = (qtyOf: (line: StoredLine) => number) =>
+    sumOf(order.items, (line) => qtyOf(line) * (line.origPrice ?? line.price))
+  const part = worth((line) => takenBy(order, line).qty) / worth(({ qty }) => qty)
+  return order.rebateAmount ? round2(order.rebateAmount * part) : 0
 }
 
 /** The period's deliveries less its returns, all at the rate of the highest tier that they reach. */
@@ -140,9 +148,9 @@ function settle(by: Actor, agreement: StoredRebate, settleDate = day()): RebateF
 
 function unsettle(by: Actor, agreement: StoredRebate): void {
   if (agreement.status !== 'SETTLED') throw new Refusal('协议尚未结算', 'The agreement has not been settled')
-  for (const { id, billNo, voucherId } of billsOf(by.db, agreement.rebateNo)) {
-    if (voucherId) throw new Refusal(`红字应收 ${billNo} 已生成凭证`, `Credit note ${billNo} has a voucher`)
-    cancelBill(by, id)
+  for (const bill of billsOf(by.db, agreement.rebateNo)) {
+    expectUnbooked(by.db, bill)
+    cancelBill(by, bill.id)
   }
   Object.assign(agreement, UNSETTLED)
   if (rebateBalance(by.db, agreement.customerId) < 0) {

@@ -1,4 +1,5 @@
 import type { ChatSessionGrant } from '../../../src/api/system/chat.ts'
+import { users } from '../../access.ts'
 import { Forbidden } from '../../answers.ts'
 import { chatService } from '../../chat/index.ts'
 import { defineModule } from '../../module.ts'
@@ -14,7 +15,12 @@ export default defineModule({
   name: 'system',
 
   routes({ db, get, post }) {
-    get('/system/chat/contacts', () => db(chat).listContacts())
+    get('/system/chat/contacts', () => {
+      const closed = new Set(db(users).rows.flatMap(({ id, status }) => (status === 1 ? [] : String(id))))
+      return db(chat)
+        .listContacts()
+        .filter(({ erpUserId }) => !closed.has(String(erpUserId)))
+    })
 
     post<ChatSessionGrant>('/system/chat/session', ({ user, request }) => {
       if (user.deptId === null) throw new Forbidden()

@@ -65,12 +65,12 @@ export default defineModule({
     const typeOf = (type: string | undefined) => db(types).rows.find((row) => row.type === type)
     const kindOf = (type: string) => typeOf(type)?.kind
 
+    /** What is switched off still names the records that have it. */
     get<DictItem[]>('/system/dict/data/type/:type', ({ params }) =>
-      typeOf(params.type)?.status === 0
-        ? []
-        : db(items)
-            .rows.filter((item) => item.dictType === params.type && item.status === 1)
-            .toSorted((a, b) => a.sort - b.sort),
+      db(items)
+        .rows.filter((item) => item.dictType === params.type)
+        .toSorted((a, b) => a.sort - b.sort)
+        .map((item) => (typeOf(params.type)?.status === 0 ? { ...item, status: 0 } : item)),
     )
 
     resource('/system/dict/type', types, {

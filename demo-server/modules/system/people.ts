@@ -50,8 +50,8 @@ export default defineModule({
     servePeople(api, '/workflow/identity/users')
     get('/workflow/identity/roles', ({ user }) =>
       db(roles)
-        .rows.filter(({ status, tenantId = PLATFORM_TENANT }) => status === 1 && tenantId === user.tenantId)
-        .map(({ id, name, code }) => ({ id, name, code })),
+        .rows.filter(({ tenantId = PLATFORM_TENANT }) => tenantId === user.tenantId)
+        .map(({ id, name, code, status }) => ({ id, name, code, status })),
     )
 
     const branch = (parentId: number): DeptNode[] =>
@@ -93,7 +93,8 @@ function servePeople({ resource }: Api, path: string) {
     show: (user, call) => showUser(call.db, user),
     filters: { ...peopleFilters, tenant: (user, _own, call) => user.tenantId === call.user.tenantId },
     defaults: { tenant: 'own' },
-    sort: (a, b) => a.id - b.id,
+    // Those who have left would fill the first pages.
+    sort: (a, b) => b.status - a.status || a.id - b.id,
   })
 }
 

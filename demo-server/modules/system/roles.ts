@@ -48,9 +48,7 @@ export default defineModule({
       needs('list'),
     )
     get<Client.RoleOption[]>(`${BASE}/options`, (call) =>
-      ownRoles(call)
-        .filter(({ status }) => status === 1)
-        .map(({ id, name, code }) => ({ id, name, code })),
+      ownRoles(call).map(({ id, name, code, status }) => ({ id, name, code, status })),
     )
     get<Client.RoleRecord>(`${BASE}/:id`, (call) => roleOf(call), needs('list'))
 

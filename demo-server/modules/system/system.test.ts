@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ImCallbackResult } from '../../../src/api/system/im.ts'
 import type { SystemMessage } from '../../../src/api/system/message.ts'
+import { users } from '../../access.ts'
 import { moment } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 
@@ -36,6 +37,17 @@ it('keeps system dictionaries whole and lets business ones grow', async () => {
   const idOf = (value: string) => data.records.find((item) => item.value === value)!.id
   expect(await call(`DELETE /system/dict/data/${idOf('SF')}`)).toMatchObject({ code: 400 })
   expect(await call(`DELETE /system/dict/data/${idOf('NEW')}`)).toMatchObject({ code: 200 })
+})
+
+it('keeps those who have left out of the chat’s directory', async () => {
+  const { call, server, signIn } = await startServer()
+  await signIn('admin')
+  const names = async () =>
+    (await call<{ name: string }[]>('GET /system/chat/contacts')).data.map(({ name }) => name)
+  const gone = server.db(users).rows.find(({ username }) => username === 'sales')!
+  expect(await names()).toContain(gone.nickname)
+  gone.status = 0
+  expect(await names()).not.toContain(gone.nickname)
 })
 
 it('shows messages to their reader only, the newest first', async () => {

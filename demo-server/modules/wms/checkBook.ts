@@ -9,7 +9,7 @@ import { now } from '../../clock.ts'
 import { round2, round4, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
-import { startApproval } from '../workflow/start.ts'
+import { listed, startApproval } from '../workflow/start.ts'
 import { materials } from './catalogue.ts'
 import { locations, warehouses } from './places.ts'
 
@@ -53,6 +53,8 @@ export function confirmCheck(by: Actor, check: StoredCheck): boolean {
     throw new Refusal('请先录入实盘数量', 'Enter the counted quantities first')
   }
   Object.assign(check, readBooks(db, check.items))
+  // What is confirmed are these differences: goods may come and go until the approval.
+  const corrections = check.items.flatMap((line) => correctionsOf(db, line))
   const submitted =
     check.diffCount > 0 &&
     startApproval(db, {
@@ -60,10 +62,20 @@ export function confirmCheck(by: Actor, check: StoredCheck): boolean {
       record: check,
       documentNo: check.docNo,
       userId: user.id,
+      details: [
+        listed(
+          check.items
+            .filter((line) => correctionsOf(db, line).length)
+            .map(({ materialId, batchNo, bookQty, actualQty }) => {
+              return `${materialText(db, materialId)} ${batchNo ?? ''}：账面 ${bookQty}，实盘 ${actualQty}`
+            }),
+          '差异',
+        ),
+      ],
       ended: ({ status }, approver) =>
-        status === 'APPROVED' ? adjustStock(approver, check) : (check.status = 'DRAFT'),
+        status === 'APPROVED' ? adjustStock(approver, check, corrections) : (check.status = 'DRAFT'),
     })
-  if (!submitted) adjustStock(by, check)
+  if (!submitted) adjustStock(by, check, corrections)
   return submitted
 }
 
@@ -140,16 +152,13 @@ function correctionsOf(db: Database, line: StoredCheckLine): StockLine[] {
   return [...change(-missing.length, missing), ...change(extra.length, extra)]
 }
 
-function adjustStock(by: Actor, check: StoredCheck): void {
+function adjustStock(by: Actor, check: StoredCheck, corrections: StockLine[]): void {
   const { db, user } = by
   const { id: docId, docNo, bizDate } = check
   checkPeriodOpen(db, bizDate)
-  Object.assign(check, readBooks(db, check.items))
   // Losses first: a piece that was found on another shelf leaves its old one before it comes in.
-  const corrections = check.items.flatMap((line) => correctionsOf(db, line)).toSorted((a, b) => a.qty - b.qty)
-  const moved = corrections.length
-    ? moveStock(by, { bizType: 'CHECK', docId, docNo, bizDate }, corrections)
-    : []
+  const ordered = corrections.toSorted((a, b) => a.qty - b.qty)
+  const moved = ordered.length ? moveStock(by, { bizType: 'CHECK', docId, docNo, bizDate }, ordered) : []
   for (const line of check.items) {
     const own = moved.filter((movement) => isSameSlot(movement, line))
     if (own.length) line.diffAmount = round2(sumOf(own, ({ costAmount }) => costAmount))

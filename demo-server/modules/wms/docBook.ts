@@ -10,8 +10,9 @@ import { isOwned, materialText, stockAt, type Movement } from '../../books/stock
 import { day, isDate, now } from '../../clock.ts'
 import { round4, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
+import { announce, defineSignal } from '../../signals.ts'
 import { defineTable, type Database } from '../../state.ts'
-import { startApproval } from '../workflow/start.ts'
+import { listed, startApproval } from '../workflow/start.ts'
 import { materials } from './catalogue.ts'
 import { warehouses } from './places.ts'
 import { serialList, warehouseName } from './stockNames.ts'
@@ -27,6 +28,7 @@ export interface StoredStockDoc extends Omit<
 }
 
 export const stockDocs = defineTable<StoredStockDoc>()
+export const stockDocRemoved = defineSignal<StoredStockDoc>()
 
 const MANUAL_TYPES = { in: ['OTHER', 'CONSIGN_IN'], out: ['OTHER', 'SCRAP'] }
 const BIZ_TYPES = { in: 'IN', out: 'OUT', transfer: 'TRANSFER' } as const
@@ -42,6 +44,12 @@ export function editStockDoc({ db }: Actor, doc: StoredStockDoc, input: StockDoc
   Object.assign(doc, soundContents(db, doc.kind, input))
 }
 
+export function removeStockDoc(by: Actor, doc: StoredStockDoc): void {
+  expectDraft(doc)
+  by.db(stockDocs).remove([doc.id])
+  announce(by, stockDocRemoved, doc)
+}
+
 /** Answers whether it waits for approval. */
 export function confirmStockDoc(by: Actor, doc: StoredStockDoc): boolean {
   const { db } = by
@@ -55,7 +63,7 @@ export function confirmStockDoc(by: Actor, doc: StoredStockDoc): boolean {
     userId: by.user.id,
     details: [
       { field: 'warehouseName', label: '仓库', type: 'INPUT', value: warehouseName(db, doc.warehouseId) },
-      { field: 'items', label: '明细', type: 'TEXTAREA', value: lines.join('\n') },
+      listed(lines),
     ],
     ended({ status }, last) {
       const current = last.db(stockDocs).get(doc.id)

@@ -11,9 +11,9 @@ import {
   confirmStockDoc,
   draftStockDoc,
   editStockDoc,
-  expectDraft,
   fileMovements,
   receiveTransfer,
+  removeStockDoc,
   reverseStockDoc,
   stockDocs,
   type StoredStockDoc,
@@ -115,10 +115,7 @@ function serve({ db, get, post, put, del }: Api, kind: StockDocKind): void {
   )
   del(
     `${path}/:ids`,
-    ({ ids }) => {
-      ids.map(docOf).forEach(expectDraft)
-      db(stockDocs).remove(ids)
-    },
+    (call) => call.ids.map(docOf).forEach((doc) => removeStockDoc(call, doc)),
     needs('remove'),
   )
   post(`${path}/:id/confirm`, (call) => confirmStockDoc(call, docOf(call.id)), needs('confirm'))

@@ -44,6 +44,7 @@ const option = (row: StoredMaterial): MaterialOption => ({
   serialEnabled: row.serialEnabled,
   defaultWarehouseId: row.defaultWarehouseId,
   defaultLocationId: row.defaultLocationId,
+  status: row.status,
 })
 
 export default defineModule({
@@ -106,9 +107,9 @@ export default defineModule({
     get<MaterialOption[]>('/wms/material/options', ({ query }) => {
       const rank = ({ code, category }: StoredMaterial) =>
         code === query.keyword ? 0 : (OPTION_RANKS[category ?? ''] ?? 2)
-      return usable()
-        .filter((row) => matches(row, query.keyword))
-        .toSorted((a, b) => rank(a) - rank(b) || a.code.localeCompare(b.code))
+      return table.rows
+        .filter((row) => !row.isTemplate && matches(row, query.keyword))
+        .toSorted((a, b) => b.status - a.status || rank(a) - rank(b) || a.code.localeCompare(b.code))
         .slice(0, 50)
         .map(option)
     })

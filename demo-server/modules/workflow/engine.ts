@@ -10,10 +10,10 @@ import type {
 import { actor, userName, users, type Actor, type User } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
-import { notify } from '../../messages.ts'
+import { notify, settleMessages } from '../../messages.ts'
 import type { Fields } from '../../module.ts'
 import { defineTable, keepAllTables, type Database, type Row } from '../../state.ts'
-import { administrators, resolveAssignee, takesPart } from './approvers.ts'
+import { administrators, resolveAssignee, standIn, takesPart } from './approvers.ts'
 import { chooseBranch } from './conditions.ts'
 
 export interface Instance extends Row {
@@ -117,9 +117,7 @@ export function approve(db: Database, task: Task, user: User, comment = '', time
     note(run, 'APPROVE', task.nodeName, user.id, comment)
     close(run, task, 'APPROVE')
     const node = nodeOf(instance, task.nodeId)
-    const others = tasksOf(db, instance).filter(
-      ({ nodeId, state }) => nodeId === node.id && (state === 'OPEN' || state === 'WAITING'),
-    )
+    const others = unfinishedAt(db, instance, node)
     if (node.approveMode !== 'OR' && others.length) {
       if (node.approveMode === 'SEQUENTIAL') ask(run, others[0]!)
       return
@@ -163,6 +161,13 @@ export function transfer(
     const { nodeId, nodeName } = task
     ask(run, addTask(run, { id: nodeId, name: nodeName }, to))
   })
+}
+
+/** For an account that has just been closed: whatever it had to decide about is asked of others. */
+export function passOnTasks(db: Database, { id }: User, time = now()): void {
+  for (const task of db(tasks).rows.filter(({ userId, state }) => userId === id && state === 'OPEN')) {
+    step(db, db(instances).get(task.instanceId), time, (run) => ask(run, task))
+  }
 }
 
 export function withdraw(db: Database, instance: Instance, user: User, reason = '', time = now()): void {
@@ -266,6 +271,11 @@ function step(db: Database, instance: Instance, time: string, act: (run: Run) =>
     )
     throw error
   }
+  for (const [task, { state, userId }] of tasksBefore) {
+    if (state === 'OPEN' && (task.state !== state || task.userId !== userId)) {
+      settleMessages(db, linkTo(task))
+    }
+  }
   for (const send of run.messages) send()
 }
 
@@ -304,9 +314,12 @@ function leaveBranch(run: Run, { branch, node }: Place): void {
   if (!node.branches?.some(({ id }) => nodeStatus[id] === 'RUNNING')) leave(run, node)
 }
 
-function askApprovers(run: Run, node: FlowNode): void {
+function askApprovers(
+  run: Run,
+  node: FlowNode,
+  found = resolveAssignee(run.db, node.assignee, run.instance.startUserId),
+): void {
   const { db, instance } = run
-  const found = resolveAssignee(db, node.assignee, instance.startUserId)
   const asked =
     found.length || node.emptyAction !== 'TO_ADMIN' ? found : administrators(db, instance.startUserId)
   if (!asked.length) {
@@ -335,12 +348,34 @@ function addTask(run: Run, node: Pick<FlowNode, 'id' | 'name'>, { id: userId }: 
   })
 }
 
+/** Accounts may have been closed since the task was made. */
 function ask(run: Run, task: Task): void {
-  const { instance, time } = run
-  Object.assign(task, { state: 'OPEN', createTime: time })
-  const link = `/workflow/todo?instanceId=${instance.id}&taskId=${task.id}`
-  tell(run, [task.userId], `${instance.name}待您审批`, `当前节点：${task.nodeName}`, link)
+  const { db, instance, time } = run
+  const user = standIn(db, task.userId)
+  if (!user) return drop(run, task)
+  if (user.id !== task.userId) {
+    note(run, 'TRANSFER', task.nodeName, task.userId, `账号已停用，转交给${user.nickname}`)
+  }
+  Object.assign(task, { userId: user.id, state: 'OPEN', createTime: time })
+  tell(run, [user.id], `${instance.name}待您审批`, `当前节点：${task.nodeName}`, linkTo(task))
 }
+
+/** The others decide; without any, the step does what it does when it finds nobody. */
+function drop(run: Run, task: Task): void {
+  const { db, instance } = run
+  task.state = 'VOID'
+  const node = nodeOf(instance, task.nodeId)
+  const [next] = unfinishedAt(db, instance, node)
+  if (!next) askApprovers(run, node, [])
+  else if (next.state === 'WAITING') ask(run, next)
+}
+
+const linkTo = ({ id, instanceId }: Task) => `/workflow/todo?instanceId=${instanceId}&taskId=${id}`
+
+const unfinishedAt = (db: Database, instance: Instance, { id }: FlowNode): Task[] =>
+  tasksOf(db, instance).filter(
+    ({ nodeId, state }) => nodeId === id && (state === 'OPEN' || state === 'WAITING'),
+  )
 
 const close = ({ time }: Run, task: Task, action: TaskAction) =>
   Object.assign(task, { state: 'DONE', action, endTime: time })

@@ -50,11 +50,32 @@ interface Submission {
   userId: number
   /** The status in approval where it has a name of its own. */
   status?: string
-  /** What approvers read besides the variables of the process, or in place of the one with the same field. */
-  details?: BusinessField[]
+  /**
+   * What approvers read besides the variables of the process, or in place of the one with the same field: all that they
+   * decide about, such as the lines (see `listed`).
+   */
+  details: BusinessField[]
   /** Moves the document on, as whoever had the last word. Refusing here refuses the last approval, too. */
   ended: (end: ApprovalEnd, by: Actor) => void
   time?: string
+}
+
+/** A document's lines, one below the other. */
+export const listed = (lines: string[], label = '明细'): BusinessField => ({
+  field: 'items',
+  label,
+  type: 'TEXTAREA',
+  value: lines.join('\n'),
+})
+
+/** Whoever is asked again reads what was wrong with it before. */
+function lastRefusal(db: Database, { flowInstanceId }: { flowInstanceId?: number | null }): BusinessField[] {
+  const before = db(instances).find(flowInstanceId)
+  const refusal =
+    before?.status === 'REJECTED' && before.records.findLast(({ action }) => action === 'REJECT')
+  if (!refusal) return []
+  const value = `${refusal.userName}：${refusal.comment}`
+  return [{ field: 'lastRefusal', label: '上次驳回意见', type: 'TEXTAREA', value }]
 }
 
 /**
@@ -62,13 +83,14 @@ interface Submission {
  * the caller's business:
  *
  *     const flow = startApproval(db, {
- *       kind: 'fin_claim', record: claim, documentNo: claim.claimNo, userId: user.id,
+ *       kind: 'fin_claim', record: claim, documentNo: claim.claimNo, userId: user.id, details: [listed(lines)],
  *       ended: ({ status }) => { claim.status = status === 'APPROVED' ? 'APPROVED' : 'DRAFT' },
  *     })
  *     if (!flow) claim.status = 'APPROVED'
  */
 export function startApproval(db: Database, submission: Submission): boolean {
-  const { kind, record, documentNo, userId, status = 'APPROVING', details = [], ended, time } = submission
+  const { kind, record, documentNo, userId, status = 'APPROVING', ended, time } = submission
+  const details = [...submission.details, ...lastRefusal(db, record)]
   const process = db(processes).rows.find(({ modelKey }) => modelKey === kind)
   if (!process?.document) throw new Error(`No module declares the process ${kind}`)
   if (process.status !== 1 || !process.published) return false

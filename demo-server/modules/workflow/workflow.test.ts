@@ -217,6 +217,7 @@ it('moves a business document on, unless the document refuses', async () => {
     record: claim,
     documentNo: 'BX001',
     userId: idOf('sales'),
+    details: [],
     ended({ status, userName: name }: { status: string; userName: string }) {
       if (budget < claim.amount) throw new Refusal('预算不足', 'Over budget')
       Object.assign(claim, { status, approvedBy: name })

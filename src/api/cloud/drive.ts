@@ -1,4 +1,4 @@
-import { apiClient, idPath, type PageQuery } from '@/api/client'
+import { apiClient, idPath, type PageQuery, type Switchable } from '@/api/client'
 import type { CloudEntry, CloudPage, CloudPermissionFlags, CloudRole } from '@/utils/cloud/recordTypes'
 import type { PersonInfo } from '@/utils/person'
 
@@ -39,7 +39,7 @@ export interface CloudCapabilities {
 
 export interface CloudOptions {
   users: CloudPerson[]
-  departments: { id: number; name: string }[]
+  departments: ({ id: number; name: string } & Switchable)[]
 }
 
 export interface CloudCrumb {

@@ -1,4 +1,4 @@
-import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
+import { apiClient, idPath, type PageQuery, type PageResult, type Switchable } from '@/api/client'
 import type { CampaignStatus } from '@/enums'
 
 export interface CampaignPayload {
@@ -26,7 +26,7 @@ export interface Campaign extends CampaignPayload {
   receivedAmount: number
 }
 
-export type CampaignOption = Pick<Campaign, 'id' | 'name'>
+export type CampaignOption = Pick<Campaign, 'id' | 'name'> & Switchable
 
 export interface CampaignQuery extends PageQuery {
   keyword?: string

@@ -8,6 +8,8 @@ export interface AccountOption {
   name: string
   /** The auxiliary items that its entries must carry, joined by commas. */
   auxItems?: string | null
+  /** 0 when it is switched off. */
+  status?: number
 }
 
 export interface Account extends AccountOption {

@@ -1,4 +1,4 @@
-import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
+import { apiClient, idPath, type PageQuery, type PageResult, type Switchable } from '@/api/client'
 
 export interface PositionPayload {
   code: string
@@ -17,7 +17,7 @@ export interface Position extends PositionPayload {
   employeeCount: number
 }
 
-export type PositionOption = Pick<Position, 'id' | 'name' | 'grade'>
+export type PositionOption = Pick<Position, 'id' | 'name' | 'grade'> & Switchable
 
 export interface PositionQuery {
   keyword?: string

@@ -1,4 +1,4 @@
-import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
+import { apiClient, idPath, type PageQuery, type PageResult, type Switchable } from '@/api/client'
 import type { EquipmentStatus } from '@/enums'
 
 export interface EquipmentPayload {
@@ -20,7 +20,7 @@ export interface Equipment extends EquipmentPayload {
   nextMaintainDate?: string | null
 }
 
-export type EquipmentOption = Pick<Equipment, 'id' | 'code' | 'name' | 'workCenterId'>
+export type EquipmentOption = Pick<Equipment, 'id' | 'code' | 'name' | 'workCenterId'> & Switchable
 
 export interface EquipmentQuery extends PageQuery {
   keyword?: string

@@ -1,4 +1,4 @@
-import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
+import { apiClient, idPath, type PageQuery, type PageResult, type Switchable } from '@/api/client'
 
 export interface WorkCenterPayload {
   code: string
@@ -19,7 +19,7 @@ export interface WorkCenter extends WorkCenterPayload {
   status: number
 }
 
-export type WorkCenterOption = Pick<WorkCenter, 'id' | 'code' | 'name'>
+export type WorkCenterOption = Pick<WorkCenter, 'id' | 'code' | 'name'> & Switchable
 
 export const listWorkCenters = (query: PageQuery & { keyword?: string; status?: number }) =>
   apiClient.get<PageResult<WorkCenter>>('/mes/work-center', { params: query })

@@ -1,4 +1,4 @@
-import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
+import { apiClient, idPath, type PageQuery, type PageResult, type Switchable } from '@/api/client'
 import type { CustomerChannel } from '@/enums'
 import type { Importer, ImportResult } from '@/utils/importRows'
 
@@ -63,7 +63,11 @@ export interface PartnerQuery extends PageQuery {
 }
 
 /** A partner as pickers know it. */
-export type PartnerOption = Pick<Partner, 'id' | 'code' | 'name' | 'level' | 'contact' | 'phone' | 'address'>
+export type PartnerOption = Pick<
+  Partner,
+  'id' | 'code' | 'name' | 'level' | 'contact' | 'phone' | 'address'
+> &
+  Switchable
 
 export interface CustomerCredit {
   /** Null for no limit. */
@@ -95,7 +99,7 @@ export const updatePartnerStatus = (kind: PartnerKind, id: number, status: numbe
 export const deletePartners = (kind: PartnerKind, ids: number | number[]) =>
   apiClient.delete(`/scm/${kind}/${idPath(ids)}`)
 
-/** The enabled partners whose code or name holds the keyword. */
+/** The partners whose code or name holds the keyword. */
 export const listPartnerOptions = (kind: PartnerKind, keyword?: string) =>
   apiClient.get<PartnerOption[]>(`/scm/${kind}/options`, { params: { keyword: keyword || undefined } })
 

@@ -1,4 +1,4 @@
-import { apiClient, idPath, type PageResult, type QueryFields } from '../client'
+import { apiClient, idPath, type PageResult, type QueryFields, type Switchable } from '../client'
 import type { UserQuery, UserRecord } from './user'
 
 export interface RoleBasics {
@@ -20,7 +20,7 @@ export interface RoleRecord extends RoleBasics {
   deptIds?: number[] | null
 }
 
-export type RoleOption = Pick<RoleRecord, 'id' | 'name' | 'code'>
+export type RoleOption = Pick<RoleRecord, 'id' | 'name' | 'code'> & Switchable
 export type NewRole = Omit<RoleBasics, 'status'> & { menuIds: number[] }
 export type RoleChange = RoleBasics & { menuIds?: number[] }
 

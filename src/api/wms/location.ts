@@ -1,4 +1,4 @@
-import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
+import { apiClient, idPath, type PageQuery, type PageResult, type Switchable } from '@/api/client'
 import type { LocationType } from '@/enums'
 
 export interface Location {
@@ -17,7 +17,7 @@ export interface Location {
 
 export type LocationPayload = Omit<Location, 'id' | 'warehouseName' | 'status'>
 
-export type LocationOption = Pick<Location, 'id' | 'code' | 'name'>
+export type LocationOption = Pick<Location, 'id' | 'code' | 'name'> & Switchable
 
 export interface LocationQuery extends PageQuery {
   warehouseId?: number

@@ -1,4 +1,4 @@
-import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
+import { apiClient, idPath, type PageQuery, type PageResult, type Switchable } from '@/api/client'
 import type { CostMethod } from '@/enums'
 import type { Importer, ImportResult } from '@/utils/importRows'
 
@@ -77,7 +77,8 @@ export type MaterialOption = Pick<
   | 'serialEnabled'
   | 'defaultWarehouseId'
   | 'defaultLocationId'
->
+> &
+  Switchable
 
 export interface MaterialUnit {
   unit: string
@@ -150,7 +151,7 @@ export const updateMaterialStatus = (id: number, status: number) =>
 
 export const deleteMaterials = (ids: number | number[]) => apiClient.delete(`${path}/${idPath(ids)}`)
 
-/** The enabled materials whose code, name or barcode holds the keyword. */
+/** The materials whose code, name or barcode holds the keyword. */
 export const listMaterialOptions = (keyword?: string) =>
   apiClient.get<MaterialOption[]>(`${path}/options`, { params: { keyword: keyword || undefined } })
 

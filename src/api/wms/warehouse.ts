@@ -1,4 +1,4 @@
-import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
+import { apiClient, idPath, type PageQuery, type PageResult, type Switchable } from '@/api/client'
 import type { WarehouseType } from '@/enums'
 
 export interface Warehouse {
@@ -18,7 +18,7 @@ export interface Warehouse {
 
 export type WarehousePayload = Omit<Warehouse, 'id' | 'status'>
 
-export type WarehouseOption = Pick<Warehouse, 'id' | 'code' | 'name' | 'type'>
+export type WarehouseOption = Pick<Warehouse, 'id' | 'code' | 'name' | 'type'> & Switchable
 
 export interface WarehouseQuery extends PageQuery {
   /** Code or name. */

@@ -1,7 +1,7 @@
-import { apiClient, type PageResult } from '../client'
+import { apiClient, type PageResult, type Switchable } from '../client'
 import type { UserQuery, UserRecord } from '../system/user'
 
-export interface IdentityRole {
+export interface IdentityRole extends Switchable {
   id: number | string
   name: string
   code: string

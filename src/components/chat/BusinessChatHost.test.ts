@@ -1,4 +1,5 @@
 import { DOMWrapper, flushPromises, mount } from '@vue/test-utils'
+import type { ImMessage } from 'ostrel'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, nextTick, ref, shallowRef } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
@@ -41,8 +42,10 @@ const conversation = (groupId: string, name = '', state = 'active') => ({
   groupLifecycle: { state },
 })
 
+let tell = (_message: object) => {}
 const im = {
   getSessionSnapshot: () => ({ userId: '101' }),
+  on: (_event: string, listener: typeof tell) => ((tell = listener), () => {}),
   conversations: { refresh: vi.fn(), list: vi.fn() },
   groups: { create: vi.fn(), update: vi.fn(), refresh: vi.fn(), members: vi.fn() },
   messages: { send: vi.fn(), load: vi.fn() },
@@ -131,15 +134,24 @@ it('opens the direct chat with one person and sends the link there, once', async
 
   page.vm.$emit('conversation-selected', 'si_101_102')
   await flushPromises()
+  const sendLink = async (sdkStatus?: string) => {
+    await button('发送单据链接').trigger('click')
+    await flushPromises()
+    const { clientMsgId } = im.messages.send.mock.lastCall![0] as ImMessage
+    if (sdkStatus) tell({ clientMsgId, sdkStatus })
+    await flushPromises()
+  }
   im.messages.send.mockRejectedValueOnce(new Error('down'))
-  await button('发送单据链接').trigger('click')
-  await flushPromises()
-  expect(message.error).toHaveBeenCalledWith('单据链接发送失败，请重试')
-  await button('发送单据链接').trigger('click')
-  await flushPromises()
-  await button('发送单据链接').trigger('click')
-  await flushPromises()
-  expect(im.messages.send).toHaveBeenCalledTimes(2)
+  await sendLink()
+  await sendLink('failed')
+  expect(vi.mocked(message.error).mock.calls).toEqual([
+    ['单据链接发送失败，请重试'],
+    ['单据链接发送失败，请重试'],
+  ])
+  await sendLink('sending')
+  expect(message.success).not.toHaveBeenCalled()
+  await sendLink('sent')
+  expect(im.messages.send).toHaveBeenCalledTimes(3)
   expect(message.success).toHaveBeenCalledWith('单据链接已发送')
   const [[first], [second]] = im.messages.send.mock.calls as [[Record<string, string>], [object]]
   expect(first).toEqual(second)

@@ -1,10 +1,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { Popconfirm } from 'antdv-next'
 import { expect, test, vi } from 'vitest'
 import { markHandled } from '@/api/client'
 import * as api from '@/api/system/file'
 import { deferred } from '@/composables/testing'
-import { message } from '@/ui'
+import { message, modal } from '@/ui'
 import AttachmentPanel from './AttachmentPanel.vue'
 
 const attachment = (id: number, fileName: string): api.Attachment => ({
@@ -32,7 +31,8 @@ async function choose(panel: Awaited<ReturnType<typeof mountPanel>>['panel'], ..
 }
 
 test('files over the limit are named and stay out, the others go up', async () => {
-  const { panel, names } = await mountPanel(7, [attachment(1, '合同.pdf')])
+  const { panel, list, names } = await mountPanel(7, [attachment(1, '合同.pdf')])
+  list.mockResolvedValue([attachment(1, '合同.pdf'), attachment(2, '刚好.zip')])
   expect(panel.get('small').text()).toBe('1.5 KB · - · 2025-03-01 09:00:00')
   const upload = vi
     .spyOn(api, 'uploadAttachment')
@@ -87,7 +87,11 @@ test('a file that a colleague has deleted leaves the list when it is deleted aga
   const refusal = Object.assign(new Error('记录不存在'), { code: 404, handled: true })
   vi.spyOn(api, 'deleteAttachment').mockRejectedValue(refusal)
   list.mockResolvedValue([])
-  panel.getComponent(Popconfirm).vm.$emit('confirm')
+  vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => {
+    Promise.resolve(onOk?.()).catch(() => undefined)
+    return () => undefined
+  })
+  await panel.get('[aria-label="删除 合同.pdf"]').trigger('click')
   await flushPromises()
   expect(names()).toEqual([])
 })

@@ -16,9 +16,10 @@ export function accountOptions(
     lists.get(key) ??
     accounts
       .filter(({ code }) => !prefixes || prefixes.some((prefix) => code.startsWith(prefix)))
-      .map(({ id, code, name }) => ({
+      .map(({ id, code, name, status }) => ({
         value: id,
         code,
+        status,
         label: `${code} ${indented ? indentOf(code) : ''}${name}`,
       }))
   built.set(accounts, lists.set(key, options))

@@ -2,7 +2,6 @@ import { useMutationObserver } from '@vueuse/core'
 import { Form, type FormInstance } from 'antdv-next'
 import { defineComponent, h, mergeProps, onMounted, shallowRef } from 'vue'
 import { inputScope, provideInputScope, useInputScope } from '@/composables/inputScope'
-import { noteTyped } from '@/utils/typedSince'
 import { FieldChecks } from './FieldChecks'
 import { describeField, showFirstFault } from './formFocus'
 import './checkedForm.css'
@@ -23,11 +22,6 @@ const CheckedForm = defineComponent({
     /** The item that the user was in last, since the form was filled. */
     let inUse: Element | null = null
     const noteItem = ({ target }: Event) => (inUse = (target as Element).closest(ITEM))
-    function noteInput(event: Event): void {
-      noteItem(event)
-      // The kit gives a field the name of its item.
-      if (attrs.model) noteTyped(attrs.model as Record<string, unknown>, (event.target as Element).id)
-    }
     const isInUse = (element?: Node | null) => (element ? Boolean(inUse?.contains(element)) : inUse !== null)
 
     const showFault = () => element.value && showFirstFault(element.value)
@@ -93,7 +87,7 @@ const CheckedForm = defineComponent({
         onSubmitCapture: submitFilled,
         onPointerdownCapture: noteItem,
         onKeydownCapture: noteItem,
-        onInputCapture: noteInput,
+        onInputCapture: noteItem,
       }
       return h(Form, { ...mergeProps(attrs, own), onFinish: finish }, () =>
         h(FieldChecks, { isInUse }, slots),

@@ -1,10 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { FormItem, Input } from 'antdv-next'
-import { h, type Component, type Plugin } from 'vue'
+import type { Component, Plugin } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { deferred, testRouter } from '@/composables/testing'
-import { isTypedSince } from '@/utils/typedSince'
-import CheckedForm from './CheckedForm'
 import SearchSelect from './SearchSelect.vue'
 
 const first = { id: 1, name: '杭州云栖' }
@@ -80,7 +77,7 @@ test('names the chosen record whatever the list holds, and clearing chooses none
   const { select, type, shown } = await openSelect({ value: 42, label: '旧客户', allowClear: true })
   expect(shown()).toBe('旧客户')
   await select.setProps({ label: undefined })
-  expect(shown()).toBe('42')
+  expect(shown()).toBe('已停用或已删除')
 
   await click(options()[0])
   find.mockResolvedValue([second])
@@ -130,30 +127,4 @@ test('an empty list tells a search without matches from records that nobody has 
   expect(status()).toBe('还没有可选的记录请先在「采购订单」中新增')
   await type('南京')
   expect(status()).toBe('没有匹配的记录')
-})
-
-test('a page can tell what was typed while a code was looked up, and must not be replaced', async () => {
-  const model = { receiver: '', phone: '' }
-  const onSelect = vi.fn()
-  const select = h(SearchSelect as Component, { find, optionLabel: ({ name }: Row) => name, onSelect })
-  const items = Object.keys(model).map((name) => h(FormItem, { name }, () => h(Input)))
-  const form = mount(CheckedForm, {
-    props: { model },
-    slots: { default: () => [select, ...items] },
-    attachTo: document.body,
-  })
-  const type = (at: number, text: string) => form.findAll('input')[at]!.setValue(text)
-  await type(2, '138')
-  const answer = deferred<Row[]>()
-  find.mockReturnValue(answer.promise)
-  form.get('input').element.focus()
-  await flushPromises()
-  await type(0, '杭州云栖')
-  await form.get('input').trigger('keydown', { key: 'Tab' })
-  await type(1, '李娜')
-  answer.resolve([first])
-  await flushPromises()
-  const [, since] = onSelect.mock.lastCall!
-  expect(isTypedSince(model, 'receiver', since)).toBe(true)
-  expect(isTypedSince(model, 'phone', since)).toBe(false)
 })

@@ -10,16 +10,12 @@ import {
   type PropType,
 } from 'vue'
 import { translate } from '@/utils/i18n'
+import { useOffer, type FieldNames } from '@/composables/useOffer'
 import { matching, type Choice } from './typedText'
 import { useTypedChoice } from './useTypedChoice'
 
 interface Node extends Record<string, unknown> {
   disabled?: boolean
-}
-interface FieldNames {
-  label?: string
-  value?: string
-  children?: string
 }
 type Value = number | string | { value: number | string }
 
@@ -27,7 +23,7 @@ const GIVEN = {
   value: null as unknown as PropType<Value | Value[] | null>,
   options: Array as PropType<Node[]>,
   treeData: Array as PropType<Node[]>,
-  fieldNames: Object as PropType<FieldNames>,
+  fieldNames: Object as PropType<Partial<FieldNames>>,
   showSearch: { type: [Boolean, Object], default: undefined },
   searchValue: String,
   mode: String,
@@ -49,11 +45,23 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
       const select = shallowRef<{ focus: () => void; blur: () => void } | null>(null)
       expose({ focus: () => select.value?.focus(), blur: () => select.value?.blur() })
 
+      const names = () => ({ label: 'label', value: 'value', children: 'children', ...props.fieldNames })
+      const chosen = () => [props.value ?? []].flat() as Value[]
+      const idOf = (value: Value) => (typeof value === 'object' ? value.value : value)
+      const isChosen = (value: Value) => chosen().some((each) => idOf(each) === value)
+      const { offered, offeredTree } = useOffer()
+      const options = computed(() => props.options && offered(props.options, isChosen, names()))
+      const treeData = computed(() => props.treeData && offeredTree(props.treeData, isChosen, names()))
+
       const given = () => ({
         ...attrs,
         // Beside the input, which is disabled, stands the text of the choice.
         'aria-disabled': (attrs.disabled ?? false) !== false || undefined,
-        ...Object.fromEntries(Object.entries(props).filter(([, value]) => value !== undefined)),
+        ...Object.fromEntries(
+          Object.entries({ ...props, options: options.value, treeData: treeData.value }).filter(
+            ([, value]) => value !== undefined,
+          ),
+        ),
         ref: select,
       })
       const isMultiple = props.multiple || props.mode === 'multiple'
@@ -61,21 +69,18 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
       if (!isSearched || props.searchValue !== undefined || props.mode === 'tags')
         return () => h(kit, given(), slots)
 
-      const names = () => ({ label: 'label', value: 'value', children: 'children', ...props.fieldNames })
       const toChoice = (node: Node): Choice & { node: Node } => ({
         value: node[names().value] as Choice['value'],
         label: String(node[names().label] ?? ''),
         node,
       })
       const choices = computed(() =>
-        (isTree ? flat(props.treeData ?? []) : (props.options ?? [])).map(toChoice),
+        (isTree ? flat(treeData.value ?? []) : (options.value ?? [])).map(toChoice),
       )
       const flat = (nodes: Node[]): Node[] =>
         nodes.flatMap((node) => [node, ...flat((node[names().children] as Node[] | undefined) ?? [])])
       const matches = (text: string) => matching(text, choices.value).filter(({ node }) => !node.disabled)
 
-      const chosen = () => [props.value ?? []].flat() as Value[]
-      const idOf = (value: Value) => (typeof value === 'object' ? value.value : value)
       const tell = (event: string, ...args: unknown[]) =>
         [attrs[event]]
           .flat()

@@ -5,8 +5,6 @@ import type PriceReference from './PriceReference.vue'
 export interface PricedLine {
   materialId?: number | null
   materialLabel?: string
-  /** The price follows the look-ups until the user types or picks one. */
-  priceAuto?: boolean
   priceSource?: PriceSource | null
 }
 

@@ -1,4 +1,4 @@
-import { h, type Component } from 'vue'
+import { h, type Component, type VNodeChild } from 'vue'
 import TextButton from '@/components/common/TextButton'
 import StatusSwitch from '@/components/form/StatusSwitch.vue'
 import type { TableColumn } from '@/composables/useTable'
@@ -36,9 +36,11 @@ export function statusColumn<Row extends SwitchedRow>(settings: {
   perm: Permission
   /** What the question calls the row; by default its `name`. */
   name?: (row: Row) => string
+  /** What to know before a row is switched off. */
+  caution?: (row: Row) => VNodeChild
 }): TableColumn<Row> {
   const { hasPerm } = useUserStore()
-  const { update, perm, name } = settings
+  const { update, perm, name, caution } = settings
   return {
     title: translate('common.field.status'),
     dataIndex: 'status',
@@ -47,6 +49,7 @@ export function statusColumn<Row extends SwitchedRow>(settings: {
       h(StatusSwitch, {
         value: row.status,
         name: name?.(row) ?? row.name ?? '',
+        caution: caution && (() => caution(row)),
         disabled: !hasPerm(perm),
         api: (status: number) => update(row.id, status),
         onChanged: (status: number) => (row.status = status),

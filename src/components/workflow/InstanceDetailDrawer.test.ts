@@ -129,3 +129,19 @@ test('a failed action keeps what was typed, unless somebody else was faster', as
   expect(view.emitted('changed')).toHaveLength(1)
   expect(page().querySelector('footer')).toBeNull()
 })
+
+test("a colleague's consent doesn't have to be looked at, a changed amount does", async () => {
+  const business = [{ field: 'amount', label: '金额', value: 100 }]
+  answer.mockResolvedValue(request({ business }))
+  await openView()
+  const records = [...request().records, { action: 'APPROVE' as const, nodeName: '会签', userName: '方敏' }]
+  answer.mockResolvedValue(request({ business: [{ ...business[0]!, value: 900 }], records }))
+  await fillIn('同意', '')
+  expect(taskApi.approveTask).not.toHaveBeenCalled()
+  expect(dialog()!.textContent).toContain('900')
+
+  answer.mockResolvedValue(request({ business: [{ ...business[0]!, value: 900 }] }))
+  button('同意', dialog()!)!.click()
+  await flushPromises()
+  expect(taskApi.approveTask).toHaveBeenCalledOnce()
+})

@@ -5,6 +5,7 @@ import { setToken, showsDataOf } from '@/api/client'
 import { openChatSession, type ChatSessionGrant } from '@/api/system/chat'
 import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
+import { message } from '@/ui'
 import { deferred, mountComposable } from '@/composables/testing'
 import { useChatSession } from './useChatSession'
 
@@ -148,6 +149,13 @@ it.each([
   dispatchEvent(new Event('focus'))
   await settle()
   expect(first.client.value).not.toBeNull()
+})
+
+it('tells of a message that was not sent, once, wherever its user is', async () => {
+  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  await openTab()
+  for (const sendFailed of [0, 1, 1, 0, 1]) holder!.listeners.conversationsChanged!([{ sendFailed }])
+  expect(warning).toHaveBeenCalledTimes(2)
 })
 
 it('lets files on their way arrive before another tab gets the chat, which says so', async () => {

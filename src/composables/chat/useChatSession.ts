@@ -15,6 +15,8 @@ import { getToken, tokenToSend } from '@/api/client'
 import { openChatSession } from '@/api/system/chat'
 import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
+import { message } from '@/ui'
+import { translate } from '@/utils/i18n'
 import { newest } from '@/utils/newest'
 import { loadIncomingNotice, type ChatNotifier } from './incomingNotice'
 import { openTabChannel, type TabChannel, type TabMessage } from './tabChannel'
@@ -132,6 +134,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
     notice: ReturnType<Awaited<ReturnType<typeof loadIncomingNotice>>>,
     isCurrent: () => boolean,
   ): void {
+    let hasFailure = false
     subscriptions = [
       source.on('unreadCount', (unread) => {
         if (!isCurrent()) return
@@ -148,7 +151,13 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
         }
       }),
       source.on('incomingMessage', (message) => isCurrent() && notice.notify(message)),
-      source.on('conversationsChanged', notice.updateConversations),
+      source.on('conversationsChanged', (conversations) => {
+        notice.updateConversations(conversations)
+        // The list marks where; its user may be anywhere.
+        const fails = conversations.some(({ sendFailed }) => sendFailed)
+        if (fails && !hasFailure && isCurrent()) message.warning(translate('chat.notSent'))
+        hasFailure = fails
+      }),
       notice.dispose,
     ]
   }

@@ -70,7 +70,7 @@ export function useLinkSender(intent: ChatIntent, target: Readonly<Ref<ChatTarge
       const { conversationId, groupId, targetId } = selected.value!
       messageId ||= randomUuid()
       try {
-        await client.value!.messages.send({
+        const isAccepted = await sendAndHear(client.value!, {
           ...document!,
           conversationId,
           clientMsgId: messageId,
@@ -78,15 +78,45 @@ export function useLinkSender(intent: ChatIntent, target: Readonly<Ref<ChatTarge
           receiverId: groupId ? null : targetId,
         })
         messageId = ''
+        return isAccepted
       } catch (error) {
         message.error(translate('chat.business.linkSendFailed'))
-        await markHandled(error as Error)
+        return markHandled(error as Error)
       }
     },
-    { successKey: 'chat.business.linkSent', loading: sending },
+    {
+      successKey: (isAccepted) =>
+        translate(isAccepted ? 'chat.business.linkSent' : 'chat.business.linkWaits'),
+      loading: sending,
+    },
   )
 
   watch(client, deselect)
 
   return { selected, select, canSend, sending, send: () => sendLink().catch(() => undefined) }
+}
+
+/** How long anybody watches for an answer. */
+const PATIENCE = 5000
+
+/**
+ * The client stores a message and sends it when it can. Says whether the service has accepted it by now; a refusal is a failure.
+ */
+async function sendAndHear(im: ImWebClient, link: Parameters<ImWebClient['messages']['send']>[0]) {
+  let stop = () => {}
+  const decision = new Promise<boolean>((resolve, reject) => {
+    const timer = setTimeout(resolve, PATIENCE, false)
+    const stopListening = im.on('messageChanged', ({ clientMsgId, sdkStatus }) => {
+      if (clientMsgId !== link.clientMsgId) return
+      if (sdkStatus === 'failed') reject(new Error('refused'))
+      else if (sdkStatus === 'sent' || sdkStatus === 'read') resolve(true)
+    })
+    stop = () => (clearTimeout(timer), stopListening())
+  })
+  try {
+    await im.messages.send(link)
+    return await decision
+  } finally {
+    stop()
+  }
 }

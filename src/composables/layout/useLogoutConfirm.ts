@@ -1,6 +1,7 @@
 import { canLeaveWindow } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
 import { modal } from '@/ui'
+import { hasChatDrafts } from '@/utils/chat/storedDrafts'
 import { translate } from '@/utils/i18n'
 import { leaveUnasked } from '@/utils/ongoing'
 
@@ -20,7 +21,7 @@ export function useLogoutConfirm(): () => void {
   return () => {
     modal.confirm({
       title: translate('common.action.logout'),
-      content: translate('layout.logoutConfirm'),
+      content: translate(hasChatDrafts() ? 'layout.logoutDrafts' : 'layout.logoutConfirm'),
       okText: translate('layout.logoutOk'),
       onOk: signOut,
     })

@@ -1,8 +1,9 @@
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
-import { inject, onScopeDispose, ref, type Ref } from 'vue'
+import { getCurrentScope, inject, onScopeDispose, ref, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { useConfigStore } from '@/stores/config'
 import { translate } from '@/utils/i18n'
+import { whenIdle } from '@/utils/idle'
 
 export type NoticeKind = 'chat' | 'notification'
 export type BrowserPermission = NotificationPermission | 'unsupported'
@@ -18,12 +19,13 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
   const browserPermission = ref<BrowserPermission>(supported ? Notification.permission : 'unsupported')
   let audio: AudioContext | undefined
   let maySound = false
-  const starting = useTimeoutFn(startAudio, 1500, { immediate: false })
+  const scope = getCurrentScope()
+  const starting = useTimeoutFn(() => void whenIdle().then(startAudio), 1500, { immediate: false })
   let lastSound = -Infinity
 
   /**
    * Browsers allow sound only after the user has touched the page. Starting it can take half a second, which must not
-   * delay what the user has just asked for.
+   * delay what the user has just asked for, nor what is being done by then.
    */
   function unlockAudio(): void {
     if (!audio && !starting.isPending.value) starting.start()
@@ -31,6 +33,7 @@ export function useNotifier(isPhone: Readonly<Ref<boolean>>) {
   }
 
   function startAudio(): void {
+    if (audio || !scope?.active) return
     try {
       audio = new AudioContext()
       tryAudio(audio)

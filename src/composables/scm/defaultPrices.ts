@@ -1,16 +1,15 @@
 import { getDefaultPrices } from '@/api/scm/pricing'
 import { asAsked } from '@/composables/inputScope'
 import type { PriceSource } from '@/enums'
-import { noteTyped } from '@/utils/typedSince'
+import { fillIn } from '@/utils/fillIn'
+import { USUAL_TAX_RATE } from '@/utils/scm/lines'
+import { isTypedSince, noteTyped } from '@/utils/typedSince'
 
-interface TaxedLine {
-  taxRate?: number | null
-  /** The tax rate follows the look-ups until the user types one. */
-  taxAuto?: boolean
-}
-
-interface PricedLine extends TaxedLine {
+interface PricedLine {
   materialId?: number | null
+  materialLabel?: string
+  taxRate?: number | null
+  /** Where the price is from; nothing once somebody has entered one. */
   priceSource?: PriceSource | null
 }
 
@@ -57,22 +56,45 @@ export async function lookUpDefaultPrices<Line extends PricedLine>(
     if (!isAsAsked()) continue
     const found = answer?.[index]
     if (found?.price == null || found.materialId !== line.materialId) {
-      // The price that stays was somebody else's, or that of another day.
+      // The price that stays was that of another day or quantity.
       line.priceSource = null
       fill(line, undefined)
       continue
     }
     const { price, taxRate, source } = found
-    line.taxRate = taxRateOf(line, taxRate)
+    fillTaxRate(line, taxRate)
     fill(line, { price: Number(price), priceSource: source })
   }
 }
 
-/** The one that was found, unless the line has one of its own. */
-export const taxRateOf = ({ taxRate, taxAuto }: TaxedLine, found?: number | null) =>
-  found != null && (taxAuto || taxRate == null) ? Number(found) : taxRate
-
-export function typeTaxRate(line: TaxedLine, taxRate: number | null): void {
-  Object.assign(line, { taxRate, taxAuto: false })
+export function typeTaxRate(line: PricedLine, taxRate: number | null): void {
+  line.taxRate = taxRate
   noteTyped(line, 'taxRate')
+}
+
+/** Terms that name no rate have the usual one. */
+export const fillTaxRate = (line: PricedLine, rate?: number | null) =>
+  fillIn(line, { taxRate: Number(rate ?? USUAL_TAX_RATE) })
+
+type Priced<Field extends string> = PricedLine & { [Name in Field]?: number | null }
+
+/** For another partner: what was filled in were the terms of the last one. */
+export function takeBackTerms<Field extends string>(line: Priced<Field>, price: Field): void {
+  fillIn<PricedLine & Record<string, unknown>>(line, { [price]: null }, { priceSource: null })
+  fillTaxRate(line)
+}
+
+/**
+ * For another material, whose price and tax rate those of the last one are not, whoever has entered them. What was there before
+ * any material, or was typed while this one was looked up, is meant for it.
+ */
+export function takeAwayTerms<Field extends string>(
+  line: Priced<Field>,
+  price: Field,
+  { chosenAt }: { chosenAt?: number },
+): void {
+  const hadMaterial = Boolean(line.materialLabel)
+  for (const field of [price, 'taxRate'] as const)
+    if (hadMaterial && !isTypedSince(line, field, chosenAt)) Object.assign(line, { [field]: null })
+  takeBackTerms(line, price)
 }

@@ -3,6 +3,7 @@ import { isHandled } from '@/api/client'
 import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import { listLocationOptions, type LocationOption } from '@/api/wms/location'
 import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
+import { isOff } from '@/composables/useOffer'
 import { translate } from '@/utils/i18n'
 import { isRefused } from '@/utils/number'
 import { materialText } from '@/utils/wms/helpers'
@@ -38,7 +39,7 @@ export async function resolveScan(
   locations: LocationOption[] = [],
   lines: ScanLine[] = [],
 ): Promise<ScanResult> {
-  const location = locations.find((each) => each.code === code)
+  const location = locations.find((each) => each.code === code && !isOff(each))
   if (location) return { type: 'location', location }
   const hit = await getMaterialByBarcode(code)
   if (hit?.material) {
@@ -48,7 +49,7 @@ export async function resolveScan(
   const line = lines.find(({ materialCode }) => materialCode === code)
   const material = line
     ? { ...line, id: line.materialId, code, name: line.materialName }
-    : (await listMaterialOptions(code)).find((each) => each.code === code)
+    : (await listMaterialOptions(code)).find((each) => each.code === code && !isOff(each))
   return material ? { type: 'material', material, ratio: 1 } : { type: 'unknown', code }
 }
 

@@ -1,14 +1,23 @@
-import { computed, nextTick, ref, useTemplateRef } from 'vue'
+import { computed, nextTick, onMounted, ref, useTemplateRef, watch } from 'vue'
 import { useAction } from '@/composables/useAction'
 import { useDirtyGuard } from '@/composables/useDirtyGuard'
 import { message } from '@/ui'
+import { translate } from '@/utils/i18n'
 import { useScanQueue, type ScanLine, type ScanResult, type ScanTip } from './scan'
 
-interface ScanSheetOptions {
+interface ScanSheetOptions<Doc> {
+  /** As its page has read it. */
+  document: () => Doc
+  /** Reads it again. */
+  read: () => Promise<Doc>
+  /**
+   * Shows how the document stands now, at the opening and before every save. What has `changed` must be seen before it is
+   * saved. When the work is `done`, or no longer wanted, this says so itself: the sheet closes unless it holds something.
+   */
+  look: (now: Doc) => 'same' | 'changed' | 'done'
   warehouseId: () => number | null
   apply: (result: ScanResult) => ScanTip | Promise<ScanTip>
   isChanged: () => boolean
-  /** Looks first at what is stored: what an earlier try has done although its answer was lost is not done again. */
   save: () => Promise<unknown>
   close: () => void
 }
@@ -17,9 +26,9 @@ interface ScanSheetOptions {
  * A document that is worked off by scanning, on a phone. Its template has a `<scan-box ref="box">` and `<scan-cards
  * ref="cards">`.
  */
-export function useScanSheet<Line extends ScanLine>(
+export function useScanSheet<Line extends ScanLine, Doc>(
   sheet: { lines: Line[]; current?: Line },
-  { warehouseId, apply, isChanged, save, close }: ScanSheetOptions,
+  { document, read, look, warehouseId, apply, isChanged, save, close }: ScanSheetOptions<Doc>,
 ) {
   const box = useTemplateRef<{ focus: () => void; show: (text: string, ok?: boolean) => void }>('box')
   const cards = useTemplateRef<{ hasRefusal: () => boolean }>('cards')
@@ -36,11 +45,22 @@ export function useScanSheet<Line extends ScanLine>(
   const dirty = computed(() => waiting.value || Boolean(cards.value?.hasRefusal()) || isChanged())
   const mayLeave = useDirtyGuard(dirty, saving, close)
 
+  function follow(now: Doc): 'same' | 'changed' | 'done' {
+    const state = look(now)
+    if (state === 'done' && !isChanged()) close()
+    return state
+  }
+  onMounted(() => follow(document()))
+  watch(document, follow)
+
   async function saveWhole(): Promise<void> {
     void box.value?.focus()
     tried.value = true
     // The cards lead to what they refuse.
-    if (!cards.value?.hasRefusal()) await save()
+    if (cards.value?.hasRefusal()) return
+    const state = follow(await read())
+    if (state === 'changed') message.warning(translate('common.msg.changedMeanwhile'))
+    if (state === 'same') await save()
   }
 
   return {

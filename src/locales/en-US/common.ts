@@ -104,6 +104,7 @@ export default {
     changedMeanwhile:
       'Somebody else has just changed this. You now see the latest; please check it before you go on.',
     recordGone: 'Somebody else has just dealt with this record or deleted it.',
+    statusChanged: 'Somebody else has just dealt with {name}. You now see how it stands.',
     someGone:
       'Somebody else has already deleted {names}. The others are still there; you can delete them now.',
     fieldsChanged:

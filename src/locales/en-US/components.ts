@@ -14,6 +14,8 @@ export default {
     failed: 'The search failed: try again',
     nothingYet: 'Nothing to choose from yet',
     addFirst: 'Add it in "{page}" first',
+    off: '{name} (disabled)',
+    unknown: 'Disabled or deleted',
   },
   greeting: {
     lateNight: 'Good night',

@@ -192,6 +192,7 @@ export default {
     materialPlaceholder: 'Search material code, name or scan',
     materialNotFound: 'No material found with code, name or barcode "{code}"',
     noSerial: 'No serial numbers in stock at this location',
+    warehouseOff: '"{name}" is disabled: choose another warehouse',
   },
   units: {
     title: 'Alternate Units',
@@ -393,6 +394,8 @@ export default {
     inputCode: 'Please enter the warehouse code',
     inputName: 'Please enter the warehouse name',
     selectPartner: 'Please select the consignment partner',
+    holds:
+      'It still holds {n} materials: {goods}. Goods can neither enter nor leave a disabled warehouse, so transfer them first.',
   },
   trace: {
     expireBeforeTip: 'Batches that expire on or before this date, to find what is expiring or expired',

@@ -103,6 +103,7 @@ export default {
     answerLost: '没有收到结果，可能已经提交成功，请先核对再重试。',
     changedMeanwhile: '内容刚刚被他人修改，已更新为最新，请核对后再操作。',
     recordGone: '这条记录刚刚被他人处理或删除。',
+    statusChanged: '{name} 刚刚被他人处理，已更新为最新。',
     someGone: '他人已删除 {names}，其余记录仍在，可再次删除。',
     fieldsChanged: '{fields} 刚刚被他人修改，已更新为最新，请核对后再次保存。',
     bothChanged: '同一内容已被他人修改',

@@ -14,6 +14,8 @@ export default {
     failed: '查找失败，请重试',
     nothingYet: '还没有可选的记录',
     addFirst: '请先在「{page}」中新增',
+    off: '{name}（停用）',
+    unknown: '已停用或已删除',
   },
   greeting: {
     lateNight: '夜深了',

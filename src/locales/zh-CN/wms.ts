@@ -186,6 +186,7 @@ export default {
     materialPlaceholder: '搜索物料编码、名称或扫码',
     materialNotFound: '没有找到编码、名称或条码为「{code}」的物料',
     noSerial: '该位置没有在库序列号',
+    warehouseOff: '「{name}」已停用，请选择其他仓库',
   },
   units: {
     title: '辅助单位',
@@ -379,6 +380,7 @@ export default {
     inputCode: '请输入仓库编码',
     inputName: '请输入仓库名称',
     selectPartner: '请选择寄售仓的往来单位',
+    holds: '仓库里还有 {n} 种物料：{goods}。停用后不能出入库，建议先调拨到其他仓库。',
   },
   trace: {
     expireBeforeTip: '有效期在该日期（含）之前的批次，用于临期、过期预警',

@@ -16,6 +16,16 @@ export function writeChatDrafts(userId: string, drafts: Drafts): void {
   sessionStorage.setItem(KEY, JSON.stringify({ userId, drafts }))
 }
 
+/** Whether the sign-out would lose one. */
+export function hasChatDrafts(): boolean {
+  try {
+    const stored = JSON.parse(sessionStorage.getItem(KEY) ?? 'null')
+    return Object.values(stored?.drafts ?? {}).some((draft) => (draft as { text?: string }).text?.trim())
+  } catch {
+    return false
+  }
+}
+
 export function clearChatDrafts(): void {
   try {
     sessionStorage.removeItem(KEY)

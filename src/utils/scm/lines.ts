@@ -2,6 +2,8 @@ import type { PriceSource } from '../../enums.ts'
 import { formatMoney, round2, round4, toNumber } from '../number.ts'
 import { isSameContent } from '../sameContent.ts'
 
+export const USUAL_TAX_RATE = 13
+
 type Decimal = number | string | null | undefined
 
 /** A line of a receipt, delivery or return while it is being entered. */
@@ -16,10 +18,7 @@ export interface TradeLine {
   /** Tax included. */
   price?: number | null
   taxRate: number | null
-  /** The price follows the look-up until the user types or picks one. */
-  priceAuto: boolean
-  /** The same for the tax rate. */
-  taxAuto?: boolean
+  /** Of a price that was looked up. */
   priceSource?: PriceSource | null
   /** Null for the document's own warehouse. */
   warehouseId: number | null
@@ -42,9 +41,7 @@ export function createTradeLine(): TradeLine {
     serialEnabled: 0,
     qty: undefined,
     price: undefined,
-    taxRate: 13,
-    priceAuto: true,
-    taxAuto: true,
+    taxRate: USUAL_TAX_RATE,
     priceSource: undefined,
     warehouseId: null,
     locationId: null,

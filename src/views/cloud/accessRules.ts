@@ -1,6 +1,12 @@
-import type { CloudAccessRules } from '@/api/cloud/details'
+import type { CloudAccessRules, CloudGrant } from '@/api/cloud/details'
 import type { CloudFlag, CloudPermissionFlags } from '@/api/cloud/drive'
 import { CLOUD_FLAGS } from '@/utils/cloud/cloudFiles'
+import { hasRecipients, readRecipients, recipientsText } from './recipients'
+
+export interface EditedRules {
+  inherit: boolean
+  grants: (Pick<CloudGrant, 'permissions'> & { recipientId: string })[]
+}
 
 /** Every right includes that to view. */
 export function withFlag(flags: CloudPermissionFlags, flag: CloudFlag, isSet: boolean): CloudPermissionFlags {
@@ -9,14 +15,21 @@ export function withFlag(flags: CloudPermissionFlags, flag: CloudFlag, isSet: bo
   return { ...none, ...flags, [flag]: isSet, ...(isSet && { read: true }) }
 }
 
-export function rulesToSave({ inherit, grants }: CloudAccessRules): CloudAccessRules {
-  const own = grants.map(({ scope, targetId, permissions }) => ({
-    scope,
-    targetId: scope === 'COMPANY' ? 0 : targetId,
-    permissions,
-  }))
+export const toEditedRules = ({ inherit, grants }: CloudAccessRules): EditedRules => ({
+  inherit,
+  grants: (grants ?? []).map(({ scope, targetId, permissions }) => ({
+    recipientId: recipientsText(scope, targetId ? [targetId] : []),
+    permissions: { ...permissions },
+  })),
+})
+
+export function rulesToSave({ inherit, grants }: EditedRules): CloudAccessRules {
+  const own = grants.map(({ recipientId, permissions }) => {
+    const { scope, ids } = readRecipients(recipientId)
+    return { scope, targetId: ids[0] ?? 0, permissions }
+  })
   return { inherit, grants: inherit ? [] : own }
 }
 
-export const lacksTarget = ({ grants }: CloudAccessRules): boolean =>
-  grants.some(({ scope, targetId }) => scope !== 'COMPANY' && !targetId)
+export const lacksTarget = ({ inherit, grants }: EditedRules): boolean =>
+  !inherit && grants.some(({ recipientId }) => !hasRecipients(recipientId))

@@ -11,6 +11,7 @@ import { listStock, listStockSerials } from '@/api/wms/stock'
 import { listWarehouseOptions } from '@/api/wms/warehouse'
 import { useUserStore } from '@/stores/user'
 import { message, modal } from '@/ui'
+import CountSheet from './check/CountSheet.vue'
 import PickSheet from './pick/PickSheet.vue'
 import PutAway from './putaway/index.vue'
 import ReceiveSheet from './receive/ReceiveSheet.vue'
@@ -93,10 +94,15 @@ test.each(['at once', 'only with the next goods'])(
   async (seen) => {
     const order = (doneQty: number) => {
       const items = [3, 4].map((id) => ({ ...material(id), qty: 1, doneQty: id === 3 ? doneQty : 0 }))
-      return { id: 9, orderNo: 'PO9', warehouseId: 1, items }
+      return { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
     }
-    vi.mocked(createTradeDoc).mockReset().mockRejectedValueOnce(lost())
-    vi.mocked(getOrder).mockResolvedValue(order(1) as never)
+    vi.mocked(getOrder).mockResolvedValue(order(0) as never)
+    vi.mocked(createTradeDoc)
+      .mockReset()
+      .mockImplementationOnce(async () => {
+        vi.mocked(getOrder).mockResolvedValue(order(1) as never)
+        throw lost()
+      })
     const { wrapper, scan, submit } = open(ReceiveSheet, { order: order(0) })
     await scan('M3')
     await submit()
@@ -137,4 +143,34 @@ test('what is put away is not moved again, and what was scanned beside it stays'
       items.map(({ materialId, qty, serialNos }) => `${materialId}: ${serialNos ?? qty}`),
     )
   expect(moved).toEqual([['3: 10'], ['4: S1,S2']])
+})
+
+test('goods that a colleague has just received are looked at before they are received again', async () => {
+  const order = (doneQty: number) => {
+    const items = [{ ...material(3), qty: 10, doneQty }]
+    return { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
+  }
+  vi.mocked(createTradeDoc).mockReset().mockResolvedValue(1)
+  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const { scan, submit } = open(ReceiveSheet, { order: order(0) })
+  await scan('M3')
+  vi.mocked(getOrder).mockResolvedValue(order(4) as never)
+  await submit()
+  expect([vi.mocked(createTradeDoc).mock.calls, warning.mock.calls.length]).toEqual([[], 1])
+  await submit()
+  expect(createTradeDoc).toHaveBeenCalledOnce()
+})
+
+test('work that a colleague has finished opens no sheet', async () => {
+  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const picked = { id: 9, deliveryNo: 'D9', status: 'PICKED', pickByName: '方敏', items: [], picks: [] }
+  const counted = { id: 9, docNo: 'C9', status: 'DONE', confirmByName: '方敏', warehouseId: 1, items: [] }
+  const received = { id: 9, orderNo: 'PO9', status: 'COMPLETED', items: [] }
+  const sheets = [
+    open(PickSheet, { delivery: picked }),
+    open(CountSheet, { check: counted }),
+    open(ReceiveSheet, { order: received }),
+  ]
+  expect(sheets.map(({ wrapper }) => wrapper.emitted('close')?.length)).toEqual([1, 1, 1])
+  expect(warning).toHaveBeenCalledTimes(3)
 })

@@ -5,7 +5,7 @@ import { addMonths, day } from '../../../clock.ts'
 import { round2, sumOf } from '../../../money.ts'
 import type { Database } from '../../../state.ts'
 import { settlements } from '../../fin/settlementBook.ts'
-import { isApproved, isUnderWay, orders, type StoredOrder } from '../../scm/orderBook.ts'
+import { isApproved, isUnderWay, orderedValue, orders, type StoredOrder } from '../../scm/orderBook.ts'
 import { customers } from '../../scm/partners.ts'
 import { tradeDocs, TRADES } from '../../scm/tradeBook.ts'
 import { groups, isThisMonth, labelOf, LATEST } from './sums.ts'
@@ -17,7 +17,7 @@ interface Entry extends NamedAmount {
 
 const OPEN_STATUSES = ['DRAFT', 'APPROVING', 'APPROVED', 'PARTIAL']
 
-const worthOf = ({ totalAmount, exchangeRate }: StoredOrder) => round2(totalAmount * (exchangeRate ?? 1))
+const worthOf = (order: StoredOrder) => orderedValue([order])
 
 /** A year, a month or a day, as dates begin. */
 const within = <Item extends Entry>(entries: Item[], span: string) =>

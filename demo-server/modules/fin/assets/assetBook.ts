@@ -10,7 +10,14 @@ import { madeBy, userName, type Actor } from '../../../access.ts'
 import { Refusal } from '../../../answers.ts'
 import { raiseBill } from '../../../books/bills.ts'
 import { checkPeriodOpen } from '../../../books/periods.ts'
-import { createVoucher, credit, debit, removeVoucher, vouchers } from '../../../books/vouchers.ts'
+import {
+  createVoucher,
+  credit,
+  debit,
+  removeVoucher,
+  voucherOf,
+  type Vouchered,
+} from '../../../books/vouchers.ts'
 import { firstDayOf, isDate, periodOf, period as thisPeriod } from '../../../clock.ts'
 import { round2, sumOf } from '../../../money.ts'
 import { defineTable, type Database, type Row } from '../../../state.ts'
@@ -34,8 +41,7 @@ export interface StoredAsset extends Row, Omit<AssetPayload, 'supplierId' | 'tax
 export const assets = defineTable<StoredAsset>()
 export const assetMoves = defineTable<Readonly<AssetMove & { assetId: number }>>()
 
-const stands = (db: Database, { voucherId }: { voucherId: number }) =>
-  db(vouchers).find(voucherId)?.reversed === 0
+const stands = (db: Database, booked: Vouchered) => voucherOf(db, booked).voucherId !== null
 
 export const chargesOf = (db: Database, asset: StoredAsset) =>
   asset.charges.filter((each) => stands(db, each))

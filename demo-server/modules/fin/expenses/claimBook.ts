@@ -5,13 +5,13 @@ import type {
 } from '../../../../src/api/fin/claim.ts'
 import { madeBy, userName, type Actor } from '../../../access.ts'
 import { Refusal, type Text } from '../../../answers.ts'
-import { attachVoucher, credit, debit, voucherOf } from '../../../books/vouchers.ts'
+import { attachVoucher, credit, debit, voucherOf, type StoredVoucher } from '../../../books/vouchers.ts'
 import { isDate, now, periodOf } from '../../../clock.ts'
 import { round2, sumOf } from '../../../money.ts'
 import { nextNo } from '../../../numbers.ts'
 import { defineTable, type Database } from '../../../state.ts'
 import { projects } from '../../pm/projectBook.ts'
-import { startApproval } from '../../workflow/start.ts'
+import { listed, startApproval } from '../../workflow/start.ts'
 import { accountName, checkExpenseAccount, deptName } from '../names.ts'
 import { moneyAccount } from '../treasury.ts'
 import { applicantOf, expectStatus } from './applicants.ts'
@@ -60,7 +60,7 @@ export function submitClaim({ db }: Actor, claim: StoredClaim): Text[] {
     record: claim,
     documentNo: claim.claimNo,
     userId: claim.userId,
-    details: [{ field: 'items', label: '明细', type: 'TEXTAREA', value: lines.join('\n') }],
+    details: [listed(lines)],
     ended({ status }) {
       db(expenseClaims).get(claim.id).status = status === 'APPROVED' ? 'APPROVED' : 'DRAFT'
     },
@@ -104,6 +104,13 @@ export function payClaim(by: Actor, claim: StoredClaim, { accountId, date }: Pay
     payByName: by.user.nickname,
     payTime: now(),
   })
+}
+
+/** Unpaid again, when its voucher is undone. */
+export function unpayClaim({ db }: Actor, { id }: StoredVoucher): void {
+  const claim = db(expenseClaims).rows.find(({ voucherId }) => voucherId === id)
+  const unpaid = { loanOffset: 0, payDate: null, payByName: null, payTime: null }
+  if (claim) Object.assign(claim, { status: 'APPROVED' }, unpaid)
 }
 
 /** Against the claim's month; unposted vouchers and claims on their way count as spent. */

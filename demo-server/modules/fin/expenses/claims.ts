@@ -4,11 +4,20 @@ import type {
   ExpenseClaimPayload,
 } from '../../../../src/api/fin/claim.ts'
 import { accounts } from '../../../books/accounts.ts'
+import { voucherUndone } from '../../../books/vouchers.ts'
 import { defineModule, type Call } from '../../../module.ts'
 import { codeRule } from '../../../numbers.ts'
 import { accountName } from '../names.ts'
 import { asAllowed, maySee, ownDraft, visible } from './applicants.ts'
-import { draftClaim, editClaim, expenseClaims, payClaim, showClaim, submitClaim } from './claimBook.ts'
+import {
+  draftClaim,
+  editClaim,
+  expenseClaims,
+  payClaim,
+  showClaim,
+  submitClaim,
+  unpayClaim,
+} from './claimBook.ts'
 import { expenseHistory } from './expenseHistory.ts'
 import type { Payment } from './loanBook.ts'
 import { expenseMenu } from './menu.ts'
@@ -29,6 +38,7 @@ export default defineModule({
   }),
   codeRules: { fin_claim: codeRule(['报销单', 'Expense claim'], 'EC') },
   history: expenseHistory,
+  listeners: [voucherUndone.listen(unpayClaim)],
 
   dashboard: ({ db, can, say }) => ({
     todos: [

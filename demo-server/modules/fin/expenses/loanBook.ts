@@ -1,9 +1,16 @@
 import type { EmployeeLoan, LoanPayload, LoanRepayment } from '../../../../src/api/fin/loan.ts'
 import { madeBy, userName, type Actor } from '../../../access.ts'
 import { Refusal } from '../../../answers.ts'
-import { attachVoucher, createVoucher, credit, debit, voucherOf } from '../../../books/vouchers.ts'
+import {
+  attachVoucher,
+  createVoucher,
+  credit,
+  debit,
+  voucherOf,
+  type StoredVoucher,
+} from '../../../books/vouchers.ts'
 import { isDate, now } from '../../../clock.ts'
-import { round2 } from '../../../money.ts'
+import { round2, sumOf } from '../../../money.ts'
 import { nextNo } from '../../../numbers.ts'
 import { defineTable, type Database } from '../../../state.ts'
 import { startApproval } from '../../workflow/start.ts'
@@ -61,6 +68,7 @@ export function submitLoan({ db }: Actor, loan: StoredLoan): boolean {
     record: loan,
     documentNo: loan.loanNo,
     userId: loan.userId,
+    details: [],
     ended: ({ status }) => (db(loans).get(loan.id).status = status === 'APPROVED' ? 'APPROVED' : 'DRAFT'),
   })
   if (!submitted) loan.status = 'APPROVED'
@@ -103,4 +111,20 @@ export function recordRepayment(loan: StoredLoan, repayment: Repayment): void {
   loan.repays.push(repayment)
   loan.repaidAmount = round2(loan.repaidAmount + repayment.amount)
   if (!outstanding(loan)) loan.status = 'CLEARED'
+}
+
+/** Whether the voucher paid the loan out or repaid some of it. */
+export function undoLoanPayment({ db }: Actor, { id }: StoredVoucher): void {
+  for (const loan of db(loans).rows) {
+    const repays = loan.repays.filter(({ voucherId }) => voucherId !== id)
+    if (repays.length < loan.repays.length) {
+      Object.assign(loan, { repays, repaidAmount: sumOf(repays, ({ amount }) => amount), status: 'PAID' })
+    }
+    if (loan.voucherId !== id) continue
+    if (loan.repaidAmount) {
+      const { loanNo } = loan
+      throw new Refusal(`${loanNo} 已有还款，请先冲销还款凭证`, `${loanNo}: reverse its repayments first`)
+    }
+    Object.assign(loan, { status: 'APPROVED', payByName: null, payTime: null })
+  }
 }

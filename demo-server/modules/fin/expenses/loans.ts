@@ -1,9 +1,18 @@
 import type { EmployeeLoanDetail, LoanPayload } from '../../../../src/api/fin/loan.ts'
-import { voucherOf } from '../../../books/vouchers.ts'
+import { voucherOf, voucherUndone } from '../../../books/vouchers.ts'
 import { defineModule, type Call } from '../../../module.ts'
 import { codeRule } from '../../../numbers.ts'
 import { asAllowed, maySee, ownDraft, visible } from './applicants.ts'
-import { draftLoan, loans, payLoan, repayLoan, showLoan, submitLoan, type Payment } from './loanBook.ts'
+import {
+  draftLoan,
+  loans,
+  payLoan,
+  repayLoan,
+  showLoan,
+  submitLoan,
+  undoLoanPayment,
+  type Payment,
+} from './loanBook.ts'
 import { expenseMenu } from './menu.ts'
 
 const [adding, paying] = [{ perm: 'fin:loan:add' }, { perm: 'fin:loan:pay' }]
@@ -26,6 +35,7 @@ export default defineModule({
     buttonRoles: { [paying.perm]: ['accountant', 'cashier'] },
   }),
   codeRules: { fin_loan: codeRule(['借款单', 'Employee loan'], 'LN') },
+  listeners: [voucherUndone.listen(undoLoanPayment)],
 
   dashboard: ({ db, can, say }) => ({
     todos: [

@@ -14,7 +14,7 @@ import { sumOf } from '../../../money.ts'
 import { toPage } from '../../../resource.ts'
 import { announce, defineSignal } from '../../../signals.ts'
 import { defineTable } from '../../../state.ts'
-import { isApproved, orders } from '../orderBook.ts'
+import { isApproved, orderedValue, orders } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
 import { tradeDocs } from '../tradeBook.ts'
 import { purchasingMenu } from './documents.ts'
@@ -80,7 +80,7 @@ function kpiOf(call: Call, { id: supplierId, code, name, level }: Supplier): Sup
     supplierName: name,
     level,
     orderCount: placed.length,
-    purchaseAmount: sumOf(placed, ({ totalAmount, exchangeRate }) => totalAmount * exchangeRate),
+    purchaseAmount: orderedValue(placed),
     onTimeRate: percent(onTimeLines, punctual.length),
     onTimeLines,
     inLines: punctual.length,

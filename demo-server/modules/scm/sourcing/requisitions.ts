@@ -7,7 +7,7 @@ import { codeRule, nextNo } from '../../../numbers.ts'
 import { defineTable, type Database } from '../../../state.ts'
 import { warehouseIds } from '../../wms/places.ts'
 import { approver, flow, head } from '../../workflow/design.ts'
-import { approveFully, startApproval } from '../../workflow/start.ts'
+import { approveFully, listed, startApproval } from '../../workflow/start.ts'
 import { orderRemoved, type StoredOrder } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
 import {
@@ -71,13 +71,12 @@ export function submitRequisition(by: Actor, requisition: StoredRequisition): bo
     Object.assign(requisition, { status: 'APPROVED', ...approval })
   }
   const lines = requisition.items.map((line) => withMaterial(db, line))
-  const value = lines.map(({ materialName, qty, unit }) => `${materialName} × ${qty} ${unit}`).join('\n')
   const isSent = startApproval(db, {
     kind: 'scm_requisition',
     record: requisition,
     documentNo: requisition.reqNo,
     userId: by.user.id,
-    details: [{ field: 'items', label: '请购明细', type: 'TEXTAREA', value }],
+    details: [listed(lines.map(({ materialName, qty, unit }) => `${materialName} × ${qty} ${unit}`))],
     ended({ status }, last) {
       if (status === 'APPROVED') approve(last)
       else requisition.status = 'DRAFT'

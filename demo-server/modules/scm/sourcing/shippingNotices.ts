@@ -12,15 +12,18 @@ import { warehouseIds } from '../../wms/places.ts'
 import { approveFully } from '../../workflow/start.ts'
 import {
   expectUnderWay,
+  isUnderWay,
   openQty,
+  orderClosed,
   orders,
   orderUnapproved,
   placeOrder,
   submitOrder,
   type StoredLine,
+  type StoredOrder,
 } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
-import { postTradeDoc } from '../tradeBook.ts'
+import { postTradeDoc, tradePosted } from '../tradeBook.ts'
 import { expectStatus, nextLineId, purchasingMenu, usualLots, withMaterial } from './documents.ts'
 
 type NoticeLine = Pick<AsnLine, 'id' | 'materialId' | 'qty' | 'batchNo' | 'remark'> & { orderItemId: number }
@@ -92,6 +95,12 @@ export function cancelNotice(notice: StoredNotice): void {
   notice.status = 'CANCELLED'
 }
 
+const endNotices = (db: Database, order: StoredOrder) =>
+  isUnderWay(order) ||
+  awaited(db)
+    .filter(({ orderId }) => orderId === order.id)
+    .forEach(cancelNotice)
+
 const MOST_PIECES = 9999
 
 /** Neither the notice nor its receipt names serial numbers, so the pieces are numbered after the notice's line. */
@@ -148,6 +157,9 @@ export default defineModule({
       if (kind !== 'purchase' || !awaited(db).some(({ orderId }) => orderId === order.id)) return
       throw new Refusal('供应商已发货，不能撤销审核', 'The supplier has shipped; the order stays approved')
     }),
+    orderClosed.listen(({ db }, { kind, order }) => kind === 'purchase' && endNotices(db, order)),
+    // The goods may have been received without their notice.
+    tradePosted.listen(({ db }, { doc, order }) => doc.kind === 'purchaseIn' && endNotices(db, order)),
   ],
 
   history({ db, on, after }) {

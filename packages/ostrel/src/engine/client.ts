@@ -67,6 +67,11 @@ export class ImClient {
     return this.session?.connection.state ?? 'disconnected'
   }
 
+  /** The service's date: this device's clock may be wrong. */
+  now(): number {
+    return this.session?.clock.serviceTime() ?? this.adapter.now()
+  }
+
   getSessionSnapshot(): ImSessionSnapshot | null {
     return this.session ? deepCopy(sessionSnapshot(this.session.login.user)) : null
   }

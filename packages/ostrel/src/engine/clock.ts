@@ -5,6 +5,8 @@
 export class Clock {
   private passed = 0
   private last: number
+  /** What the service's clock shows when this one is at 0; the device's own until the service has told. */
+  private serviceStart: number | undefined
 
   constructor(private readonly deviceTime: () => number) {
     this.last = deviceTime()
@@ -15,5 +17,14 @@ export class Clock {
     this.passed += Math.max(0, time - this.last)
     this.last = time
     return this.passed
+  }
+
+  /** The date as the service has it. Messages carry it, so that those of devices whose clocks differ can be compared. */
+  serviceTime(): number {
+    return this.serviceStart === undefined ? this.deviceTime() : this.serviceStart + this.now()
+  }
+
+  serviceHas(time: number): void {
+    this.serviceStart = time - this.now()
   }
 }

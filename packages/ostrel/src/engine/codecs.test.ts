@@ -7,10 +7,10 @@ import {
   normalizeReceivedMessage,
   parseTimeMillis,
   publicValue,
-  sortCachedMessages,
   validateAttachmentContent,
 } from './codecs'
 import { decode } from './json'
+import { sortMessages } from './order'
 
 describe('public values', () => {
   it('keep ids and sequences exact and make other numbers plain', () => {
@@ -188,6 +188,6 @@ it('sorts a cached page by sequence, with local messages by time and waiting one
     message('late clock', 2, 10),
     message('first', 1, 50),
   ]
-  expect(sortCachedMessages(page).map((entry) => entry.clientMsgId)).toEqual(sorted)
-  expect(sortCachedMessages([...page].reverse()).map((entry) => entry.clientMsgId)).toEqual(sorted)
+  expect(sortMessages(page).map((entry) => entry.clientMsgId)).toEqual(sorted)
+  expect(sortMessages([...page].reverse()).map((entry) => entry.clientMsgId)).toEqual(sorted)
 })

@@ -9,6 +9,8 @@ import {
   type IntegerText,
 } from './integers'
 import { encode, isLosslessNumber } from './json'
+import { LARGEST_AREA, LONGEST_PLAY, LONGEST_SIDE } from './limits'
+import { compareForQuery } from './order'
 import type {
   ImConversation,
   ImGroupLifecycle,
@@ -19,8 +21,6 @@ import type {
   ImRevokeInfo,
 } from './recordTypes'
 import {
-  collate,
-  compareCodeUnits,
   displayForm,
   displayText,
   isPlainObject,
@@ -211,6 +211,8 @@ export function normalizeConversation(input: unknown): ImConversation {
     lastMessage: hasPreview ? optionalText(source.lastMessage) : null,
     lastMessageType: readPreviewType(source.lastMessageType ?? (hasPreview ? source.lastMsgType : null)),
     lastMessageTime: hasPreview ? toInt64Text(source.lastMessageTime ?? source.lastMsgTime) : null,
+    lastMessageStatus: hasPreview ? ((source.lastMessageStatus as ImMessageStatus) ?? null) : null,
+    sendFailed: source.sendFailed === 1 ? 1 : 0,
     activityTime: toInt64Text(activityTime),
     minSeq: integerOrZero(source.minSeq),
     maxSeq: integerOrZero(source.maxSeq),
@@ -317,10 +319,12 @@ export function validateAttachmentContent(contentType: string, content: unknown)
   if (contentType === 'file') require(typeof name === 'string' && trim(name) !== '')
   if (contentType === 'img' || contentType === 'video') {
     require(
-      isIntegerWithin(width, 1, 16_384) && isIntegerWithin(height, 1, 16_384) && width * height <= 40_000_000,
+      isIntegerWithin(width, 1, LONGEST_SIDE) &&
+        isIntegerWithin(height, 1, LONGEST_SIDE) &&
+        width * height <= LARGEST_AREA,
     )
   }
-  if (contentType === 'voice' || contentType === 'video') require(isIntegerWithin(duration, 1, 86_400))
+  if (contentType === 'voice' || contentType === 'video') require(isIntegerWithin(duration, 1, LONGEST_PLAY))
   if (contentType === 'video') require(isWebAddress(coverUrl))
 }
 
@@ -416,48 +420,8 @@ export function matchesMessageQuery(message: ImMessage, query: ImMessageQuery): 
     if (query.maxSequenceInclusive && compare(seq, query.maxSequenceInclusive) > 0) return false
     if (query.beforeSequence && compare(seq, query.beforeSequence) >= 0) return false
   }
+  if (query.after && compareForQuery(query)(message, query.after) <= 0) return false
   if (!query.search) return true
   if (message.contentType === 'ntf.group' || message.contentType === 'ntf.system') return false
   return messageSearchText(message).includes(query.search)
-}
-
-/** The order in which a query answers, also where no index gives it. */
-export function compareForQuery(query: ImMessageQuery): (a: ImMessage, b: ImMessage) => number {
-  const sign = query.direction === 'asc' ? 1 : -1
-  return (a, b) =>
-    sign *
-    ((query.order === 'sequence' ? compare(a.seq ?? '0', b.seq ?? '0') : 0) ||
-      compare(a.sendTime, b.sendTime) ||
-      compareCodeUnits(a.clientMsgId, b.clientMsgId))
-}
-
-function compareCachedMessages(a: ImMessage, b: ImMessage): number {
-  const waiting = Number(isWaiting(a)) - Number(isWaiting(b))
-  if (waiting !== 0) return waiting
-  const bySequence = a.seq !== null && b.seq !== null ? compare(a.seq, b.seq) : 0
-  return (
-    bySequence ||
-    compare(a.sendTime, b.sendTime) ||
-    Number(a.seq === null) - Number(b.seq === null) ||
-    collate(a.clientMsgId, b.clientMsgId)
-  )
-}
-
-/**
- * Sorts a page by `compareCachedMessages`. Where senders' clocks disagree with the sequences, that order alone can run
- * in a circle; the sequences win then, and messages without one are placed between them by time.
- */
-export function sortCachedMessages(messages: ImMessage[]): ImMessage[] {
-  const numbered = messages.filter((message) => message.seq !== null).sort(compareCachedMessages)
-  const local = messages.filter((message) => message.seq === null).sort(compareCachedMessages)
-  const sorted: ImMessage[] = []
-  for (const message of numbered) {
-    while (local.length > 0 && compareCachedMessages(local[0], message) < 0) sorted.push(local.shift()!)
-    sorted.push(message)
-  }
-  return [...sorted, ...local]
-}
-
-function isWaiting(message: ImMessage): boolean {
-  return message.seq === null && message.status === 0
 }

@@ -1,5 +1,6 @@
 import { check } from './errors'
 import { compare, type IntegerText } from './integers'
+import { FILE_BYTES } from './limits'
 import { isPlainObject, trim } from './values'
 
 const PLATFORMS = ['android', 'ios', 'web', 'wechat', 'windows', 'macos'] as const
@@ -8,7 +9,6 @@ export type ImPlatform = (typeof PLATFORMS)[number]
 /** HTTP status or envelope code of an answer that says: log in again. */
 export const AUTHENTICATION_FAILURE_CODES: readonly number[] = [401, 40101, 40102, 40103, 10001, 11001]
 export const ENVELOPE_SUCCESS_CODES: readonly number[] = [0, 200, 10000]
-export const ATTACHMENT_SIZE_LIMIT = 100 * 1024 * 1024
 
 /** What listeners and `refreshSession` see of a session. */
 export interface ImSessionSnapshot {
@@ -109,7 +109,7 @@ export function checkAttachmentFile(file: unknown): asserts file is ImAttachment
   check(typeof name === 'string' && trim(name) && !/[\r\n]/.test(name), 'invalid_attachment')
   check(Number.isSafeInteger(size) && (size as number) >= 0, 'invalid_attachment')
   check(!/[\r\n]/.test(String(mimeType ?? '')), 'invalid_attachment')
-  check((size as number) <= ATTACHMENT_SIZE_LIMIT, 'attachment_too_large', '文件超过 100 MiB 安全上限')
+  check((size as number) <= FILE_BYTES, 'attachment_too_large', '文件超过 100 MiB 安全上限')
 }
 
 /** The one-to-one conversation of two users; both of them get the same id. */

@@ -111,8 +111,10 @@ export class Connection {
   }
 
   /** Frames about the connection itself; true when this was one. */
-  takes({ op, d }: ImFrame): boolean {
-    const { announcer, login } = this.session
+  takes({ op, d, sm }: ImFrame): boolean {
+    const { announcer, clock, login } = this.session
+    // What others have said may have waited; an answer is fresh.
+    if (sm && op !== 'msg') clock.serviceHas(Number(sm))
     if (op === 'login.ok') {
       if (toInt64Text(d.code, '-1') !== '0') announcer.background(login.rejected())
       else if (!this.isConnected) this.loggedIn()
@@ -182,9 +184,11 @@ export class Connection {
   }
 
   private receive(text: string, line: Line): void {
+    const pong = readPong(text)
+    if (!pong) return this.session.received(text, line)
     // It answers a question about the line, not about the frames that still wait for the store.
-    if (isPong(text)) this.pongBy = Infinity
-    else this.session.received(text, line)
+    this.pongBy = Infinity
+    this.takes(pong)
   }
 }
 
@@ -197,11 +201,13 @@ function readTicket(answer: unknown): string {
   return ticket
 }
 
-function isPong(text: string): boolean {
+function readPong(text: string): ImFrame | undefined {
+  if (!/"op"\s*:\s*"pong"/.test(text)) return undefined
   try {
-    return /"op"\s*:\s*"pong"/.test(text) && parseFrame(decode(text)).op === 'pong'
+    const frame = parseFrame(decode(text))
+    return frame.op === 'pong' ? frame : undefined
   } catch {
-    return false
+    return undefined
   }
 }
 

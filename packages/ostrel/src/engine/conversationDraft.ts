@@ -1,32 +1,38 @@
 import { isInactiveGroup, normalizeConversation } from './codecs'
 import type { ImStorageHandle } from './database'
 import { compare, largest, type IntegerText } from './integers'
+import { compareMessages } from './order'
 import type { ImConversation, ImMessage } from './recordTypes'
 import { displayForm, listOf, parsedObject, trim } from './values'
 
 /** A conversation with the metadata that decides about its place in the list, while messages are being added. */
 export class ConversationDraft {
+  /** Another message may be the newest now. */
+  isUncertain = false
   private changed = false
-  private preview: { seq: IntegerText | null; clientMsgId: string | null } | undefined
+  private isNewlyShown = false
   private unhidden = false
 
   private constructor(
     private readonly conversationId: string,
     public conversation: ImConversation | undefined,
-    private previewSeq: IntegerText | null,
+    private shownSeq: IntegerText | null,
+    private shownId: string | null,
     private readonly hiddenUpTo: IntegerText | undefined,
   ) {}
 
   static async read(handle: ImStorageHandle, conversationId: string): Promise<ConversationDraft> {
-    const [conversation, previewSeq, hidden] = await Promise.all([
+    const [conversation, shownSeq, shownId, hidden] = await Promise.all([
       handle.get('conversations', conversationId),
       handle.get('metadata', `preview_seq:${conversationId}`),
+      handle.get('metadata', `preview_message:${conversationId}`),
       handle.get('metadata', `hidden:${conversationId}`),
     ])
     return new ConversationDraft(
       conversationId,
       conversation,
-      (previewSeq ?? null) as IntegerText | null,
+      (shownSeq ?? null) as IntegerText | null,
+      (shownId ?? null) as string | null,
       hidden ? (hidden as { maxSeq: IntegerText }).maxSeq : undefined,
     )
   }
@@ -47,14 +53,20 @@ export class ConversationDraft {
     }))
     if (seq && !isInactiveGroup(conversation)) conversation.maxSeq = largest(conversation.maxSeq, seq)
 
-    const newest =
-      seq && this.previewSeq
-        ? compare(seq, this.previewSeq) >= 0
-        : compare(sendTime, conversation.lastMessageTime ?? '0') >= 0
-    if (newest) {
+    const shownTime = conversation.lastMessageTime ?? '0'
+    const order = compareMessages(message, {
+      seq: this.shownSeq,
+      clientMsgId: this.shownId ?? '',
+      sendTime: shownTime,
+      sdkStatus: conversation.lastMessageStatus ?? 'sent',
+    })
+    const isShown = message.clientMsgId === this.shownId
+    this.isUncertain ||= isShown && (order < 0 || compare(sendTime, shownTime) < 0)
+    if (isShown || order >= 0) {
       this.show(message)
       conversation.activityTime = largest(conversation.activityTime ?? '0', sendTime)
     }
+    if (message.sdkStatus === 'failed' && senderId === userId) conversation.sendFailed = 1
     if (seq && this.hiddenUpTo !== undefined && compare(seq, this.hiddenUpTo) > 0) this.unhidden = true
     conversation.groupAtType = Math.max(
       conversation.groupAtType,
@@ -67,18 +79,19 @@ export class ConversationDraft {
       lastMessage: message?.content ?? null,
       lastMessageType: message?.sdkStatus === 'revoked' ? 'cmd.revoke' : (message?.contentType ?? 'txt'),
       lastMessageTime: message?.sendTime ?? null,
+      lastMessageStatus: message?.sdkStatus ?? null,
     } satisfies Partial<ImConversation>)
-    this.changed = true
-    this.previewSeq = message?.seq ?? null
-    this.preview = { seq: this.previewSeq, clientMsgId: message?.clientMsgId ?? null }
+    this.changed = this.isNewlyShown = true
+    this.shownSeq = message?.seq ?? null
+    this.shownId = message?.clientMsgId ?? null
   }
 
   write(handle: ImStorageHandle): void {
     if (!this.changed || !this.conversation) return
     handle.put('conversations', this.conversationId, this.conversation)
-    if (this.preview) {
-      handle.put('metadata', `preview_seq:${this.conversationId}`, this.preview.seq)
-      handle.put('metadata', `preview_message:${this.conversationId}`, this.preview.clientMsgId)
+    if (this.isNewlyShown) {
+      handle.put('metadata', `preview_seq:${this.conversationId}`, this.shownSeq)
+      handle.put('metadata', `preview_message:${this.conversationId}`, this.shownId)
     }
     if (this.unhidden) handle.remove('metadata', `hidden:${this.conversationId}`)
   }

@@ -1,4 +1,4 @@
-import { matchesMessageQuery, compareForQuery } from './codecs'
+import { matchesMessageQuery } from './codecs'
 import { check, OstrelError } from './errors'
 import {
   compare,
@@ -10,6 +10,7 @@ import {
   toInt64Text,
   type IntegerText,
 } from './integers'
+import { compareForQuery } from './order'
 import type { ImConversation, ImCoverage, ImDeletion, ImMessage, ImMessageQuery } from './recordTypes'
 
 export interface ImStoredRecords {
@@ -334,10 +335,12 @@ async function queryMessageIndex(store: IDBObjectStore, query: ImMessageQuery): 
     )
     return walk(store.index('conversationSequence'), range, query, limit)
   }
+  const newest = query.after && query.direction !== 'asc' ? [indexKey(query.after.sendTime)] : []
   if (conversationId) {
-    return query.localOnly
-      ? walk(store.index('conversationLocalTime'), within(conversationId, 1), query, limit)
-      : walk(store.index('conversationTime'), within(conversationId), query, limit)
+    if (query.localOnly)
+      return walk(store.index('conversationLocalTime'), within(conversationId, 1), query, limit)
+    const range = IDBKeyRange.bound([conversationId], afterAll(conversationId, ...newest))
+    return walk(store.index('conversationTime'), range, query, limit)
   }
   if (query.localOnly) {
     // Few messages wait for their number, and only those are in this index.
@@ -347,7 +350,8 @@ async function queryMessageIndex(store: IDBObjectStore, query: ImMessageQuery): 
       .sort(compareForQuery(query))
       .slice(0, limit)
   }
-  return walk(store.index('messageTime'), null, query, limit)
+  const range = newest.length ? IDBKeyRange.upperBound(newest[0]) : null
+  return walk(store.index('messageTime'), range, query, limit)
 }
 
 /** A key behind all entries that begin with these parts: lists sort after every text and number. */

@@ -1,9 +1,10 @@
-import { isInactiveGroup, sortCachedMessages } from './codecs'
+import { isInactiveGroup } from './codecs'
 import { groupConversationId } from './config'
 import type { ImStorageHandle } from './database'
 import { check } from './errors'
 import { loadHistoryPage, type ImHistoryRequest } from './history'
 import { add, compare, smallInteger, toInt64Text } from './integers'
+import { sortMessages } from './order'
 import type { ImConversation, ImMessage } from './recordTypes'
 import { idList, pageArgument, required, sequenceArgument } from './routes'
 import { runService, type Call } from './serviceCalls'
@@ -18,8 +19,10 @@ const HANDLERS: Record<string, Handler> = {
   sendSignal: ({ session, args }) => session.outbox.signal(args),
   synchronize: refreshConversations,
   refreshSession: ({ session }) => session.login.renew(),
-  async setActiveConversation({ session, args }) {
-    session.announcer.activeConversation = textOf(args.conversationId)
+  async setActiveConversation({ session: { announcer, store }, args }) {
+    const left = announcer.activeConversation
+    announcer.activeConversation = textOf(args.conversationId)
+    if (await store.noticeFailures([left, announcer.activeConversation])) await announcer.changed()
     return null
   },
   async 'attachments.cancel'({ session, args }) {
@@ -42,6 +45,7 @@ const HANDLERS: Record<string, Handler> = {
       textOf(args.query),
       textOf(args.conversationId) || null,
       smallInteger(args.limit ?? 50),
+      args.signal as AbortSignal | undefined,
     ),
   'messages.searchConversations': searchConversations,
   'messages.deleteForCurrentUser': deleteForCurrentUser,
@@ -117,14 +121,14 @@ async function readCachedPage({ session: { store }, args }: Call): Promise<ImMes
         : [],
     ]),
   )
-  return sortCachedMessages([...numbered, ...local])
+  return sortMessages([...numbered, ...local])
 }
 
 async function retryMessage({ session, args }: Call): Promise<ImMessage> {
-  const { store, adapter, outbox } = session
+  const { store, clock, outbox } = session
   const message = await store.message(required(args.clientMessageId))
   check(message, 'message_not_found')
-  const now = String(Math.max(0, Math.floor(adapter.now())))
+  const now = String(Math.max(0, Math.floor(clock.serviceTime())))
   const sendTime = compare(now, message.sendTime) > 0 ? now : add(message.sendTime, '1')
   return outbox.send({ ...message, sendTime })
 }

@@ -1,5 +1,5 @@
-import { ATTACHMENT_SIZE_LIMIT } from './config'
 import { check, OstrelError, toOstrelError } from './errors'
+import { FILE_BYTES } from './limits'
 import { trim } from './values'
 
 export interface ImMediaRequest {
@@ -272,7 +272,7 @@ function variantUrl(address: string, { variant }: ImMediaRequest, refreshed: boo
   return url.href
 }
 
-function withinLimit(size: number, { maxBytes = ATTACHMENT_SIZE_LIMIT }: ImMediaRequest): boolean {
+function withinLimit(size: number, { maxBytes = FILE_BYTES }: ImMediaRequest): boolean {
   return Number.isFinite(maxBytes) && maxBytes > 0 && size > 0 && size <= maxBytes
 }
 

@@ -214,9 +214,9 @@ export class Outbox {
     return message
   }
 
-  /** Now, but never the same time twice: the time keeps messages in order until the service has numbered them. */
+  /** Never the same time twice: it keeps messages in order until the service has numbered them. */
   private nextSendTime(): IntegerText {
-    const now = String(Math.floor(this.session.adapter.now()))
+    const now = String(Math.floor(this.session.clock.serviceTime()))
     this.lastSendTime = largest(now, add(this.lastSendTime, '1'))
     return this.lastSendTime
   }
@@ -238,8 +238,10 @@ export class Outbox {
   }
 
   private async fail(message: ImMessage): Promise<void> {
-    const failed = await this.session.store.saveMessage({ ...message, sdkStatus: 'failed' })
-    if (failed) this.session.announcer.emit('messageChanged', failed)
+    const { announcer, store } = this.session
+    const failed = await store.saveMessage({ ...message, sdkStatus: 'failed' })
+    await store.noticeFailures([announcer.activeConversation])
+    if (failed) announcer.emit('messageChanged', failed)
   }
 
   private async sendAgain(id: string, item: OutboundItem): Promise<void> {
@@ -279,7 +281,7 @@ export class Outbox {
     frame: ImFrame,
     failure: OstrelError | null,
   ): Promise<void> {
-    const { store, synchroniser } = this.session
+    const { announcer, store, synchroniser } = this.session
     const stored = await store.message(id)
     if (!stored) return
     const [saved] = await synchroniser.saveNumbered([
@@ -291,8 +293,9 @@ export class Outbox {
         failureReason: failure?.message ?? null,
       },
     ])
-    if (saved) this.session.announcer.emit('messageChanged', saved)
-    else this.session.announcer.emit('messagesChanged', { conversationId: stored.conversationId })
+    if (failure) await store.noticeFailures([announcer.activeConversation])
+    if (saved) announcer.emit('messageChanged', saved)
+    else announcer.emit('messagesChanged', { conversationId: stored.conversationId })
     // The peer may have read it between the first sending and this acknowledgement.
     if (!failure && (!saved?.seq || item.sent > 1)) synchroniser.request()
   }

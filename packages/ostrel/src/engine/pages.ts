@@ -384,6 +384,7 @@ class MutationChanges {
       lastMessage: lostPreview.content,
       lastMessageType: 'cmd.revoke',
       lastMessageTime: lostPreview.time,
+      lastMessageStatus: 'revoked',
     })
     handle.put('metadata', `preview_seq:${conversationId}`, lostPreview.seq)
     handle.put('metadata', `preview_message:${conversationId}`, null)
@@ -508,6 +509,7 @@ async function addLifecycleNotice(
     lastMessage: notice.content,
     lastMessageType: notice.contentType,
     lastMessageTime: notice.sendTime,
+    lastMessageStatus: notice.sdkStatus,
     activityTime: largest(conversation.activityTime ?? '0', notice.sendTime),
   })
   handle.put('metadata', `preview_seq:${conversationId}`, null)

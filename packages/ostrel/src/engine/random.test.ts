@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events'
 import { afterEach, expect, it, vi } from 'vitest'
 import {
   listConversations,
@@ -6,7 +7,7 @@ import {
 } from '../../../../demo-server/chat/conversations'
 import type { Chat } from '../../../../demo-server/chat/types'
 import { chatUserId } from '../../../../demo-server/chat/users'
-import { uploadQueueFor } from '../kit/services/uploadQueue'
+import { uploadQueueFor } from '../kit/services/unsent'
 import { isInactiveGroup, normalizeConversation, unreadOf } from './codecs'
 import { singleConversationId } from './config'
 import { add } from './integers'
@@ -23,17 +24,7 @@ let service: SimulatedService
 afterEach(() => service.end())
 
 it.each(seeds)('whatever people do, all see what the service holds: seed %i', async (seed) => {
-  const random = startSimulation(seed)
-  vi.stubGlobal('window', new EventTarget())
-  const pick = <T>(list: readonly T[]): T | undefined => list[Math.floor(random() * list.length)]
-  service = new SimulatedService(random)
-  await service.app.ready()
-  const devices = [1, 1, 2, 3].map((personId) => service.newDevice(personId))
-  for (const device of devices) {
-    const opening = device.open()
-    await goOn()
-    await opening
-  }
+  const { random, pick, devices } = await openDevices(seed)
   const owner = devices[0]!
   const creating = owner.client.groups.create({ memberUserIds: PEOPLE.slice(1).map(chatUserId) })
   await goOn()
@@ -127,6 +118,17 @@ it.each(seeds)('whatever people do, all see what the service holds: seed %i', as
       },
     ],
     [2, (device) => (device.clockAhead += Math.floor((random() - 0.5) * 7_200_000))],
+    [
+      3,
+      ({ client }) => {
+        const muted = random() < 0.6
+        const memberUserIds = [chatUserId(pick(PEOPLE)!)]
+        return client.groups.setMembersMuted({ groupId, memberUserIds, muted, durationMinutes: 10 })
+      },
+    ],
+    [2, ({ client }) => client.groups.setAllMuted({ groupId, muted: random() < 0.5 })],
+    [2, ({ client }) => client.contacts.block({ userId: chatUserId(pick(PEOPLE)!) })],
+    [4, ({ client }) => client.contacts.unblock({ userId: chatUserId(pick(PEOPLE)!) })],
     [2, ({ client }) => client.groups.leave({ groupId })],
     [4, ({ client }) => client.groups.invite({ groupId, memberUserIds: PEOPLE.map(chatUserId) })],
   ]
@@ -163,10 +165,58 @@ it.each(seeds)('whatever people do, all see what the service holds: seed %i', as
     expect(view, `receipts of device ${devices.indexOf(device)}`).toEqual(truthFor(device, true))
   }
   expect([...refused].filter((id) => service.chat.state.messages.has(id))).toEqual([])
+  for (const device of devices) {
+    expect(await done(misleading(device)), `told by device ${devices.indexOf(device)}`).toEqual([])
+  }
   expect(
     files.map((state) => state() ?? 'sent').filter((state) => !['sent', 'failed'].includes(state)),
   ).toEqual([])
 })
+
+it.each(seeds)('what is written arrives in its order, however often lines are cut: seed %i', async (seed) => {
+  const { random, pick, devices } = await openDevices(seed)
+  const written = new Map(devices.map((device) => [device, [] as string[]]))
+  for (let i = 0; i < Number(DOINGS) * devices.length; i++) {
+    const device = pick(devices)!
+    if (random() < 0.2) device.setOnline(!device.isOnline)
+    const clientMsgId = `m${i}`
+    const receiverId = chatUserId((device.personId % 3) + 1)
+    const conversationId = singleConversationId(device.userId, receiverId)
+    written.get(device)!.push(clientMsgId)
+    void device.client.messages.send({
+      conversationId,
+      receiverId,
+      clientMsgId,
+      contentType: 'txt',
+      content: '{}',
+    })
+    await goOn(Math.floor(random() * 40))
+    if (random() < 0.5) await pass(250 * Math.ceil(random() ** 4 * 40), 60)
+  }
+  for (const device of devices) if (!device.isOnline) device.setOnline(true)
+  await pass(310_000)
+  const arrived = [...service.chat.state.messages.keys()]
+  for (const ids of written.values()) expect(arrived.filter((id) => ids.includes(id))).toEqual(ids)
+})
+
+/** Three people, one of them at two devices. */
+async function openDevices(seed: number) {
+  const random = startSimulation(seed)
+  const page = new EventTarget()
+  // Each tab that is gone would still ask whether it may go.
+  setMaxListeners(0, page)
+  vi.stubGlobal('window', page)
+  service = new SimulatedService(random)
+  await service.app.ready()
+  const devices = [1, 1, 2, 3].map((personId) => service.newDevice(personId))
+  for (const device of devices) {
+    const opening = device.open()
+    await goOn()
+    await opening
+  }
+  const pick = <T>(list: readonly T[]): T | undefined => list[Math.floor(random() * list.length)]
+  return { random, pick, devices }
+}
 
 async function done<T>(work: Promise<T>): Promise<T> {
   await goOn()
@@ -193,6 +243,26 @@ async function viewOf(device: Device, withReceipts = false) {
     unread = add(unread, unreadOf(chat))
   }
   return { view, unread }
+}
+
+/** Where a device shows as sent what the service doesn't have, the other way round, or another message than the last in its list. */
+async function misleading({ client, userId }: Device): Promise<string[]> {
+  const found: string[] = []
+  for (const chat of await client.conversations.list()) {
+    if (isInactiveGroup(chat)) continue
+    const messages = await client.messages.cachedPage(chat.conversationId, 1000)
+    const own = messages.filter(({ senderId, contentType }) => senderId === userId && contentType === 'txt')
+    for (const { clientMsgId, sdkStatus } of own) {
+      const isThere = service.chat.state.messages.has(clientMsgId)
+      if (isThere !== (sdkStatus !== 'failed')) found.push(`${clientMsgId} is ${sdkStatus}`)
+    }
+    if (own.some(({ sdkStatus }) => sdkStatus === 'failed') && !chat.sendFailed)
+      found.push(`${chat.conversationId} hides a failure`)
+    const last = messages.at(-1)
+    if (last && last.sendTime !== chat.lastMessageTime)
+      found.push(`${chat.conversationId} shows ${chat.lastMessage}, not ${last.clientMsgId}`)
+  }
+  return found
 }
 
 function conversationsOf({ userId }: Device) {

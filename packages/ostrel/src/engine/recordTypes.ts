@@ -67,6 +67,9 @@ export interface ImConversation {
   lastMessage: string | null
   lastMessageType: string
   lastMessageTime: IntegerText | null
+  lastMessageStatus: ImMessageStatus | null
+  /** 1 when a message of this user wasn't accepted and the conversation hasn't been looked at since. */
+  sendFailed: 0 | 1
   activityTime: IntegerText | null
   /** Messages at or below it are not shown. */
   minSeq: IntegerText
@@ -103,6 +106,8 @@ export interface ImMessageQuery {
   minSequenceExclusive?: IntegerText | null
   maxSequenceInclusive?: IntegerText | null
   beforeSequence?: IntegerText | null
+  /** Only what the answer would hold after this message, for reading on where another query has stopped. */
+  after?: ImMessage
   /** Already normalised as in the store's search. */
   search?: string | null
   limit?: number | null

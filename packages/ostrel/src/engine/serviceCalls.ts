@@ -164,11 +164,11 @@ const EFFECTS: Record<string, (call: Call, answer: unknown, before: Before) => v
     const ids = idList(args.clientMessageIds, 100)
     await store.write((handle) => store.deleteMessages(handle, required(args.conversationId), ids))
   },
-  async 'messages.revoke'({ session: { store, announcer, adapter } }, _answer, { message }) {
+  async 'messages.revoke'({ session: { store, announcer, clock } }, _answer, { message }) {
     const revokeInfo = {
       operatorId: store.userId,
       operatorName: trim(displayText(message?.senderName)) || null,
-      recalledAt: adapter.now(),
+      recalledAt: clock.serviceTime(),
     }
     const saved = await store.saveMessage({ ...message, sdkStatus: 'revoked', revokeInfo })
     if (saved) announcer.emit('messageChanged', saved)

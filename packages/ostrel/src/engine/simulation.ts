@@ -237,6 +237,9 @@ class Tab implements ImPlatformAdapter {
       `content-type: ${file.mimeType}\r\n\r\n${file.name}\r\n--part--\r\n`,
     ]
     const type = { 'Content-Type': 'multipart/form-data; boundary=part' }
+    // Also a good line brings files that the service doesn't take.
+    const { random, trouble } = this.device.service
+    if (trouble && random() < 0.1) return cancellable(Promise.resolve({ status: 413, body: '' }))
     return this.send(method, url, { ...headers, ...type }, form.join('\r\n'))
   }
 

@@ -248,6 +248,13 @@ it('searches the newest first, in one conversation or in all', async () => {
   await store.saveMessage(message('m3', 3, { content: 'ok', contentType: 'ntf.system' }))
   expect((await store.search(' Ok ')).map((entry) => entry.clientMsgId)).toEqual(['m2', 'm1'])
   expect((await store.search('ok', GROUP)).map((entry) => entry.clientMsgId)).toEqual(['m1'])
+  const older = Array.from({ length: 1100 }, (_, i) => message(`old${i}`, null, { sendTime: i % 3 }))
+  await store.write((handle) => store.upsertMessages(handle, older))
+  for (const inGroup of [GROUP, null]) {
+    const ids = (await store.search('old', inGroup, 100)).map((entry) => entry.clientMsgId)
+    expect([new Set(ids).size, ids.every((id) => Number(id.slice(3)) % 3 === 2)]).toEqual([100, true])
+    expect(await store.search('old0', inGroup)).toHaveLength(1)
+  }
   for (const [query, limit] of [
     [' ', 50],
     ['ok', 0],

@@ -1,5 +1,4 @@
 import {
-  compareForQuery,
   foldText,
   isInactiveGroup,
   matchesMessageQuery,
@@ -11,6 +10,7 @@ import { ConversationDraft } from './conversationDraft'
 import type { ImStorageDriver, ImStorageHandle, ImStoredRecords, ImStoreName } from './database'
 import { check } from './errors'
 import { add, compare, largest, subtract, type IntegerText } from './integers'
+import { compareForQuery, sortMessages } from './order'
 import type {
   ImConversation,
   ImCoverage,
@@ -22,6 +22,7 @@ import type {
 import { collate, parsedObject, slices, textOf, trim } from './values'
 
 const UNSENT: readonly string[] = ['pending', 'sending', 'failed']
+const SEARCHED_AT_ONCE = 500
 
 /** The engine's view of one user's database. It keeps nothing in memory: what is written is all there is. */
 export class ImLocalStore {
@@ -201,6 +202,7 @@ export class ImLocalStore {
       const draft = drafts.get(conversationId)!
       if (deletion || draft.isCleared(message)) {
         if (stored) removed.set(clientMsgId, stored)
+        draft.isUncertain ||= !!stored
         return null
       }
 
@@ -214,16 +216,15 @@ export class ImLocalStore {
 
     for (const [clientMsgId, message] of changed) handle.put('messages', clientMsgId, message)
     for (const message of removed.values()) this.remove(handle, message)
-    for (const draft of drafts.values()) draft.write(handle)
+    for (const [conversationId, draft] of drafts) {
+      draft.write(handle)
+      if (draft.isUncertain) await this.refreshPreview(handle, conversationId)
+    }
     return results
   }
 
   saveMessage(input: unknown): Promise<ImMessage | null> {
-    return this.write(async (handle) => {
-      const message = await this.upsertMessage(handle, input)
-      if (message?.sdkStatus === 'revoked') await this.refreshPreview(handle, message.conversationId)
-      return message
-    })
+    return this.write((handle) => this.upsertMessage(handle, input))
   }
 
   /**
@@ -243,8 +244,6 @@ export class ImLocalStore {
         const kept = saved.filter((message) => message !== null)
         const known = before.get(conversationId)
         isMissing ||= !known || leavesGap(kept, known.maxSeq)
-        if (saved.some((message) => message?.sdkStatus !== 'sent'))
-          await this.refreshPreview(handle, conversationId)
         const own = kept.filter(({ senderId, status }) => senderId === this.userId && status === 1)
         const upTo = largest('0', ...own.map(({ seq }) => seq ?? '0'))
         if (own.length) await this.raiseReadMark(handle, conversationId, upTo)
@@ -271,6 +270,17 @@ export class ImLocalStore {
 
   advanceRead(conversationId: string, sequence: IntegerText): Promise<void> {
     return this.write((handle) => this.raiseReadMark(handle, conversationId, sequence, true))
+  }
+
+  /** The user looks at these conversations, and at what couldn't be sent there. Says whether there was anything. */
+  noticeFailures(conversationIds: string[]): Promise<boolean> {
+    return this.write(async (handle) => {
+      const seen = await getMany(conversationIds, (id) => handle.get('conversations', id))
+      const failed = [...seen.values()].filter((conversation) => conversation?.sendFailed === 1)
+      for (const each of failed)
+        handle.put('conversations', each!.conversationId, { ...each!, sendFailed: 0 })
+      return failed.length > 0
+    })
   }
 
   saveConversation(input: unknown): Promise<ImConversation> {
@@ -342,14 +352,13 @@ export class ImLocalStore {
 
   /** Shows the newest stored message in the conversation list. */
   async refreshPreview(handle: ImStorageHandle, conversationId: string): Promise<void> {
-    const [draft, [numbered], [local]] = await Promise.all([
+    const [draft, numbered, local] = await Promise.all([
       ConversationDraft.read(handle, conversationId),
       this.queryMessages({ conversationId, order: 'sequence', limit: 1 }, handle),
-      this.queryMessages({ conversationId, localOnly: true, order: 'time', limit: 1 }, handle),
+      this.queryMessages({ conversationId, localOnly: true, order: 'time' }, handle),
     ])
     if (!draft.conversation) return
-    const localIsNewest = local && (!numbered || compare(local.sendTime, numbered.sendTime) >= 0)
-    draft.show((localIsNewest ? local : numbered) ?? null)
+    draft.show(sortMessages([...numbered, ...local]).at(-1) ?? null)
     draft.write(handle)
   }
 
@@ -402,17 +411,38 @@ export class ImLocalStore {
     await this.refreshPreview(handle, conversationId)
   }
 
-  /** The newest messages that hold the text, in one conversation or in all. */
-  async search(query: string, conversationId?: string | null, limit = 50): Promise<ImMessage[]> {
+  /**
+   * The newest messages that hold the text, in one conversation or in all. They are read in portions, between which others can
+   * write, until there are enough or nobody wants them any more.
+   */
+  async search(
+    query: string,
+    conversationId?: string | null,
+    limit = 50,
+    signal?: AbortSignal,
+  ): Promise<ImMessage[]> {
     check(Number.isInteger(limit) && limit >= 1 && limit <= 100)
     const search = trim(foldText(query))
     check(search)
-    return this.queryMessages({ conversationId, order: 'time', direction: 'desc', search, limit })
+    const found: ImMessage[] = []
+    let after: ImMessage | undefined
+    do {
+      check(!signal?.aborted, 'request_cancelled')
+      const portion = await this.queryMessages({
+        conversationId,
+        order: 'time',
+        after,
+        limit: SEARCHED_AT_ONCE,
+      })
+      found.push(...portion.filter((message) => matchesMessageQuery(message, { search })))
+      after = portion[SEARCHED_AT_ONCE - 1]
+    } while (after && found.length < limit)
+    return found.slice(0, limit)
   }
 }
 
 function mergeConversation(stored: ImConversation, incoming: ImConversation): ImConversation {
-  const { lastMessage, lastMessageType, lastMessageTime } = stored
+  const { lastMessage, lastMessageType, lastMessageTime, lastMessageStatus, sendFailed } = stored
   const active = stored.activityTime ?? incoming.activityTime
   return {
     ...incoming,
@@ -422,6 +452,8 @@ function mergeConversation(stored: ImConversation, incoming: ImConversation): Im
     lastMessage,
     lastMessageType,
     lastMessageTime,
+    lastMessageStatus,
+    sendFailed,
     // Stays empty when neither has one: the list then goes by the last message.
     activityTime: active && largest(active, incoming.activityTime ?? '0'),
     groupLifecycle: incoming.groupLifecycle ?? stored.groupLifecycle,

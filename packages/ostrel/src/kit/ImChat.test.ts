@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { normalizeConversation, normalizeMessage } from '../engine/codecs'
+import { OstrelError } from '../engine/errors'
 import { deferred } from '../engine/promises'
 import ImChatComposer from './composer/ImChatComposer.vue'
 import { createKitTextTranslator } from './english'
@@ -8,6 +9,7 @@ import ImChat from './ImChat.vue'
 import ImMessageList from './messages/ImMessageList.vue'
 import type { UIKitConfig } from './services/config'
 import { fakeKitClient } from './services/testing'
+import { uploadQueueFor } from './services/unsent'
 
 const chatWith = (peer: number) =>
   normalizeConversation({ conversationId: `si_1_${peer}`, targetId: `${peer}`, name: `同事${peer}` })
@@ -67,12 +69,46 @@ it('keeps a list that arrived while the profiles were loading', async () => {
   expect(chat.findAll('.osl-conversation-title').map((title) => title.text())).toEqual(['老王'])
 })
 
+it('marks what is not sent yet, wherever it waits', async () => {
+  const chats = [
+    { ...chatWith(2), lastMessage: '好', lastMessageStatus: 'failed' as const },
+    { ...chatWith(3), lastMessage: '在吗', sendFailed: 1 as const },
+    ...[4, 5, 6, 7].map(chatWith),
+  ]
+  const fake = fakeKitClient({
+    'conversations.list': () => chats,
+    'attachments.upload': ({ file }) =>
+      (file as File).name === 'b.pdf' ? Promise.reject(new OstrelError('http_413')) : deferred().promise,
+  })
+  const files = uploadQueueFor(fake.client)
+  files.start(new File(['x'], 'b.pdf'), chatWith(4))
+  files.start(new File(['x'], 'c.pdf'), chatWith(5))
+  files.choose(new File(['x'], 'd.pdf'), chatWith(6))
+  const drafts: Record<string, string> = { si_1_7: '还没写完' }
+  const load = (id: string) => ({ text: drafts[id]!, mentions: [], selectionStart: 0, selectionEnd: 0 })
+  const draftPersistence = { load, save() {}, remove() {}, clear() {} }
+  const { chat } = await setUp({}, { draftPersistence }, fake)
+  expect(chat.findAll('.osl-conversation-content > span').map((line) => line.text())).toEqual([
+    '[发送失败] 好',
+    '[发送失败] 在吗',
+    '[发送失败] b.pdf',
+    '[待发送] c.pdf',
+    '[草稿] d.pdf',
+    '[草稿] 还没写完',
+  ])
+})
+
 it('asks in English before deleting, then closes the conversation', async () => {
   const chats = [chatWith(2), chatWith(3)]
-  const { chat, press, sent, listeners } = await setUp(
-    { 'conversations.list': () => [...chats], 'conversations.delete': () => void chats.shift() },
-    { formatText: createKitTextTranslator('en-US') },
-  )
+  const fake = fakeKitClient({
+    'conversations.list': () => [...chats],
+    'conversations.delete': () => void chats.shift(),
+  })
+  // What isn't sent yet outlives the screens.
+  uploadQueueFor(fake.client)
+  const before = fake.listeners.size
+  const config = { formatText: createKitTextTranslator('en-US') }
+  const { chat, press, sent, listeners } = await setUp({}, config, fake)
   await press('同事2')
   await press('同事2', 'contextmenu')
   await press('Delete chat')
@@ -81,7 +117,7 @@ it('asks in English before deleting, then closes the conversation', async () => 
   await press('Delete')
   expect(chat.text()).not.toContain('同事2')
   chat.unmount()
-  expect(listeners.size).toBe(0)
+  expect(listeners.size).toBe(before)
 })
 
 it('keeps a quote with its conversation until the message is revoked', async () => {

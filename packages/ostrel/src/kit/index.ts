@@ -10,7 +10,6 @@ export {
   resolveFeaturePolicy,
   type KitAction,
 } from '../policy'
-export { takeOverPastedFiles } from './composer/drafts'
 export { default as ImChatComposer } from './composer/ImChatComposer.vue'
 export { default as ImConversationList } from './conversations/ImConversationList.vue'
 export { createKitTextTranslator, KIT_TEXTS_EN } from './english'
@@ -30,7 +29,7 @@ export { directoryAccount } from './presentation/people'
 export { messageConversationPreview, messagePreview } from './presentation/preview'
 export type * from './services/config'
 export { loadDirectoryUsers } from './services/directory'
-export { uploadQueueFor } from './services/uploadQueue'
+export { takeOverUnsent, uploadQueueFor } from './services/unsent'
 export { default as ImFormField } from './widgets/ImFormField.vue'
 
 // Loaded when first shown, so that they cost nothing to a host that doesn't use them.

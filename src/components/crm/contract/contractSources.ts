@@ -3,6 +3,7 @@ import { getCrmCustomer } from '@/api/crm/customer'
 import { getOpportunity, listOpportunities, type OpportunityRow } from '@/api/crm/opportunity'
 import { listQuotations, type QuotationRow } from '@/api/scm/quotation'
 import { useUserStore } from '@/stores/user'
+import { filledIn } from '@/utils/fillIn'
 import type { ContractFields } from './salesContract'
 
 const FIRST_HUNDRED = { current: 1, size: 100 }
@@ -34,6 +35,9 @@ export const agreedQuotation = (quotations: QuotationRow[], opportunityId: numbe
     (row) => row.opportunityId === opportunityId && ['APPROVED', 'ORDERED'].includes(row.status),
   )
 
+export const soldFor = (opportunity?: OpportunityRow, quotation?: QuotationRow): number | null =>
+  quotation?.totalAmount ?? (opportunity?.amount || null)
+
 export const opportunityLabel = ({ oppNo, name }: OpportunityRow): string => `${oppNo} ${name}`
 
 export async function prefillContract(
@@ -50,16 +54,13 @@ export async function prefillContract(
   return {
     customerId,
     opportunityId,
-    ...(opportunity && {
-      customerName: opportunity.customerName,
-      opportunityName: opportunityLabel(opportunity),
-      name: opportunity.name,
-      amount: opportunity.amount || null,
-    }),
-    ...(quotation && {
-      quotationId: quotation.id,
-      quoteNo: quotation.quoteNo,
-      amount: quotation.totalAmount,
+    customerName: opportunity?.customerName,
+    opportunityName: opportunity && opportunityLabel(opportunity),
+    quoteNo: quotation?.quoteNo,
+    ...filledIn({
+      name: opportunity?.name,
+      quotationId: quotation?.id,
+      amount: soldFor(opportunity, quotation),
     }),
   }
 }

@@ -36,8 +36,6 @@ export async function allocateGift(
       giftQty: gift.qty,
       materialLabel: gift.materialName,
       price: 0,
-      priceAuto: false,
-      taxAuto: false,
       ...values,
     })
   const stock = warehouseId && gift.serialEnabled !== 1 ? await usableStock(warehouseId, gift.materialId) : []

@@ -3,6 +3,7 @@ import type { TradeDoc, TradeDocPayload } from '@/api/scm/trade'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { generateRowKey } from '@/composables/useLineItems'
 import { getTodayDate } from '@/utils/date'
+import { filledIn } from '@/utils/fillIn'
 import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import { round2, round4, toNumber } from '@/utils/number'
 import {
@@ -54,7 +55,7 @@ export const emptyTradeForm = (): TradeForm => ({
 })
 
 export const newTradeLine = (values?: Partial<TradeFormLine>): TradeFormLine => ({
-  ...createTradeLine(),
+  ...filledIn(createTradeLine()),
   ...values,
   key: generateRowKey(),
 })

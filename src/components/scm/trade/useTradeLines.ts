@@ -2,12 +2,13 @@ import { watch } from 'vue'
 import type { SerialSource } from '@/api/wms/stock'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { useInputScope, whenTypingRests } from '@/composables/inputScope'
-import { lookUpDefaultPrices } from '@/composables/scm/defaultPrices'
+import { lookUpDefaultPrices, takeAwayTerms, takeBackTerms } from '@/composables/scm/defaultPrices'
 import { useLineItems } from '@/composables/useLineItems'
+import { fillIn } from '@/utils/fillIn'
 import { round4 } from '@/utils/number'
 import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import type { StockSlot } from '@/utils/scm/stockSlots'
-import { isTypedSince, noteTyped } from '@/utils/typedSince'
+import { noteTyped } from '@/utils/typedSince'
 import { linesOfGift } from './giftLines'
 import {
   newTradeLine,
@@ -24,6 +25,9 @@ interface Editor {
   direct: boolean
   lineWarehouse: boolean
 }
+
+/** Gifts have terms of their own. */
+const isSold = ({ gift }: Line) => !gift
 
 /** What follows when a cell of a trade document changes. `editor` is reactive. */
 export function useTradeLines(editor: Editor) {
@@ -43,8 +47,11 @@ export function useTradeLines(editor: Editor) {
     },
   )
 
-  watch([() => editor.form.partnerId, () => editor.form.bizDate], () => {
-    if (editor.direct) void fillPrices(editor.form.items)
+  watch([() => editor.form.partnerId, () => editor.form.bizDate], ([partnerId], [before]) => {
+    if (!editor.direct) return
+    const { items } = editor.form
+    if (partnerId !== before) for (const line of items.filter(isSold)) takeBackTerms(line, 'price')
+    void fillPrices(items)
   })
 
   /** Keeps the prices and tax rates that nobody has typed at what the partner pays or asks. */
@@ -56,10 +63,9 @@ export function useTradeLines(editor: Editor) {
       date: () => form.bizDate,
       qty: (line: Line) => line.qty,
     }
-    const automatic = lines.filter(({ priceAuto, taxAuto }) => priceAuto || taxAuto)
     return inputs.fills(
-      lookUpDefaultPrices(automatic, question, (line, found) => {
-        if (found && line.priceAuto) Object.assign(line, found)
+      lookUpDefaultPrices(lines.filter(isSold), question, (line, found) => {
+        if (found) fillIn(line, { price: found.price }, { priceSource: found.priceSource })
       }),
     )
   }
@@ -86,8 +92,7 @@ export function useTradeLines(editor: Editor) {
 
     setMaterial(line: Line, material: MaterialSelectEvent) {
       const { id, label, code, name, spec, unit, batchEnabled, serialEnabled } = material
-      // A price belongs to its material; one that was there before any material is the user's own.
-      if (line.materialLabel && !isTypedSince(line, 'price', material.chosenAt)) line.price = null
+      takeAwayTerms(line, 'price', material)
       Object.assign(line, NO_SLOT, {
         materialId: id,
         materialLabel: label,
@@ -97,9 +102,6 @@ export function useTradeLines(editor: Editor) {
         unit,
         batchEnabled,
         serialEnabled,
-        priceAuto: line.price == null,
-        taxAuto: !isTypedSince(line, 'taxRate', material.chosenAt),
-        priceSource: undefined,
         batchNo: undefined,
         productionDate: undefined,
         expiryDate: undefined,
@@ -121,7 +123,7 @@ export function useTradeLines(editor: Editor) {
     },
 
     setPrice(line: Line, price: unknown) {
-      Object.assign(line, { price, priceAuto: false, priceSource: undefined })
+      Object.assign(line, { price, priceSource: null })
       noteTyped(line, 'price')
     },
   }

@@ -5,6 +5,7 @@ import { moneyWithSymbol } from '@/composables/fin/useCurrencies'
 import { OrderSource } from '@/enums'
 import { message } from '@/ui'
 import { confirmed } from '@/utils/confirmed'
+import { fillIn, fillOver, isFree } from '@/utils/fillIn'
 import { translate } from '@/utils/i18n'
 import { newest } from '@/utils/newest'
 import { formatYuan } from '@/utils/number'
@@ -59,7 +60,9 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   }
 
   async function find(text: string): Promise<SourceOption[]> {
-    const query = { partnerId: form.value.partnerId ?? undefined, current: 1 }
+    // The partner of the order that is chosen now says nothing about the next one.
+    const partnerId = isFree(form.value, 'partnerId') ? undefined : form.value.partnerId
+    const query = { partnerId: partnerId ?? undefined, current: 1 }
     if (byDocument()) {
       const { records } = await listTradeDocs(sourceKind, { ...query, docNo: text || undefined, size: 50 })
       return records.map((doc) => ({ id: doc.id, label: documentLabel(doc) }))
@@ -97,20 +100,20 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
   }
 
   function apply(loaded: Order, doc?: TradeDoc) {
-    const values = valuesOf(loaded, doc)
+    const { warehouseId, partnerId, partnerLabel, ...values } = withGivenLines(valuesOf(loaded, doc))
     order.value = loaded
     label.value = doc ? documentLabel(doc) : orderLabel(loaded)
-    Object.assign(form.value, withGivenLines(values), {
-      // An order without a warehouse leaves the field as it is: null would count as cleared by the user.
-      warehouseId: form.value.warehouseId ?? values.warehouseId ?? undefined,
-      replenish: form.value.replenish && loaded.source !== OrderSource.DIRECT,
-    })
+    const replenish = form.value.replenish && loaded.source !== OrderSource.DIRECT
+    if (form.value.partnerId !== partnerId) fillOver(form.value, { partnerId, partnerLabel })
+    fillIn(form.value, { warehouseId })
+    Object.assign(form.value, values, { replenish })
   }
 
   function clear() {
     order.value = label.value = undefined
     const cleared = { orderId: null, sourceDocId: null, replenish: false, wholeDiscount: null }
     Object.assign(form.value, cleared, withGivenLines({ items: blankLines() }))
+    fillIn(form.value, { partnerId: undefined, warehouseId: undefined })
   }
 
   function valuesOf(loaded: Order, doc?: TradeDoc) {
@@ -122,7 +125,8 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
       sourceDocId: doc?.id,
       partnerId: loaded.partnerId,
       partnerLabel: `${loaded.partnerCode} ${loaded.partnerName}`,
-      warehouseId: doc?.warehouseId ?? loaded.warehouseId,
+      // Null would count as cleared by the user.
+      warehouseId: doc?.warehouseId ?? loaded.warehouseId ?? undefined,
       items,
     }
   }

@@ -42,6 +42,8 @@ export default {
   toManual: 'Judge manually',
   toPlan: 'Inspect by plan',
   matching: 'Looking for the inspection plan…',
+  unplaced:
+    'The plan has changed, and these findings have no item any more. Enter them elsewhere or delete them before you save',
   matchFailed: 'The inspection plan could not be matched; what you entered is kept',
   item: 'Items',
   critical: 'Critical',

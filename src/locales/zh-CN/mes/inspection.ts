@@ -42,6 +42,7 @@ export default {
   toManual: '改为手工判定',
   toPlan: '按方案检验',
   matching: '正在匹配检验方案…',
+  unplaced: '检验方案已变，以下结果没有对应的项目。请填入新的项目或删除后再保存',
   matchFailed: '未能匹配检验方案，已录入的实测值仍然保留',
   item: '检验项目',
   critical: '关键',

@@ -1,5 +1,5 @@
 import type { ImWebClient } from 'ostrel'
-import { takeOverPastedFiles, uploadQueueFor, type UIKitConfig } from 'ostrel/kit'
+import { takeOverUnsent, type UIKitConfig } from 'ostrel/kit'
 import { effectScope, watch, type Ref } from 'vue'
 import { getToken } from '@/api/client'
 import { useBusinessChatStore } from '@/stores/businessChat'
@@ -19,13 +19,12 @@ export interface PageChat extends DirectoryOverlay {
 type Drafts = NonNullable<UIKitConfig['draftPersistence']>
 
 type Session = Readonly<Ref<ImWebClient | null>>
-type Uploads = ReturnType<typeof uploadQueueFor>
 
 /**
- * The kit keeps uploads with the client object, so every visit of the page must get the same one. They outlast the session, too,
- * which ends with the frame around the pages.
+ * The kit keeps what isn't sent yet with the client object, so every visit of the page must get the same one. It outlasts the
+ * session, too, which ends with the frame around the pages.
  */
-let latest: { session: Session; client: ImWebClient; chat: PageChat; uploads: Uploads } | undefined
+let latest: { session: Session; client: ImWebClient; chat: PageChat } | undefined
 
 /** The session's client as the kit is to see it; nothing while there is none. */
 export function pageChatOf(session: Session): PageChat | undefined {
@@ -34,14 +33,10 @@ export function pageChatOf(session: Session): PageChat | undefined {
   const last = latest
   if (last?.client === client) return last.chat
   const chat = wrap(client, session)
-  const uploads = uploadQueueFor(chat.client)
-  if (last?.chat.userId === chat.userId) {
-    uploads.takeOver(last.uploads)
-    takeOverPastedFiles(chat.client, last.chat.client)
-  }
+  if (last?.chat.userId === chat.userId) takeOverUnsent(chat.client, last.chat.client)
   // Files on their way go on with the next client, wherever the user is by then.
   if (last?.session !== session) effectScope(true).run(() => watch(session, () => pageChatOf(session)))
-  latest = { session, client, chat, uploads }
+  latest = { session, client, chat }
   return chat
 }
 

@@ -41,5 +41,8 @@ export function dueHint({ status, dueDate }: Pick<Note, 'status' | 'dueDate'>, t
 const WITHOUT_VOUCHER: NoteAction[] = ['RECEIVE', 'ISSUE', 'ENDORSE']
 const DELETABLE: NoteStatus[] = ['HELD', 'ISSUED', 'CANCELLED']
 
+/** What came after the note was received, issued or endorsed can be undone, the newest first. */
+export const canUndo = (newest: NoteDetail['logs'][number]) => !WITHOUT_VOUCHER.includes(newest.action)
+
 export const canDelete = ({ status, logs }: NoteDetail) =>
   DELETABLE.includes(status) && logs.every(({ action }) => WITHOUT_VOUCHER.includes(action))

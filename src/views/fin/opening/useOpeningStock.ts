@@ -4,6 +4,7 @@ import { listMaterialOptions, type MaterialOption } from '@/api/wms/material'
 import { useDraft } from '@/composables/useDraft'
 import { generateRowKey } from '@/composables/useLineItems'
 import { useLoader } from '@/composables/useLoader'
+import { isOff } from '@/composables/useOffer'
 import { confirmDiscard } from '@/stores/unsavedForms'
 import { message } from '@/ui'
 import type { Period } from '@/utils/fin/period'
@@ -116,6 +117,6 @@ function faultOf(qty: number, amount: number): string | undefined {
 }
 
 async function lookUp(code: string): Promise<StockLine | undefined> {
-  const material = (await listMaterialOptions(code)).find((option) => option.code === code)
+  const material = (await listMaterialOptions(code)).find((option) => option.code === code && !isOff(option))
   return material && { ...emptyLine(), ...materialFields(material) }
 }

@@ -1,5 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { listRoleOptions, type RoleOption } from '@/api/system/role'
+import { isOff } from '@/composables/useOffer'
 import { useUserStore } from '@/stores/user'
 import { ADMIN_ROLE_CODE } from '@/utils/constants'
 
@@ -19,6 +20,7 @@ export interface RoleChoice {
   value: number
   label: string
   disabled: boolean
+  status?: number
 }
 
 export function useRoleChoices() {
@@ -26,13 +28,15 @@ export function useRoleChoices() {
   const roles = shallowRef<RoleOption[]>([])
   return {
     choices: computed((): RoleChoice[] =>
-      roles.value.map(({ id, name, code }) => ({
+      roles.value.map(({ id, name, code, status }) => ({
         value: id,
         label: name,
+        status,
         disabled: code === ADMIN_ROLE_CODE && !user.isAdmin,
       })),
     ),
-    defaultIds: () => roles.value.filter(({ code }) => code === DEFAULT_ROLE_CODE).map(({ id }) => id),
+    defaultIds: () =>
+      roles.value.filter((role) => role.code === DEFAULT_ROLE_CODE && !isOff(role)).map(({ id }) => id),
     async load() {
       roles.value = await listRoleOptions()
     },

@@ -1,5 +1,6 @@
 import { listPositionOptions } from '@/api/hr/position'
 import { listDepts, type Dept } from '@/api/system/dept'
+import { isOff } from '@/composables/useOffer'
 import type { ExcelColumn } from '@/utils/excel'
 import { genderOptions } from '@/utils/hr/hr'
 import { translate } from '@/utils/i18n'
@@ -27,12 +28,12 @@ export const importColumns: ExcelColumn[] = [
     key: 'deptId',
     title: translate('common.field.dept'),
     required: true,
-    lookup: async () => idsByName(allOf(await listDepts())),
+    lookup: async () => idsByName(allOf(await listDepts()).filter((dept) => !isOff(dept))),
   },
   {
     key: 'positionId',
     title: translate('hr.employee.position'),
-    lookup: async () => idsByName(await listPositionOptions()),
+    lookup: async () => idsByName((await listPositionOptions()).filter((position) => !isOff(position))),
   },
   { key: 'empType', title: translate('hr.employee.empType'), dict: 'hr_emp_type' },
   { key: 'status', title: translate('common.field.status'), dict: 'hr_emp_status' },

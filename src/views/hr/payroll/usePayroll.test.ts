@@ -13,18 +13,18 @@ test('the buttons are never those of another run than the selected one', async (
   vi.mocked(listPayrolls).mockResolvedValue({ records: [1, 2, 3].map(run), total: 3 })
   const late = deferred<PayrollRun>()
   vi.mocked(getPayroll).mockImplementation(async (id) => (id === 2 ? late.promise : run(id)))
-  const { head, selectedId } = effectScope().run(usePayroll)!
+  const { run: shown, selectedId } = effectScope().run(usePayroll)!
   await flushPromises()
-  expect(head.value?.id).toBe(1)
+  expect(shown.data.value?.id).toBe(1)
 
   selectedId.value = 2
   await flushPromises()
-  expect(head.value).toBeUndefined()
+  expect(shown.data.value).toBeUndefined()
   selectedId.value = 3
   await flushPromises()
   late.resolve(run(2))
   await flushPromises()
-  expect(head.value?.id).toBe(3)
+  expect(shown.data.value?.id).toBe(3)
 })
 
 test.each([

@@ -1,16 +1,16 @@
-import { computed, ref, shallowRef } from 'vue'
-import { getPayroll, listPayrolls, type PayrollRun } from '@/api/hr/payroll'
+import { computed, ref } from 'vue'
+import { getPayroll, listPayrolls } from '@/api/hr/payroll'
 import { useLoader } from '@/composables/useLoader'
 import { zonedDate } from '@/utils/date'
 import { toPeriod } from '@/utils/fin/period'
+import { searchWord } from '@/utils/halfWidth'
 
-/** A year's runs and the selected one, whose items follow the keyword. */
+/** A year's runs, and the selected one with the items that its keyword finds. */
 export function usePayroll() {
   const thisYear = zonedDate().year()
   const year = ref(thisYear)
   const selectedId = ref<number>()
   const keyword = ref('')
-  const lastLoaded = shallowRef<PayrollRun>()
   /** December's wages are paid in January, so a year without a run opens at the one before, if that has any. */
   let isOpening = true
 
@@ -28,18 +28,13 @@ export function usePayroll() {
       },
     },
   )
-  const run = useLoader(
-    (query: { id: number; keyword: string }) => getPayroll(query.id, query.keyword),
-    () => (selectedId.value ? { id: selectedId.value, keyword: keyword.value } : null),
-    {
-      shared: true,
-      onLoaded: (loaded) => (lastLoaded.value = loaded),
-      onFailed: () => (lastLoaded.value = undefined),
-    },
-  )
-
-  /** The run's figures and buttons stay while its items are searched, but never for another run. */
-  const head = computed(() => (lastLoaded.value?.id === selectedId.value ? lastLoaded.value : undefined))
+  const run = useLoader((id: number) => getPayroll(id), selectedId, { detail: true })
+  const items = computed(() => {
+    const wanted = searchWord(keyword.value)
+    return (run.data.value?.items ?? []).filter(({ empNo, employeeName }) =>
+      searchWord(`${empNo} ${employeeName}`).includes(wanted),
+    )
+  })
 
   /** The list first, since the run may be gone. */
   async function reload() {
@@ -53,7 +48,7 @@ export function usePayroll() {
     return reload()
   }
 
-  return { year, selectedId, keyword, runs, run, head, reload, showRun }
+  return { year, selectedId, keyword, runs, run, items, reload, showRun }
 }
 
 /** Until the middle of a month, last month's wages are what is due. */

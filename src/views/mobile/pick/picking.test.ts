@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DeliveryNotice } from '@/api/scm/delivery'
 import type { ScanResult } from '@/composables/wms/scan'
-import { applyScan, toPickLines, type Picking } from './picking'
+import { applyScan, followPicks, toPickLines, type Picking } from './picking'
 
 const item = (ratio = 1) => ({ type: 'material', material: { id: 1 }, ratio }) as ScanResult
 const place = (id: number) => ({ type: 'location', location: { id } }) as ScanResult
@@ -22,4 +22,28 @@ test('a box counts as its pieces, and is refused where the location gives fewer'
   const tips = await Promise.all(scans.map((scan) => applyScan(picking, scan)))
   expect(tips.map(({ ok }) => ok)).toEqual([false, true, true, false, true, true, true, false])
   expect(picking.lines.map(({ picked }) => picked)).toEqual([13, 12])
+})
+
+test('picks stay when the office mends a shortage, and surplus goods are to be put back', () => {
+  const notice = (...slots: [locationId: number, qty: number][]) => ({
+    items: [{ id: 5, materialId: 1 }],
+    picks: slots.map(([locationId, qty]) => ({
+      id: locationId,
+      deliveryItemId: 5,
+      locationId,
+      locationCode: `A${locationId}`,
+      qty,
+    })),
+  })
+  const before = notice([1, 4], [2, 3]) as DeliveryNotice
+  const picking: Picking = { warehouseId: 1, lines: toPickLines(before) }
+  for (const line of picking.lines) line.picked = 2
+  expect(followPicks(picking, before)).toBe(false)
+  expect(followPicks(picking, notice([1, 4], [3, 6]) as DeliveryNotice)).toBe(true)
+  expect(picking.lines.map(({ locationId, qty, picked }) => [locationId, qty, picked])).toEqual([
+    [1, 4, 2],
+    [3, 6, 0],
+    [2, 0, 2],
+  ])
+  expect(followPicks(picking, notice([1, 4], [3, 6]) as DeliveryNotice)).toBe(false)
 })

@@ -31,6 +31,28 @@ export const toPickLines = ({ items, picks }: Pick<DeliveryNotice, 'items' | 'pi
     return item ? { ...item, ...slot, picked: 0, serials: [] } : []
   })
 
+const slotOf = ({ deliveryItemId, locationId, batchNo }: PickLine) =>
+  [deliveryItemId, locationId, batchNo].join('|')
+
+/**
+ * The office may suggest other slots while somebody picks; answers whether it has. What was taken out of one that is no longer
+ * wanted stays in sight, to be put back.
+ */
+export function followPicks(picking: Picking, delivery: Pick<DeliveryNotice, 'items' | 'picks'>): boolean {
+  const now = toPickLines(delivery)
+  const wanted = (lines: PickLine[]) => lines.map((line) => `${slotOf(line)} ${line.qty}`).join()
+  if (wanted(now) === wanted(picking.lines.filter(({ qty }) => qty))) return false
+  const taken = new Map(picking.lines.filter(pickedQty).map((line) => [slotOf(line), line]))
+  for (const line of now) {
+    const { picked, serials } = taken.get(slotOf(line)) ?? line
+    Object.assign(line, { picked, serials })
+    taken.delete(slotOf(line))
+  }
+  picking.lines = [...now, ...[...taken.values()].map((line) => ({ ...line, qty: 0 }))]
+  picking.current = undefined
+  return true
+}
+
 /** The lines of the notice that the suggested slots don't cover. */
 export const shortItems = ({ items, picks }: Pick<DeliveryNotice, 'items' | 'picks'>): DeliveryItem[] =>
   items.filter(

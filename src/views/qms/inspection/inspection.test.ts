@@ -5,7 +5,14 @@ import { getWorkOrder, listWorkOrders } from '@/api/mes/wo'
 import { matchInspectionPlan, type InspectionPlanDetail, type InspectionPlanMatch } from '@/api/qms/plan'
 import { inputScope } from '@/composables/inputScope'
 import { deferred, mountComposable } from '@/composables/testing'
-import { emptyInspection, judgeLot, toInspectionPayload, type InspectionValues } from './inspectionValues'
+import {
+  emptyInspection,
+  judgeLot,
+  toInspectionPayload,
+  toInspectionValues,
+  unplacedFindings,
+  type InspectionValues,
+} from './inspectionValues'
 import { useOperationLookup } from './useOperationLookup'
 import { usePlanMatch } from './usePlanMatch'
 
@@ -15,8 +22,8 @@ vi.mock('@/api/mes/wo')
 const plan = {
   id: 3,
   items: [
-    { id: 1, method: 'QUANTITATIVE' },
-    { id: 2, method: 'QUALITATIVE' },
+    { id: 1, name: '长度', method: 'QUANTITATIVE' },
+    { id: 2, name: '外观', method: 'QUALITATIVE' },
   ],
 } as InspectionPlanDetail
 
@@ -40,7 +47,7 @@ test('an inspection sends either its findings or its verdict', () => {
     woOpId: 9,
     sampleQty: 5,
     defectQty: null,
-    measuredText: { 1: '1 2', 8: '3' },
+    measuredText: { 长度: '1 2', 宽度: '3' },
   }
   const byPlan = toInspectionPayload(form, plan)
   expect(byPlan).toMatchObject({
@@ -55,6 +62,23 @@ test('an inspection sends either its findings or its verdict', () => {
   expect(manual).toMatchObject({ sampleQty: 5, defectQty: 0, result: 'PASS' })
   expect(Object.keys(byPlan).filter((key) => !(key in manual))).toEqual(['planId', 'items'])
   expect(Object.keys(manual).filter((key) => !(key in byPlan))).toEqual(['sampleQty', 'defectQty', 'result'])
+})
+
+test('what was measured stays when the plan is changed, and what has no place any more is named', () => {
+  const items = [
+    { planItemId: 91, name: '长度', method: 'QUANTITATIVE', measured: [9, 9.1], defectCount: 2 },
+    { planItemId: 92, name: '宽度', method: 'QUANTITATIVE', measured: '3', defectCount: 0 },
+    { planItemId: 93, name: '划痕', method: 'QUALITATIVE', measured: null, defectCount: 4 },
+    { planItemId: 94, name: '气味', method: 'QUALITATIVE', measured: null, defectCount: 0 },
+  ]
+  const form = toInspectionValues({ planId: 3, items } as never, {} as never)
+  expect(toInspectionPayload(form, plan)).toMatchObject({
+    items: [{ planItemId: 1, measured: [9, 9.1] }, {}],
+  })
+  expect(unplacedFindings(form, plan)).toEqual([
+    { name: '宽度', found: '3' },
+    { name: '划痕', found: '4' },
+  ])
 })
 
 test('the plan is undecided from a change until the answer to that very change', async () => {

@@ -6,10 +6,22 @@ import { numberOrNull, toNumber } from '@/utils/number'
 import { isOutOfLimits, parseMeasuredValues } from '@/utils/qms/measurement'
 import { materialText } from '@/utils/wms/helpers'
 
-/** What the inspector has entered, by the id of the plan's item: it outlasts whatever happens to the plan match. */
+/** What the inspector has entered, by the names of the plan's items: a plan that is changed gets new ones. */
 export interface Findings {
-  measuredText: Record<number, string>
-  defectCount: Record<number, number | null>
+  measuredText: Record<string, string>
+  defectCount: Record<string, number | null>
+}
+
+type Named<Item> = Item & { key: string }
+
+/** Items by their names; a second one with the same name counts. */
+export function named<Item extends { name: string }>(items: readonly Item[]): Named<Item>[] {
+  const seen = new Map<string, number>()
+  return items.map((item) => {
+    const n = (seen.get(item.name) ?? 0) + 1
+    seen.set(item.name, n)
+    return { ...item, key: n === 1 ? item.name : `${item.name} ${n}` }
+  })
 }
 
 export interface InspectionValues extends Findings {
@@ -57,7 +69,7 @@ export function toInspectionValues(
   { items, ...record }: InspectionDetail,
   row: Inspection,
 ): InspectionValues {
-  const saved = items ?? []
+  const saved = named(items ?? [])
   return {
     ...record,
     materialLabel: materialText(record.materialCode ? record : row),
@@ -65,17 +77,29 @@ export function toInspectionValues(
     sampleQty: numberOrNull(record.sampleQty),
     defectQty: numberOrNull(record.defectQty),
     manual: !record.planId,
-    measuredText: Object.fromEntries(saved.map((item) => [item.planItemId, String(item.measured ?? '')])),
-    defectCount: Object.fromEntries(saved.map((item) => [item.planItemId, toNumber(item.defectCount)])),
+    measuredText: Object.fromEntries(saved.map(({ key, measured }) => [key, String(measured ?? '')])),
+    defectCount: Object.fromEntries(saved.map((item) => [item.key, toNumber(item.defectCount)])),
   }
 }
 
-export const isMeasured = ({ method }: InspectionPlanItem) => method === InspectionMethod.QUANTITATIVE
+export const isMeasured = ({ method }: Pick<InspectionPlanItem, 'method'>) =>
+  method === InspectionMethod.QUANTITATIVE
+
+/** What the inspector has found about items that the plan has no more; the lot would pass without it. */
+export function unplacedFindings({ measuredText, defectCount }: Findings, plan: InspectionPlanDetail) {
+  const items = new Map(named(plan.items).map((item) => [item.key, isMeasured(item)]))
+  const texts = Object.entries(measuredText).filter(([key, text]) => text.trim() && items.get(key) !== true)
+  // The saved items that are measured have their number of defects, too.
+  const counts = Object.entries(defectCount).filter(
+    ([key, count]) => count && !measuredText[key]?.trim() && items.get(key) !== false,
+  )
+  return [...texts, ...counts].map(([name, found]) => ({ name, found: String(found) }))
+}
 
 /** How many values an item has, and how many defects. */
-export function tallyItem(item: InspectionPlanItem, { measuredText, defectCount }: Findings) {
-  if (!isMeasured(item)) return { values: 0, defects: toNumber(defectCount[item.id]) }
-  const values = parseMeasuredValues(measuredText[item.id])
+export function tallyItem(item: Named<InspectionPlanItem>, { measuredText, defectCount }: Findings) {
+  if (!isMeasured(item)) return { values: 0, defects: toNumber(defectCount[item.key]) }
+  const values = parseMeasuredValues(measuredText[item.key])
   return { values: values.length, defects: values.filter((value) => isOutOfLimits(value, item)).length }
 }
 
@@ -104,10 +128,10 @@ export function toInspectionPayload(
   }
   if (!plan)
     return { ...head, sampleQty: form.sampleQty!, defectQty: form.defectQty ?? 0, result: form.result }
-  const items = plan.items.map((item) => ({
+  const items = named(plan.items).map((item) => ({
     planItemId: item.id,
-    measured: isMeasured(item) ? parseMeasuredValues(form.measuredText[item.id]) : null,
-    defectCount: isMeasured(item) ? null : (form.defectCount[item.id] ?? 0),
+    measured: isMeasured(item) ? parseMeasuredValues(form.measuredText[item.key]) : null,
+    defectCount: isMeasured(item) ? null : (form.defectCount[item.key] ?? 0),
   }))
   return { ...head, planId: plan.id, items }
 }

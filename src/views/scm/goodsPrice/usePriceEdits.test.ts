@@ -13,8 +13,9 @@ function grid() {
     { field: 'retailPrice', name: '零售价' },
     { field: 'wholesalePrice1', name: '批发价' },
   ] as const)
-  const edits = usePriceEdits(rows, levels)
-  return { ...edits, first: rows.value[0]!, second: rows.value[1]! }
+  const stored = { rows: () => rows.value.map((row) => ({ ...row })) }
+  const edits = usePriceEdits(rows, levels, async () => stored.rows())
+  return { ...edits, stored, first: rows.value[0]!, second: rows.value[1]! }
 }
 
 it('sends only the cells that differ, a cleared one as null', () => {
@@ -33,13 +34,11 @@ it.each([
   expect(changes.value).toEqual([{ id: 1, wholesalePrice1 }])
 })
 
-it('keeps what was typed while saving', () => {
-  const { setPrice, markSaved, changes, first, second } = grid()
+it('keeps what was typed while saving', async () => {
+  const { setPrice, save, changes, first, second } = grid()
   setPrice(first, 'retailPrice', 13)
   setPrice(second, 'retailPrice', 5)
-  const sent = changes.value
-  setPrice(first, 'retailPrice', 12.5)
-  markSaved(sent)
+  await save(async () => setPrice(first, 'retailPrice', 12.5))
   expect(changes.value).toEqual([{ id: 1, retailPrice: 12.5 }])
 })
 
@@ -48,7 +47,8 @@ it.each([
   ['onCancel', false, [{ id: 1, retailPrice: 13, wholesalePrice1: 8 }]],
   ['other', false, [{ id: 1, wholesalePrice1: 8 }]],
 ] as const)('asks about a price that a colleague has changed, too: %s', async (answer, mayBeSent, left) => {
-  const { setPrice, follow, changes, first, second } = grid()
+  const { setPrice, save, changes, stored, first, second } = grid()
+  const send = vi.fn(async () => Promise.reject(new Error('refused')))
   setPrice(first, 'retailPrice', 13)
   setPrice(first, 'wholesalePrice1', 8)
   const asked = vi.spyOn(modal, 'confirm').mockImplementation((settings) => {
@@ -56,23 +56,44 @@ it.each([
     else settings[answer]!()
     return () => {}
   })
-  const stored = [
+  stored.rows = () => [
     { ...first, retailPrice: 14 },
     { ...second, retailPrice: 5 },
   ]
-  expect([await follow(async () => stored), changes.value]).toEqual([mayBeSent, left])
+  await save(send).catch(() => undefined)
+  expect([send.mock.calls.length > 0, changes.value]).toEqual([mayBeSent, left])
   expect(asked.mock.lastCall![0].content).toContain('M1 零售价')
 })
 
 it('shows a price that a colleague has stored while the user was asked about another one', async () => {
-  const { setPrice, follow, first } = grid()
+  const { setPrice, save, stored, first } = grid()
   setPrice(first, 'retailPrice', 13)
   let retailPrice = 14
+  stored.rows = () => [{ ...first, retailPrice }]
   const asked = vi.spyOn(modal, 'confirm').mockImplementation((settings) => {
     retailPrice = 15
     settings.onOk!()
     return () => {}
   })
-  expect(await follow(async () => [{ ...first, retailPrice }])).toBe(true)
+  await save(async () => undefined)
   expect(asked).toHaveBeenCalledTimes(2)
+})
+
+it('takes back a price whose save had no answer', async () => {
+  const { setPrice, save, stored, first, second } = grid()
+  setPrice(first, 'retailPrice', 13)
+  await save(() => Promise.reject(new Error('504'))).catch(() => undefined)
+  stored.rows = () => [{ ...first, retailPrice: 13 }]
+  setPrice(first, 'retailPrice', 12.5)
+  setPrice(second, 'retailPrice', 5)
+  const send = vi.fn(async () => undefined)
+  await save(send)
+  expect(send.mock.calls).toEqual([
+    [
+      [
+        { id: 1, retailPrice: 12.5 },
+        { id: 2, retailPrice: 5 },
+      ],
+    ],
+  ])
 })

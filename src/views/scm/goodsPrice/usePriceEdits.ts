@@ -15,10 +15,8 @@ export interface PriceEdits {
   changes: ComputedRef<GoodsPriceChange[]>
   /** Sets one level in every row that has what the mode starts from. */
   fill: (field: PriceLevelField, mode: FillMode, value: number) => void
-  /** Takes the rows as they are read now; answers whether the changes may be sent, or have to be looked at first. */
-  follow: (read: () => Promise<readonly GoodsPrice[]>) => Promise<boolean>
-  /** What was typed while these were on their way stays an edit. */
-  markSaved: (saved: readonly GoodsPriceChange[]) => void
+  /** Sends the changes, unless the user has to look first at what others have stored. What is typed meanwhile stays an edit. */
+  save: <Answer>(send: (changes: GoodsPriceChange[]) => Promise<Answer>) => Promise<Answer | undefined>
   discard: () => void
 }
 
@@ -26,11 +24,52 @@ export interface PriceEdits {
 export function usePriceEdits(
   rows: Readonly<Ref<GoodsPrice[]>>,
   levels: Readonly<Ref<readonly Pick<NamedPriceLevel, 'field' | 'name'>[]>>,
+  readRows: () => Promise<readonly GoodsPrice[]>,
 ): PriceEdits {
   const typed = shallowReactive(new Map<string, number | null>())
   const changes = computed(() => rows.value.flatMap(changeOf))
+  const cells = () =>
+    rows.value.flatMap((row) =>
+      levels.value.map(({ field, name }) => ({ row, field, key: cellKey(row, field), name })),
+    )
+  let stored = new Map<number, GoodsPrice>()
+  const edits = carryOver({
+    async read() {
+      stored = new Map((await readRows()).map((row) => [row.id, row]))
+      const own = cells().filter(({ key }) => typed.has(key))
+      const pricesOf = (priceIn: typeof priceOf) =>
+        Object.fromEntries(own.map(({ row, field, key }) => [key, priceIn(row, field)]))
+      return {
+        before: pricesOf((row, field) => numberOrNull(row[field])),
+        own: pricesOf(priceOf),
+        now: pricesOf((row, field) => numberOrNull((stored.get(row.id) ?? row)[field])),
+      }
+    },
+    follow(prices) {
+      for (const row of rows.value) Object.assign(row, stored.get(row.id))
+      for (const [key, price] of Object.entries(prices)) typed.set(key, price)
+    },
+    nameOf(key) {
+      const cell = cells().find((each) => each.key === key)
+      return cell && `${cell.row.code} ${cell.name}`
+    },
+  })
 
-  return { priceOf, setPrice, isChanged, changes, fill, follow, markSaved, discard: () => typed.clear() }
+  return {
+    priceOf,
+    setPrice,
+    isChanged,
+    changes,
+    fill,
+    save: (send) =>
+      edits.send(async () => {
+        const sent = changes.value
+        const answer = await send(sent)
+        markSaved(sent)
+        return answer
+      }),
+    discard: () => typed.clear(),
+  }
 
   function priceOf(row: GoodsPrice, field: PriceLevelField): number | null {
     const price = typed.get(cellKey(row, field))
@@ -59,35 +98,6 @@ export function usePriceEdits(
       // A refused price is no base for others.
       else if (base !== null && !Number.isNaN(base)) setPrice(row, field, round4((base * percent) / 100))
     }
-  }
-
-  async function follow(read: () => Promise<readonly GoodsPrice[]>): Promise<boolean> {
-    const cells = rows.value.flatMap((row) =>
-      levels.value.map(({ field, name }) => ({ row, field, key: cellKey(row, field), name })),
-    )
-    let stored = new Map<number, GoodsPrice>()
-    const carried = await carryOver({
-      async read() {
-        stored = new Map((await read()).map((row) => [row.id, row]))
-        const changed = cells.filter(({ row, field }) => isChanged(row, field))
-        const pricesOf = (priceIn: typeof priceOf) =>
-          Object.fromEntries(changed.map(({ row, field, key }) => [key, priceIn(row, field)]))
-        return {
-          before: pricesOf((row, field) => numberOrNull(row[field])),
-          own: pricesOf(priceOf),
-          now: pricesOf((row, field) => numberOrNull((stored.get(row.id) ?? row)[field])),
-        }
-      },
-      follow(prices) {
-        for (const row of rows.value) Object.assign(row, stored.get(row.id))
-        for (const [key, price] of Object.entries(prices)) typed.set(key, price)
-      },
-      nameOf(key) {
-        const cell = cells.find((each) => each.key === key)
-        return cell && `${cell.row.code} ${cell.name}`
-      },
-    })
-    return carried !== undefined
   }
 
   function markSaved(saved: readonly GoodsPriceChange[]): void {

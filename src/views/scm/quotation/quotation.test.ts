@@ -4,6 +4,7 @@ import { getDefaultPrices, type DefaultPrice } from '@/api/scm/pricing'
 import { inputScope } from '@/composables/inputScope'
 import { deferred } from '@/composables/testing'
 import { getTodayDate } from '@/utils/date'
+import { filledIn } from '@/utils/fillIn'
 import { emptyLine, emptyQuotation, isQuotationExpired, type LineFields } from './quotation'
 import { useQuotationPrices } from './useQuotationPrices'
 
@@ -23,9 +24,14 @@ function withLine(values: Partial<LineFields>) {
 }
 
 it.each<[string, Partial<LineFields>, DefaultPrice, Partial<LineFields>]>([
-  ['replaces an automatic price', { price: 5 }, listed(8), { price: 8, taxRate: 9, listPrice: 8 }],
-  ['keeps a typed 0', { price: 0, priceAuto: false }, listed(8), { price: 0, taxRate: 9, listPrice: 8 }],
-  ['fills a cleared price', { price: null, priceAuto: false }, listed(8), { price: 8, priceAuto: true }],
+  [
+    'replaces a filled price',
+    filledIn({ price: 5, taxRate: 13 }),
+    listed(8),
+    { price: 8, taxRate: 9, listPrice: 8 },
+  ],
+  ['keeps a typed 0', { price: 0 }, listed(8), { price: 0, taxRate: 9, listPrice: 8 }],
+  ['fills a cleared price', { price: null }, listed(8), { price: 8 }],
   ['ignores another material', { price: 5, listPrice: 5 }, listed(8, 2), { price: 5, listPrice: null }],
 ])('a look-up %s', async (_, before, answer, after) => {
   vi.mocked(getDefaultPrices).mockResolvedValue([answer])

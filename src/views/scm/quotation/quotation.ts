@@ -2,8 +2,9 @@ import type { Quotation, QuotationPayload, QuotationRow } from '@/api/scm/quotat
 import { getItemRowKey } from '@/composables/useLineItems'
 import { QuotationStatus, type PriceSource } from '@/enums'
 import { getTodayDate } from '@/utils/date'
+import { filledIn } from '@/utils/fillIn'
 import { numberOrNull } from '@/utils/number'
-import { calcLineAmount } from '@/utils/scm/lines'
+import { calcLineAmount, USUAL_TAX_RATE } from '@/utils/scm/lines'
 import { materialText } from '@/utils/wms/helpers'
 
 export interface LineFields {
@@ -15,10 +16,7 @@ export interface LineFields {
   price?: number | null
   taxRate: number | null
   listPrice?: number | null
-  /** The price follows the look-up until the user types or picks one. */
-  priceAuto: boolean
-  /** The same for the tax rate. */
-  taxAuto?: boolean
+  /** Of a price that was looked up. */
   priceSource?: PriceSource | null
   remark?: string | null
 }
@@ -35,15 +33,9 @@ export interface QuotationFields {
   items: LineFields[]
 }
 
-const USUAL_TAX_RATE = 13
-
 export const emptyQuotation = (): QuotationFields => ({ quoteDate: getTodayDate(), remark: '', items: [] })
 
-export const emptyLine = (): Omit<LineFields, 'key'> => ({
-  taxRate: USUAL_TAX_RATE,
-  priceAuto: true,
-  taxAuto: true,
-})
+export const emptyLine = (): Omit<LineFields, 'key'> => filledIn({ taxRate: USUAL_TAX_RATE })
 
 export const lineAmount = ({ qty, price }: LineFields): number => calcLineAmount(qty, price)
 
@@ -59,7 +51,6 @@ export const quotationFields = (quotation: Quotation): QuotationFields => ({
     price: numberOrNull(line.price),
     listPrice: numberOrNull(line.listPrice),
     taxRate: numberOrNull(line.taxRate) ?? USUAL_TAX_RATE,
-    priceAuto: false,
   })),
 })
 

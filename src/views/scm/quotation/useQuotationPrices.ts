@@ -2,9 +2,10 @@ import type { Ref } from 'vue'
 import type { InputScope } from '@/composables/inputScope'
 import { lookUpDefaultPrices } from '@/composables/scm/defaultPrices'
 import { PriceSource, TradeSide } from '@/enums'
+import { fillIn } from '@/utils/fillIn'
 import type { LineFields, QuotationFields } from './quotation'
 
-/** The result looks up the prices of the given lines, or of all, and fills those that are automatic or empty. */
+/** The result looks up the prices of the given lines, or of all. */
 export function useQuotationPrices({ form, inputs }: { form: Ref<QuotationFields>; inputs: InputScope }) {
   return (lines: readonly LineFields[] = form.value.items): Promise<void> => {
     const quotation = form.value
@@ -17,7 +18,7 @@ export function useQuotationPrices({ form, inputs }: { form: Ref<QuotationFields
     return inputs.fills(
       lookUpDefaultPrices(lines, question, (line, found) => {
         line.listPrice = found?.priceSource === PriceSource.PRICE_LIST ? found.price : null
-        if (found && (line.priceAuto || line.price == null)) Object.assign(line, found, { priceAuto: true })
+        if (found) fillIn(line, { price: found.price }, { priceSource: found.priceSource })
       }),
     )
   }

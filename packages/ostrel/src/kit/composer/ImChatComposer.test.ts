@@ -4,8 +4,7 @@ import { deferred } from '../../engine/promises'
 import type { ImMessage } from '../../engine/recordTypes'
 import { chatWith, fakeClient, ME, message } from '../messages/testing'
 import type { RecorderCallbacks } from '../services/config'
-import { uploadQueueFor } from '../services/uploadQueue'
-import { takeOverPastedFiles } from './drafts'
+import { takeOverUnsent, uploadQueueFor } from '../services/unsent'
 import ImChatComposer from './ImChatComposer.vue'
 
 const GROUP = chatWith('9', { conversationId: 'g_9', groupId: '9' })
@@ -129,7 +128,10 @@ describe('the composer', () => {
     const files = [new File(['x'], 'a.pdf'), new File(['x'], 'b.pdf')]
     const waiting = () => composer.findAll('.osl-pasted-files li').length
     const open = (id: string) => composer.setProps({ conversation: chatWith(id) })
-    const queued = (id: string) => uploadQueueFor(client).list(chatWith(id).conversationId).length
+    const queued = (id: string) =>
+      uploadQueueFor(client)
+        .list(chatWith(id).conversationId)
+        .filter(({ state }) => state !== 'chosen').length
     await field().trigger('paste', { clipboardData: { files } })
     await open('3')
     expect(waiting()).toBe(0)
@@ -163,9 +165,9 @@ describe('the composer', () => {
     const first = await openComposer()
     await first.field().trigger('paste', { clipboardData: { files: [new File(['x'], 'a.pdf')] } })
     first.composer.unmount()
-    const next = await openComposer()
-    takeOverPastedFiles(next.client, first.client)
-    await flushPromises()
+    const { client } = fakeClient()
+    takeOverUnsent(client, first.client)
+    const next = await openComposer({ client })
     expect(next.composer.get('.osl-pasted-files').text()).toContain('a.pdf')
   })
 

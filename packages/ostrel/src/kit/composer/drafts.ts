@@ -1,10 +1,6 @@
-import { effectScope, shallowReactive, toRaw, watch } from 'vue'
+import { shallowReactive, toRaw } from 'vue'
 import type { ImMessage } from '../../engine/recordTypes'
-import { oncePerClient } from '../../policy'
-import type { MediaMetadata } from '../services/attachments'
-import type { DraftPersistence, KitClient, PersistedDraft } from '../services/config'
-import type { Kit } from '../services/context'
-import { pageHold } from '../services/pageHold'
+import type { DraftPersistence, PersistedDraft } from '../services/config'
 import { mentionsAfterEdit, normalizeMentions } from './mentions'
 
 export interface Draft extends PersistedDraft {
@@ -12,19 +8,8 @@ export interface Draft extends PersistedDraft {
   quote?: ImMessage | null
 }
 
-export interface PastedAttachment {
-  id: number
-  file: File
-  preview?: string
-  metadata?: MediaMetadata
-}
-
-/** By conversation. They wait beside the text, but can't outlast the page, which is therefore held. */
-type WaitingFiles = Map<string, readonly PastedAttachment[]>
-
 /**
- * What one user has written and not yet sent, by conversation. It is the only place where that is kept: all composers of a
- * client write into the same store and show what it holds.
+ * The texts that one user has not yet sent, by conversation. All composers write into the same store and show what it holds.
  */
 export class DraftStore {
   private readonly drafts = shallowReactive(new Map<string, Draft>())
@@ -33,7 +18,6 @@ export class DraftStore {
   constructor(
     private readonly currentUser: () => string,
     private readonly persistence: () => DraftPersistence | null | undefined = () => undefined,
-    private readonly files: WaitingFiles = shallowReactive(new Map()),
   ) {
     this.owner = currentUser()
   }
@@ -66,22 +50,6 @@ export class DraftStore {
     this.persisted((host) => host.remove(conversationId))
   }
 
-  filesOf(conversationId: string): readonly PastedAttachment[] {
-    this.checkOwner()
-    return this.files.get(conversationId) ?? []
-  }
-
-  addFile(conversationId: string, entry: PastedAttachment): void {
-    this.files.set(conversationId, [...this.filesOf(conversationId), entry])
-  }
-
-  removeFile(conversationId: string, entry: PastedAttachment): void {
-    if (entry.preview) URL.revokeObjectURL(entry.preview)
-    const others = this.filesOf(conversationId).filter((other) => other !== entry)
-    if (others.length) this.files.set(conversationId, others)
-    else this.files.delete(conversationId)
-  }
-
   /** For a message that could not be sent: it stands again before what has been written since. */
   giveBack(conversationId: string, draft: Draft): void {
     const later = this.get(conversationId)
@@ -106,7 +74,6 @@ export class DraftStore {
     this.keep(conversationId, { ...draft, quote: undefined, quoteId: undefined })
   }
 
-  /** Files stay for the user's next session: no host could keep them meanwhile. */
   clear(): void {
     this.drafts.clear()
     this.owner = this.currentUser()
@@ -114,10 +81,7 @@ export class DraftStore {
   }
 
   private checkOwner(): void {
-    if (this.currentUser() === this.owner) return
-    for (const { preview } of [...this.files.values()].flat()) if (preview) URL.revokeObjectURL(preview)
-    this.files.clear()
-    this.clear()
+    if (this.currentUser() !== this.owner) this.clear()
   }
 
   private keep(conversationId: string, draft: Draft): void {
@@ -137,32 +101,6 @@ export class DraftStore {
       return undefined
     }
   }
-}
-
-const filesOf = oncePerClient((_client: KitClient): WaitingFiles => {
-  const files: WaitingFiles = shallowReactive(new Map())
-  // They outlive the composer that asks first.
-  effectScope(true).run(() => watch(() => files.size > 0, pageHold(), { flush: 'sync' }))
-  return files
-})
-
-/** What was pasted in the user's former client waits in the next one. */
-export function takeOverPastedFiles(client: KitClient, former: KitClient): void {
-  const left = filesOf(toRaw(former))
-  for (const [conversationId, entries] of toRaw(left)) filesOf(toRaw(client)).set(conversationId, entries)
-  left.clear()
-}
-
-const storeOf = oncePerClient((client: KitClient, persistence?: DraftPersistence | null) => {
-  let userId = ''
-  // What comes back after the session's end is still its user's.
-  const lastUser = () => (userId = client.getSessionSnapshot()?.userId ?? userId)
-  return new DraftStore(lastUser, () => persistence, filesOf(client))
-})
-
-/** A chat page that waits in the background must not go on with what was sent or rewritten in another window. */
-export function draftsOf({ client, config }: Kit): DraftStore {
-  return storeOf(toRaw(client.value), config.value.draftPersistence)
 }
 
 function accept(stored: Partial<PersistedDraft> | null | undefined): Draft | undefined {

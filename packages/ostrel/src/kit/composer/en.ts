@@ -29,6 +29,7 @@ export default {
   附件: 'The attachment',
   待发送附件: 'Attachments to send',
   '移除 {p0}': 'Remove {p0}',
+  '“{p0}”未能发送：{p1}': '“{p0}” was not sent: {p1}',
   '{p0}超过 100 MiB 上限': '{p0} is larger than 100 MiB',
   录音: 'Record voice',
   语音录制: 'Voice recording',

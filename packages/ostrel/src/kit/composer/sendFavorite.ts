@@ -1,8 +1,8 @@
 import { encode } from '../../engine/json'
 import { plainObject, type PlainObject } from '../../engine/values'
-import { asText, boundedPositive, parseObject } from '../presentation/content'
+import { asText, parseObject } from '../presentation/content'
 import { ATTACHMENT_TYPES, favoriteToMessage } from '../presentation/favorites'
-import { attachmentContent, type MediaMetadata } from '../services/attachments'
+import { attachmentContent, storedMetadata } from '../services/attachments'
 import { reporting, type Composer } from './composerContext'
 import type { Sending } from './useSending'
 
@@ -26,7 +26,7 @@ export function favoriteSender(
       const { type, content } = message!
       if (!ATTACHMENT_TYPES.includes(type)) return outbox.sendComposed(type, content)
       const fields = parseObject(content) ?? {}
-      const metadata = metadataOf(type, fields)
+      const metadata = storedMetadata(type, fields)
       const waitFor = async <T>(answer: Promise<T> | undefined) => {
         sending.value = true
         try {
@@ -50,19 +50,8 @@ export function favoriteSender(
       }
       const file = await waitFor(favorites.attachmentFile?.(favorite))
       if (!isCurrent()) return
-      if (file)
-        return outbox.sendFile(file, { metadata: Object.keys(metadata).length ? metadata : undefined })
+      if (file) return outbox.sendFile(file, { metadata })
       if (!fields.ossId) throw new Error('该收藏类型暂不支持发送')
       return outbox.sendComposed(type, content)
     })
-}
-
-function metadataOf(type: string, content: PlainObject): MediaMetadata {
-  const width = boundedPositive(content.width, 16_384)
-  const height = boundedPositive(content.height, 16_384)
-  const duration = boundedPositive(content.duration, 86_400)
-  const size = width && height && width * height <= 40_000_000 ? { width, height } : undefined
-  if (type === 'img' && size) return size
-  if (type === 'video' && size && duration) return { ...size, duration }
-  return type === 'voice' && duration ? { duration } : {}
 }

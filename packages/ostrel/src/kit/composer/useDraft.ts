@@ -2,8 +2,9 @@ import { computed, nextTick } from 'vue'
 import type { ImMessage } from '../../engine/recordTypes'
 import { isWithdrawn } from '../messages/ordering'
 import { isInactiveGroup } from '../presentation/conversations'
+import { unsentOf } from '../services/unsent'
 import type { Composer } from './composerContext'
-import { draftsOf, type Draft } from './drafts'
+import type { Draft } from './drafts'
 import type { MentionRange } from './mentions'
 
 export type ComposerDraft = ReturnType<typeof useDraft>
@@ -16,7 +17,7 @@ export function useDraft(
   field: () => HTMLTextAreaElement | null | undefined,
   onText: (text: string) => void,
 ) {
-  const store = draftsOf(composer)
+  const store = unsentOf(composer).texts
   const openId = () => composer.conversation().conversationId
   const draft = computed(() => store.get(openId()) ?? EMPTY)
   const text = computed(() => draft.value.text)

@@ -24,8 +24,8 @@ const STANDING_NOTICES = [7, 8, 9, 10, 12, 13, 14]
 export function useGroupStanding(composer: Composer) {
   const group = shallowRef<PlainObject>()
   const members = shallowRef<PlainObject[]>([])
-  const now = ref(Date.now())
-  const clock = setInterval(() => (now.value = Date.now()), CLOCK_MS)
+  const now = ref(composer.client.value.now())
+  const clock = setInterval(() => (now.value = composer.client.value.now()), CLOCK_MS)
   const begin = newest()
 
   /** Unknown until the group is loaded. */
@@ -59,7 +59,7 @@ export function useGroupStanding(composer: Composer) {
     if (!isCurrent() || (!isNewest() && group.value)) return
     group.value = record
     members.value = Array.isArray(list) ? list : []
-    now.value = Date.now()
+    now.value = composer.client.value.now()
   }
 
   /** The service refuses a muted member all the same. */

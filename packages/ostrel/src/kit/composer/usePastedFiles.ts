@@ -1,22 +1,23 @@
 import { computed, watchEffect } from 'vue'
+import { FILE_BYTES } from '../../engine/limits'
 import type { ImConversation } from '../../engine/recordTypes'
 import { sendFeatureOf } from '../../policy'
 import { isInactiveGroup } from '../presentation/conversations'
 import { worded } from '../presentation/wording'
-import { fileMimeType, type MediaMetadata } from '../services/attachments'
+import type { MediaMetadata } from '../services/attachments'
 import { actionToast } from '../services/toast'
+import { uploadQueueFor } from '../services/unsent'
+import type { UnsentFile } from '../services/uploadQueue'
 import type { Composer } from './composerContext'
-import { draftsOf, type PastedAttachment } from './drafts'
 
 export type PastedFiles = ReturnType<typeof usePastedFiles>
 
-const LARGEST_FILE = 100 * 1024 * 1024
-
 /** Files from the clipboard, which wait above the text of their conversation until the user sends. */
 export function usePastedFiles(composer: Composer) {
-  const store = draftsOf(composer)
-  const openId = () => composer.conversation().conversationId
-  const entries = computed(() => store.filesOf(openId()))
+  const files = computed(() => uploadQueueFor(composer.client.value))
+  const chosenFor = ({ conversationId }: ImConversation) =>
+    files.value.list(conversationId).filter(({ state }) => state === 'chosen')
+  const entries = computed(() => chosenFor(composer.conversation()))
 
   // Like the text, they go with their group.
   watchEffect(() => isInactiveGroup(composer.conversation()) && entries.value.forEach(remove))
@@ -34,37 +35,32 @@ export function usePastedFiles(composer: Composer) {
     if (files.length) event.preventDefault()
     for (const file of files) {
       if (!composer.enabled(sendFeatureOf(file.type))) continue
-      if (file.size <= LARGEST_FILE) add(file)
+      if (file.size <= FILE_BYTES) add(file)
       else actionToast(worded(composer.t, '{p0}超过 100 MiB 上限', file.name || composer.t('附件')))
     }
   }
 
-  function add(pasted: File, metadata?: MediaMetadata) {
-    const id = (entries.value.at(-1)?.id ?? 0) + 1
-    const file = pasted.name ? pasted : named(pasted, id)
-    // Opened in a tab of its own, the address of an SVG picture would run its scripts on our origin.
-    const isPicture = /^image\/(?!svg)/.test(fileMimeType(file))
-    const preview = isPicture ? URL.createObjectURL(file) : undefined
-    store.addFile(openId(), { id, file, preview, metadata })
+  function add(file: File, metadata?: MediaMetadata) {
+    const chosen = file.name ? file : named(file, entries.value.length + 1)
+    files.value.choose(chosen, composer.conversation(), metadata)
   }
 
-  function remove(entry: PastedAttachment) {
-    store.removeFile(openId(), entry)
+  function remove({ id }: UnsentFile) {
+    files.value.cancel(id)
   }
 
   /**
    * Gives the way to send what waits now. By the time it's used, the user may have opened another conversation; what is
    * refused goes on waiting.
    */
-  function take(send: (entry: PastedAttachment, conversation: ImConversation) => boolean) {
+  function take(send: (entry: UnsentFile, conversation: ImConversation) => boolean) {
     const conversation = composer.conversation()
-    const { conversationId } = conversation
     const taken = entries.value
     return () => {
       for (const entry of taken) {
-        if (!store.filesOf(conversationId).includes(entry)) continue
+        if (!chosenFor(conversation).includes(entry)) continue
         if (!send(entry, conversation)) return
-        store.removeFile(conversationId, entry)
+        remove(entry)
       }
     }
   }

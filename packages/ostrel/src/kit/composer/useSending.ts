@@ -3,9 +3,11 @@ import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import type { PlainObject } from '../../engine/values'
 import { assertFeature, previewText, sendFeatureOf } from '../../policy'
 import { messagePreview } from '../presentation/preview'
+import { worded } from '../presentation/wording'
 import type { MediaMetadata } from '../services/attachments'
 import { newMessageTo } from '../services/outgoing'
-import { uploadQueueFor } from '../services/uploadQueue'
+import { actionToast } from '../services/toast'
+import { uploadQueueFor } from '../services/unsent'
 import type { Composer } from './composerContext'
 import { mentionIds } from './mentions'
 import type { ComposerDraft } from './useDraft'
@@ -118,6 +120,10 @@ export function useSending(composer: Composer, draft: ComposerDraft, onSent: () 
         assertSend(kind) {
           assertFeature(config.value, 'showComposer')
           assertFeature(config.value, sendFeatureOf(kind))
+        },
+        onFailed({ error }) {
+          const reason = composer.errorText(error)
+          actionToast(worded(composer.t, '“{p0}”未能发送：{p1}', file.name, reason))
         },
       })
     } catch (failure) {

@@ -19,8 +19,9 @@ export function useVoiceRecording(composer: Composer, { sendFile }: Sending, pas
       seconds.value = elapsed
     },
     recorded(file, duration) {
+      const metadata = { duration: Math.max(1, duration) }
       // The queue may be full: nobody should have to say it all again.
-      if (isWanted() && !sendFile(file, { metadata: { duration } })) pasted.add(file, { duration })
+      if (isWanted() && !sendFile(file, { metadata })) pasted.add(file, metadata)
     },
     error(text) {
       if (isWanted()) composer.toast(text)

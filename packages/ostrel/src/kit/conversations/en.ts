@@ -7,6 +7,7 @@ export default {
   未读: 'Unread',
   有未读消息: 'Unread messages',
   '{p0} 条未读消息': '{p0} unread',
+  草稿: 'Draft',
   置顶: 'Pinned',
   免打扰: 'Muted',
   取消置顶: 'Unpin',

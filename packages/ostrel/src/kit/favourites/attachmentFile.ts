@@ -1,5 +1,5 @@
 import type { ImCapabilities } from '../../engine/client'
-import { ATTACHMENT_SIZE_LIMIT } from '../../engine/config'
+import { FILE_BYTES } from '../../engine/limits'
 import { check } from '../../engine/errors'
 import { plainObject, type PlainObject } from '../../engine/values'
 import { firstFilled, parseObject, trimmedText } from '../presentation/content'
@@ -60,7 +60,7 @@ export function favoriteAttachmentFile(
       objectId: ossId || source,
       variant: 'original',
       url,
-      maxBytes: ATTACHMENT_SIZE_LIMIT,
+      maxBytes: FILE_BYTES,
       refreshUrl: canRefresh ? async () => resolveDownloadUrl(await refresh()) : undefined,
     })
     session.verify()
@@ -86,7 +86,7 @@ async function readBytes(url: string): Promise<Blob> {
   const response = await fetch(url, { credentials: 'omit', redirect: 'error' }).catch(() => undefined)
   if (!response?.ok) throw new Error(UNREACHABLE)
   const bytes = await response.blob()
-  if (!bytes.size || bytes.size > ATTACHMENT_SIZE_LIMIT) throw new Error('收藏的附件为空或超过 100 MiB')
+  if (!bytes.size || bytes.size > FILE_BYTES) throw new Error('收藏的附件为空或超过 100 MiB')
   return bytes
 }
 

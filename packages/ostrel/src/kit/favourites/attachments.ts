@@ -2,14 +2,9 @@ import { add, compare } from '../../engine/integers'
 import { encode } from '../../engine/json'
 import type { ImMessage } from '../../engine/recordTypes'
 import { listOf, plainObject, textOf, type PlainObject } from '../../engine/values'
-import { boundedPositive, parseObject, trimmedText } from '../presentation/content'
+import { parseObject, trimmedText } from '../presentation/content'
 import { favoriteSourceId } from '../presentation/favorites'
-import {
-  attachmentContent,
-  fileMimeType,
-  probeMediaMetadata,
-  type MediaMetadata,
-} from '../services/attachments'
+import { attachmentContent, fileMimeType, probeMediaMetadata, storedMetadata } from '../services/attachments'
 import type { KitClient } from '../services/config'
 import { favoriteAttachmentFile, isNativeClient } from './attachmentFile'
 import { withinSession, type GuardedSession } from './sessionGuard'
@@ -25,7 +20,7 @@ export function resendFavoriteAttachment(client: KitClient, message: ImMessage):
     const { uploaded, file, metadata } = await (isNativeClient(client)
       ? uploadNatively(session, message)
       : uploadAgain(client, session, message))
-    const now = String(Date.now())
+    const now = String(client.now())
     await session.request('sendMessage', {
       ...message,
       content: encode(attachmentContent(message.contentType, uploaded, file, metadata)),
@@ -50,16 +45,13 @@ async function uploadNatively(session: GuardedSession, message: ImMessage) {
     },
   )
   const file = { size: Number(size), name: textOf(name), mimeType: textOf(mimeType) }
-  return { uploaded, file, metadata: storedMetadata(message) }
+  return { uploaded, file, metadata: storedMetadata(message.contentType, message.content) }
 }
 
 async function uploadAgain(client: KitClient, session: GuardedSession, message: ImMessage) {
   const data = await fetchAttachment(client, session, message)
   const file = { data, size: data.size, name: data.name, mimeType: fileMimeType(data) }
-  const stored = storedMetadata(message)
-  const lacksSize = ['img', 'video'].includes(message.contentType) && !stored.width
-  const lacksDuration = ['voice', 'video'].includes(message.contentType) && !stored.duration
-  const metadata = lacksSize || lacksDuration ? { ...(await probeMediaMetadata(data)), ...stored } : stored
+  const metadata = storedMetadata(message.contentType, message.content) ?? (await probeMediaMetadata(data))
   const uploaded = await session.request('attachments.upload', { file, clientTag: message.clientMsgId })
   return { uploaded, file, metadata }
 }
@@ -94,14 +86,4 @@ async function findFavorite(session: GuardedSession, message: ImMessage): Promis
     if (found || favorites.length < PAGE_SIZE) return found
   }
   return undefined
-}
-
-/** What the old content knows and the limits allow. */
-function storedMetadata(message: ImMessage): MediaMetadata {
-  const content = parseObject(message.content) ?? {}
-  const width = boundedPositive(content.width, 16_384)
-  const height = boundedPositive(content.height, 16_384)
-  const duration = boundedPositive(content.duration, 86_400)
-  const hasSize = !!width && !!height && width * height <= 40_000_000
-  return { ...(hasSize && { width, height }), ...(duration && { duration }) }
 }

@@ -4,6 +4,7 @@ import type { PlainObject } from '../../engine/values'
 import { contactDisplayName, contactUserId } from '../presentation/people'
 import { isGroupSignalFor } from '../presentation/signals'
 import { useClientEvents, type Kit } from '../services/context'
+import { muteRemainingText } from '../services/mute'
 import { useConfirm } from '../widgets/useConfirm'
 import type { GroupAction } from './groupRecords'
 import { useApplications } from './useApplications'
@@ -86,6 +87,7 @@ function createPanel(kit: Kit, host: PanelHost) {
     hasEdits,
     refresh,
     mayReplace,
+    mutedFor: (member: PlainObject) => muteRemainingText(member, kit.client.value.now()),
     clearHistory: onClear,
     open,
     setAdministrator,

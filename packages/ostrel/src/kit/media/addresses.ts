@@ -13,9 +13,6 @@ import {
 import type { KitClient } from '../services/config'
 import { firstMediaUrl } from '../services/content'
 
-export const IMAGE_LIMIT = 20 * 1024 * 1024
-export const FILE_LIMIT = 100 * 1024 * 1024
-
 export type RefreshUrl = () => Promise<string | undefined>
 
 export interface MediaIdentity {

@@ -1,4 +1,5 @@
 import { check, OstrelError } from '../../engine/errors'
+import { FILE_BYTES } from '../../engine/limits'
 import {
   finiteNumber,
   isMediaUrl,
@@ -9,7 +10,7 @@ import {
 } from '../presentation/content'
 import { declaredSize } from '../presentation/files'
 import type { KitClient } from '../services/config'
-import { failureCode, FILE_LIMIT, mediaIdentity } from './addresses'
+import { failureCode, mediaIdentity } from './addresses'
 
 export async function fetchAttachmentBlob(
   client: KitClient,
@@ -18,14 +19,14 @@ export async function fetchAttachmentBlob(
   scope: string,
 ): Promise<Blob> {
   const content = mergedContent(message)
-  check((finiteNumber(declaredSize(content)) ?? 0) <= FILE_LIMIT, 'attachment_too_large')
+  check((finiteNumber(declaredSize(content)) ?? 0) <= FILE_BYTES, 'attachment_too_large')
   const { refreshUrl } = mediaIdentity(client, message, content)
   let address = url || (await refreshUrl?.())
   check(isMediaUrl(address), 'invalid_media_url')
   if (isWebUrl(address)) {
     check(client.media, 'attachment_load_failed')
     const objectId = [message.conversationId, message.clientMsgId, content.ossId].map(trimmedText).join('/')
-    const request = { scope, objectId, variant: 'original', url: address, maxBytes: FILE_LIMIT, refreshUrl }
+    const request = { scope, objectId, variant: 'original', url: address, maxBytes: FILE_BYTES, refreshUrl }
     const media = await client.media.resolve(request).catch((failure: unknown) => {
       // The cache takes no empty file.
       if (finiteNumber(declaredSize(content)) === 0 && failureCode(failure) === 'attachment_too_large') return
@@ -36,7 +37,7 @@ export async function fetchAttachmentBlob(
     check(/^(?:blob|data):/.test(address), 'attachment_load_failed')
   }
   const blob = await readLocal(address)
-  check(blob.size <= FILE_LIMIT, 'attachment_too_large')
+  check(blob.size <= FILE_BYTES, 'attachment_too_large')
   return blob
 }
 

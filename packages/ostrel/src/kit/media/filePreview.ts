@@ -1,3 +1,4 @@
+import { TEXT_BYTES } from '../../engine/limits'
 import { type LooseMessage, mergedContent } from '../presentation/content'
 import { declaredMime, type FilePreviewKind, filePreviewKind } from '../presentation/files'
 import { fileMimeType } from '../services/attachments'
@@ -8,8 +9,6 @@ export interface FilePreview {
   /** The bytes under a type that no browser runs as a page. */
   blob: Blob
 }
-
-const TEXT_LIMIT = 1024 * 1024
 
 /** Browsers on phones have no viewer: they would leave the frame empty without a word. */
 const showsPdf = () => navigator.pdfViewerEnabled !== false
@@ -30,7 +29,7 @@ export async function readFilePreview(
 ): Promise<FilePreview> {
   const type = fileMimeType({ name, type: declaredMime(mergedContent(message)).split(';')[0] })
   let kind = filePreviewKind(name, type)
-  if (kind === 'text' && bytes.size > TEXT_LIMIT) kind = 'download'
+  if (kind === 'text' && bytes.size > TEXT_BYTES) kind = 'download'
   if (kind === 'pdf' && (!showsPdf() || (await bytes.slice(0, 5).text()) !== '%PDF-')) kind = 'download'
   return {
     kind,

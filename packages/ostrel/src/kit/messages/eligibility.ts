@@ -33,6 +33,6 @@ export function isDelivered({ sdkStatus }: ImMessage): boolean {
   return sdkStatus === 'sent' || sdkStatus === 'read'
 }
 
-export function revokeWindowOpen({ sendTime }: ImMessage): boolean {
-  return Date.now() - Number(sendTime) <= REVOKE_WINDOW_MS
+export function revokeWindowOpen({ sendTime }: ImMessage, now: number): boolean {
+  return now - Number(sendTime) <= REVOKE_WINDOW_MS
 }

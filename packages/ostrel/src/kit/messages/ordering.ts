@@ -1,22 +1,6 @@
-import { compare, integerOrZero } from '../../engine/integers'
+import { compare } from '../../engine/integers'
+import { compareMessages } from '../../engine/order'
 import type { ImMessage } from '../../engine/recordTypes'
-import { compareCodeUnits } from '../../engine/values'
-
-type Ordered = Pick<ImMessage, 'seq' | 'sdkStatus' | 'sendTime' | 'clientMsgId'>
-
-export function compareMessages(a: Ordered, b: Ordered): number {
-  if (a.seq != null && b.seq != null) return compare(a.seq, b.seq)
-  return (
-    Number(isLocalPending(a)) - Number(isLocalPending(b)) ||
-    compare(integerOrZero(a.sendTime), integerOrZero(b.sendTime)) ||
-    Number(a.seq == null) - Number(b.seq == null) ||
-    compareCodeUnits(a.clientMsgId, b.clientMsgId)
-  )
-}
-
-function isLocalPending({ seq, sdkStatus }: Ordered): boolean {
-  return seq == null && (sdkStatus === 'pending' || sdkStatus === 'sending')
-}
 
 /** Puts messages into an ordered list, in place of their old copies. One arrival must not cost a sort of thousands. */
 export function withMessages(

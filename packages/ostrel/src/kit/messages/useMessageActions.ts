@@ -88,7 +88,8 @@ export function useMessageActions(
 
   function buildActionMenu(message: ImMessage): MessageAction[] {
     const isRevoked = message.sdkStatus === 'revoked'
-    const isRevocable = isDelivered(message) && revokeWindowOpen(message) && list.isOwn(message)
+    const isRevocable =
+      isDelivered(message) && revokeWindowOpen(message, list.client.value.now()) && list.isOwn(message)
     const offers: [id: string, label: string, isOffered: boolean, run: () => unknown][] = [
       [
         'forward',
@@ -157,7 +158,7 @@ export function useMessageActions(
     const revokeInfo = message.revokeInfo ?? {
       operatorId: list.userId(),
       operatorName: null,
-      recalledAt: String(Date.now()),
+      recalledAt: String(list.client.value.now()),
     }
     await on.revoked({ ...message, sdkStatus: 'revoked', status: 1, revokeInfo })
   }

@@ -1,3 +1,4 @@
+import { PICTURE_BYTES } from '../../engine/limits'
 import { isPlainObject, listOf } from '../../engine/values'
 import {
   asText,
@@ -8,9 +9,11 @@ import {
   isImageLikeFile,
   isRevoked,
   type LooseMessage,
+  mergedContent,
   parseObject,
   trimmedText,
 } from './content'
+import { declaredSize } from './files'
 import { type MediaBox, messageMediaBox } from './mediaBox'
 import { messagePreview } from './preview'
 import { type Translate, untranslated, worded } from './wording'
@@ -39,7 +42,9 @@ const DEFAULT_TITLES = new Map([
 export function messageKind(message: LooseMessage): string {
   const type = contentTypeName(message.contentType ?? message.rawContentType)
   if (isRevoked(message) || type === 'cmd.revoke') return 'revoked'
-  return type === 'file' && isImageLikeFile(message.content) ? 'img' : type
+  if (type !== 'img' && (type !== 'file' || !isImageLikeFile(message.content))) return type
+  const size = finiteNumber(declaredSize(mergedContent(message))) ?? 0
+  return size > PICTURE_BYTES ? 'file' : 'img'
 }
 
 export function messageCard(message: LooseMessage, t: Translate = untranslated): MessageCard {

@@ -13,7 +13,7 @@ import { mentionSegments } from './mentions'
 import { groupNoticeSegments, systemNoticeText } from './notices'
 import { currentMemberRole, groupPermission } from './people'
 import { messagePreview } from './preview'
-import { compareMessages } from '../messages/ordering'
+import { compareMessages } from '../../engine/order'
 import { normalizeKitConversation } from './conversations'
 import { isGroupInfoNotice, isGroupInfoSignal, isGroupSignalFor } from './signals'
 

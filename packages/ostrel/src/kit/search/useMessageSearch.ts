@@ -27,6 +27,7 @@ export function useMessageSearch(kit: Kit, withProfiles: (conversation: ImConver
   const selectedId = ref('')
   const begin = newest()
   let timer: ReturnType<typeof setTimeout> | undefined
+  let reading = new AbortController()
 
   const query = computed(() => text.value.trim())
   const groups = computed(() =>
@@ -39,6 +40,7 @@ export function useMessageSearch(kit: Kit, withProfiles: (conversation: ImConver
   function reset() {
     clearTimeout(timer)
     begin()
+    reading.abort()
     found.value = []
     selectedId.value = ''
     state.value = 'idle'
@@ -56,10 +58,11 @@ export function useMessageSearch(kit: Kit, withProfiles: (conversation: ImConver
     reset()
     if (!query.value) return
     const isCurrent = begin()
+    const { signal } = (reading = new AbortController())
     state.value = 'loading'
     try {
       const [messages, conversations] = await Promise.all([
-        kit.request<ImMessage[]>('messages.search', { query: query.value, limit: LIMIT }),
+        kit.request<ImMessage[]>('messages.search', { query: query.value, limit: LIMIT, signal }),
         kit.request<ImConversation[]>('conversations.list').catch(() => []),
       ])
       if (!isCurrent()) return

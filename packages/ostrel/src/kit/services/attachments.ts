@@ -1,8 +1,10 @@
 import { validateAttachmentContent } from '../../engine/codecs'
 import type { ImAttachmentFile } from '../../engine/config'
 import { check, OstrelError } from '../../engine/errors'
+import { LARGEST_AREA, LONGEST_PLAY, LONGEST_SIDE, PICTURE_BYTES } from '../../engine/limits'
 import type { ImAttachmentContent } from '../../engine/recordTypes'
 import { plainObject, textOf } from '../../engine/values'
+import { boundedPositive, parseObject } from '../presentation/content'
 
 export { validateAttachmentContent }
 
@@ -64,17 +66,19 @@ export function fileMimeType(file: { name?: string; type?: string }): string {
   return TYPES_BY_EXTENSION.get(extension) ?? (declared || UNKNOWN_TYPE)
 }
 
-export function attachmentKind(mimeType: string): AttachmentKind {
-  if (mimeType.startsWith('image/')) return 'img'
-  if (mimeType.startsWith('video/')) return 'video'
-  return mimeType.startsWith('audio/') ? 'voice' : 'file'
+/** What a file becomes. Only a recording comes with its length: a sound that was chosen has a name to keep. */
+export function attachmentKind(file: File, metadata?: MediaMetadata): AttachmentKind {
+  const [type] = fileMimeType(file).split('/')
+  if (type === 'image') return file.size > PICTURE_BYTES ? 'file' : 'img'
+  if (type === 'video') return 'video'
+  return type === 'audio' && metadata?.duration ? 'voice' : 'file'
 }
 
 export async function probeMediaMetadata(file: File): Promise<MediaMetadata> {
   const mimeType = fileMimeType(file)
-  const kind = attachmentKind(mimeType)
-  if (kind === 'file') return {}
-  const element = document.createElement(kind === 'voice' ? 'audio' : kind)
+  const tag = (['image', 'video', 'audio'] as const).find((type) => mimeType.startsWith(`${type}/`))
+  if (!tag) return {}
+  const element = document.createElement(tag === 'image' ? 'img' : tag)
   const address = URL.createObjectURL(file.slice(0, file.size, mimeType))
   let timer: ReturnType<typeof setTimeout> | undefined
   try {
@@ -114,6 +118,18 @@ function measure(element: HTMLImageElement | HTMLMediaElement): MediaMetadata {
   return { duration, width: element.videoWidth, height: element.videoHeight }
 }
 
+/** What the content of an older message tells, when that is all that such a message needs. */
+export function storedMetadata(type: string, content: unknown): MediaMetadata | undefined {
+  const fields = parseObject(content) ?? {}
+  const width = boundedPositive(fields.width, LONGEST_SIDE)
+  const height = boundedPositive(fields.height, LONGEST_SIDE)
+  const duration = boundedPositive(fields.duration, LONGEST_PLAY)
+  const hasSize = !!width && !!height && width * height <= LARGEST_AREA
+  if (type === 'img') return hasSize ? { width, height } : undefined
+  if (type === 'video') return hasSize && duration ? { width, height, duration } : undefined
+  return duration ? { duration } : undefined
+}
+
 /** The checked content of the message for an uploaded file. */
 export function attachmentContent(
   kind: string,
@@ -137,6 +153,24 @@ export function attachmentContent(
   }
   validateAttachmentContent(kind, content)
   return content
+}
+
+/** What this browser can't measure, or what is too large to show, goes as an ordinary file. */
+export function attachmentMessage(
+  kind: AttachmentKind,
+  uploaded: unknown,
+  file: Omit<ImAttachmentFile, 'data'>,
+  metadata?: MediaMetadata,
+): { contentType: AttachmentKind; content: ImAttachmentContent } {
+  try {
+    if (kind !== 'file')
+      return { contentType: kind, content: attachmentContent(kind, uploaded, file, metadata) }
+  } catch {
+    // It is a file then.
+  }
+  const isPicture = file.mimeType?.startsWith('image/')
+  const content = { ...attachmentContent('file', uploaded, file), ...(isPicture && { isPlain: true }) }
+  return { contentType: 'file', content }
 }
 
 function frameGrabOf(url: string): string {

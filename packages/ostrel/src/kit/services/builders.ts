@@ -5,7 +5,7 @@ import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 /** What the kit needs of the messaging client; hosts may hand it a wrapper. */
 export type KitClient = Pick<
   ImClient,
-  'request' | 'on' | 'getSessionSnapshot' | 'getConnectionState' | 'media' | 'keepBusy'
+  'request' | 'on' | 'getSessionSnapshot' | 'getConnectionState' | 'now' | 'media' | 'keepBusy'
 >
 
 /** Replaces a piece of the kit, or gives nothing to keep it. */

@@ -13,7 +13,7 @@ export function muteExpiry(record: PlainObject | null | undefined): number | nul
   return Number.isFinite(end) ? end : null
 }
 
-export function muteRemainingText(record: PlainObject | null | undefined, now = Date.now()): string {
+export function muteRemainingText(record: PlainObject | null | undefined, now: number): string {
   const end = muteExpiry(record)
   if (end === Infinity) return '长期'
   return end === null || end <= now ? '' : `${Math.ceil((end - now) / 60_000)} 分钟`

@@ -1,46 +1,45 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, it } from 'vitest'
 import { normalizeConversation } from '../../engine/codecs'
+import { OstrelError } from '../../engine/errors'
 import { deferred } from '../../engine/promises'
-import { draftsOf, takeOverPastedFiles } from '../composer/drafts'
-import type { Kit } from './context'
 import { fakeKitClient } from './testing'
-import { uploadQueueFor } from './uploadQueue'
+import { takeOverUnsent, uploadQueueFor } from './unsent'
 
-const chat = normalizeConversation({ conversationId: 'si_1_2', targetId: '2' })
+const chat = normalizeConversation({ conversationId: 'si_1_2', targetId: '2', name: '甲' })
 const file = new File(['abc'], 'a.pdf')
-const isHeld = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+const upload = { ossId: '7', url: 'https://files.example/a' }
+const over = { state: 'authenticationRequired', reconnectAttempt: 0 } as const
 
-function clients() {
-  const former = fakeKitClient({ 'attachments.upload': () => deferred().promise })
-  const next = fakeKitClient({
-    'attachments.upload': () => ({ ossId: '7', url: 'https://files.example/a' }),
-    'messages.getMany': () => [],
-  })
-  return { former, next }
+/** What a host hears that asks whether the page may go. */
+function held() {
+  const detail: string[] = []
+  const isHeld = !dispatchEvent(new CustomEvent('beforeunload', { cancelable: true, detail }))
+  expect(isHeld).toBe(detail.length > 0)
+  return detail
 }
 
 it('holds the page for a file on its way, also after the end of the session, until the next has sent it', async () => {
-  const { former, next } = clients()
-  const left = uploadQueueFor(former.client)
-  left.start(file, chat)
+  const former = fakeKitClient({ 'attachments.upload': () => deferred().promise })
+  const next = fakeKitClient({ 'attachments.upload': () => upload })
+  uploadQueueFor(former.client).start(file, chat)
   await flushPromises()
-  former.emit('connectionState', { state: 'authenticationRequired', reconnectAttempt: 0 })
-  expect(isHeld()).toBe(true)
-  uploadQueueFor(next.client).takeOver(left)
+  former.emit('connectionState', over)
+  expect(held()).toEqual(['a.pdf（甲）'])
+  takeOverUnsent(next.client, former.client)
   await flushPromises()
-  expect(isHeld()).toBe(false)
+  expect(held()).toEqual([])
 })
 
-it('holds the page for pasted files until they are sent or removed', () => {
-  const { former, next } = clients()
-  const filesOf = ({ client }: typeof former) =>
-    draftsOf({ client: { value: client }, config: { value: {} } } as unknown as Kit)
-  const entry = { id: 1, file }
-  filesOf(former).addFile(chat.conversationId, entry)
-  expect(isHeld()).toBe(true)
-  takeOverPastedFiles(next.client, former.client)
-  expect(isHeld()).toBe(true)
-  filesOf(next).removeFile(chat.conversationId, entry)
-  expect(isHeld()).toBe(false)
+it('holds the page for chosen and failed files until they are sent or removed', async () => {
+  const { client } = fakeKitClient({
+    'attachments.upload': () => Promise.reject(new OstrelError('http_413')),
+  })
+  const files = uploadQueueFor(client)
+  files.choose(file, chat)
+  files.start(new File(['abc'], 'b.pdf'), chat)
+  await flushPromises()
+  expect(held()).toEqual(['a.pdf（甲）', 'b.pdf（甲）'])
+  for (const { id } of files.list(chat.conversationId)) files.cancel(id)
+  expect(held()).toEqual([])
 })

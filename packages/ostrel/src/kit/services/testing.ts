@@ -13,6 +13,7 @@ export function fakeKitClient(answers: Record<string, (args: PlainObject) => unk
     request,
     getSessionSnapshot: () => ({ userId: '1' }),
     getConnectionState: () => state,
+    now: () => Date.now(),
     keepBusy(work: Promise<unknown>) {
       underWay += 1
       void work.finally(() => (underWay -= 1))

@@ -5,7 +5,7 @@ import { OstrelError } from '../../engine/errors'
 import { deferred } from '../../engine/promises'
 import { attachmentContent, fileMimeType } from './attachments'
 import { fakeKitClient } from './testing'
-import { uploadQueueFor } from './uploadQueue'
+import { takeOverUnsent, uploadQueueFor } from './unsent'
 
 const chat = normalizeConversation({ conversationId: 'si_1_2', targetId: '2' })
 const uploaded = { ossId: '9223372036854775807', url: 'https://files.example/a' }
@@ -27,9 +27,7 @@ describe('the upload queue', () => {
     const queue = uploadQueueFor(client)
     const id = queue.start(file(), chat)
     await flushPromises()
-    expect(queue.list('si_1_2')).toMatchObject([
-      { state: 'failed', errorCode: 'not_connected', canReplace: false },
-    ])
+    expect(queue.list('si_1_2')).toMatchObject([{ state: 'failed', error: { code: 'not_connected' } }])
     isRetry = true
     queue.retry(id)
     await flushPromises()
@@ -86,22 +84,54 @@ describe('the upload queue', () => {
       'messages.getMany': ({ clientMessageIds }) =>
         (clientMessageIds as string[]).includes(ids[0]!) ? [{ sdkStatus: 'sending' }] : [],
     })
-    uploadQueueFor(client).takeOver(left)
+    takeOverUnsent(client, former.client)
     await flushPromises()
     expect(sent('sendMessage')).toMatchObject([{ message: { clientMsgId: ids[1] } }])
   })
 
+  it('waits for the line as a text does, and gives up only what a good line refuses', async () => {
+    vi.useFakeTimers()
+    let isDown = true
+    const { client, sent, emit } = fakeKitClient({
+      'attachments.upload': () =>
+        isDown ? Promise.reject(new OstrelError('upload_failed', undefined, true)) : uploaded,
+    })
+    const line = (state: 'connected' | 'reconnecting') =>
+      emit('connectionState', { state, reconnectAttempt: 0 })
+    const queue = uploadQueueFor(client)
+    const onFailed = vi.fn()
+    line('reconnecting')
+    queue.start(file(), chat, { onFailed })
+    await vi.advanceTimersByTimeAsync(3_600_000)
+    expect(queue.list('si_1_2')).toMatchObject([{ state: 'queued' }])
+    isDown = false
+    line('connected')
+    await vi.advanceTimersByTimeAsync(0)
+    expect(sent('sendMessage')).toHaveLength(1)
+
+    isDown = true
+    queue.start(file('b.pdf'), chat, { onFailed })
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(onFailed).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(onFailed.mock.calls).toMatchObject([[{ state: 'failed', file: { name: 'b.pdf' } }]])
+    vi.useRealTimers()
+  })
+
   it.each([
-    ['scan.tif', { width: 1, height: 1 }, 'img'],
-    ['photo.jpg', { width: 8000, height: 6000 }, 'file'],
-    ['plan.heic', undefined, 'file'],
-  ])('sends %s of %j as %s', async (name, metadata, contentType) => {
+    ['scan.tif', 'image/x', 3, { width: 1, height: 1 }, 'img'],
+    ['photo.jpg', 'image/x', 3, { width: 8000, height: 6000 }, 'file'],
+    ['plan.heic', 'image/x', 3, undefined, 'file'],
+    ['large.png', 'image/png', 20 * 2 ** 20 + 1, { width: 1, height: 1 }, 'file'],
+    ['voice.m4a', 'audio/mp4', 3, { duration: 2 }, 'voice'],
+    ['a song that was chosen.mp3', 'audio/mpeg', 3, undefined, 'file'],
+  ])('sends %s, of the type %s, %i bytes and %j, as %s', async (name, type, size, metadata, contentType) => {
     vi.spyOn(URL, 'createObjectURL').mockImplementation(() => {
       throw new Error('unreadable')
     })
     const { client, sent } = fakeKitClient({ 'attachments.upload': () => uploaded })
-    const image = new File(['abc'], name, { type: 'image/x' })
-    uploadQueueFor(client).start(image, chat, { metadata })
+    const chosen = Object.defineProperty(new File(['abc'], name, { type }), 'size', { value: size })
+    uploadQueueFor(client).start(chosen, chat, { metadata })
     await flushPromises()
     expect(sent('sendMessage')).toMatchObject([{ message: { contentType } }])
   })

@@ -1,12 +1,11 @@
-import { toRaw } from 'vue'
-import { ATTACHMENT_SIZE_LIMIT, type ImAttachmentFile } from '../../engine/config'
-import { toOstrelError } from '../../engine/errors'
+import { effectScope, shallowReactive, watch } from 'vue'
+import { OstrelError, toOstrelError } from '../../engine/errors'
 import { encode } from '../../engine/json'
-import type { ImAttachmentContent, ImConversation, ImMessage } from '../../engine/recordTypes'
-import { oncePerClient } from '../../policy'
+import { FILE_BYTES, WAITING_BYTES, WAITING_FILES } from '../../engine/limits'
+import type { ImConversation, ImMessage } from '../../engine/recordTypes'
 import {
-  attachmentContent,
   attachmentKind,
+  attachmentMessage,
   fileMimeType,
   probeMediaMetadata,
   type AttachmentKind,
@@ -17,87 +16,99 @@ import { randomId } from './content'
 import { describeError } from './errors'
 import { pageHold } from './pageHold'
 
-export interface UploadView {
+export interface UnsentFile {
   /** Also the id of the message that it becomes. */
-  id: string
-  conversationId: string
-  name: string
-  size: number
-  state: 'queued' | 'uploading' | 'sending' | 'failed' | 'cancelled'
-  progress?: number
-  /** Not yet translated. */
-  error?: string
-  errorCode?: string
-  canReplace: boolean
+  readonly id: string
+  readonly conversation: ImConversation
+  readonly file: File
+  readonly kind: AttachmentKind
+  /** "chosen" ones wait above the text until the user sends them. */
+  readonly state: 'chosen' | 'queued' | 'uploading' | 'sending' | 'failed'
+  /** The address of a chosen picture. */
+  readonly preview?: string
+  readonly metadata?: MediaMetadata
+  readonly progress?: number
+  readonly error?: { code: string; serverMessage: string }
+  readonly uploaded?: unknown
 }
 
 export interface UploadOptions {
+  /** A sound whose length is known is a voice message; others are files. */
+  metadata?: MediaMetadata
   mentions?: unknown[]
   quote?: string | null
-  metadata?: MediaMetadata
   /** Throws when this kind may not be sent. */
   assertSend?: (kind: AttachmentKind) => void
+  /** The user may be anywhere by now. */
+  onFailed?: (file: UnsentFile) => void
 }
 
-interface Task extends UploadOptions, Pick<UploadView, 'id' | 'state' | 'progress' | 'error' | 'errorCode'> {
-  conversation: ImConversation
-  file: File
-  uploaded?: unknown
-}
+type Task = { -readonly [K in keyof UnsentFile]: UnsentFile[K] } & UploadOptions & {
+    /** How often it was tried since the line last came back. */
+    attempts: number
+  }
 
-type QueueClient = Pick<KitClient, 'request' | 'on' | 'keepBusy'>
+export type QueueClient = Pick<
+  KitClient,
+  'request' | 'on' | 'keepBusy' | 'getConnectionState' | 'getSessionSnapshot'
+>
 
-const MAX_TASKS = 8
 /** The session has ended under the upload, which is no fault of the file. */
 const OVER = ['session_changed', 'disposed', 'authentication_required']
-const MAX_QUEUED_BYTES = 128 * 1024 * 1024
+const MAX_ATTEMPTS = 5
+const FIRST_PAUSE_MS = 5_000
 
-/** Uploads and sends one file at a time, so that messages go out in the order in which they were chosen. */
+/**
+ * A user's files until they are sent, which goes one at a time, in the order in which they were chosen. None of them outlasts the
+ * page, which is therefore held as long as there is one.
+ */
 export class AttachmentUploadQueue {
-  private readonly tasks = new Map<string, Task>()
-  private readonly listeners = new Set<() => void>()
+  private readonly tasks = shallowReactive(new Map<string, Task>())
   /** A run goes on only while its task is this one. */
   private active: Task | undefined
-  private readonly holdPage = pageHold()
+  private client!: QueueClient
+  private owner = ''
+  private stops: (() => void)[] = []
+  private endPause = () => {}
 
-  constructor(private readonly client: QueueClient) {
-    client.on('uploadProgress', ({ clientTag, sent, total }) => {
-      const task = this.tasks.get(clientTag)
-      if (task?.state === 'uploading' && sent > 0 && sent < total)
-        this.change(task, { progress: sent / total })
-    })
-    client.on('connectionState', ({ state }) => {
-      if (state === 'disconnected' || state === 'authenticationRequired') this.suspend()
-      else if (state === 'connected') this.run()
-    })
+  constructor(client: QueueClient) {
+    const names = () => [...this.tasks.values()].map(({ file, conversation }) => nameOf(file, conversation))
+    effectScope(true).run(() => watch(() => this.tasks.size > 0, pageHold(names), { flush: 'sync' }))
+    this.use(client)
   }
 
-  subscribe(listener: () => void): () => void {
-    this.listeners.add(listener)
-    return () => void this.listeners.delete(listener)
+  /** Goes on with the user's next client. */
+  use(client: QueueClient): void {
+    this.suspend()
+    for (const stop of this.stops) stop()
+    this.client = client
+    this.stops = [
+      client.on('uploadProgress', ({ clientTag, sent, total }) => {
+        const task = this.tasks.get(clientTag)
+        if (task?.state === 'uploading' && sent > 0 && sent < total) task.progress = sent / total
+      }),
+      client.on('connectionState', ({ state }) => {
+        if (state === 'disconnected' || state === 'authenticationRequired') this.suspend()
+        else if (state === 'connected') this.resume()
+      }),
+    ]
+    this.resume()
   }
 
-  list(conversationId: string): UploadView[] {
-    return [...this.tasks.values()]
-      .filter((task) => task.conversation.conversationId === conversationId)
-      .map(({ id, file: { name, size }, state, progress, error, errorCode, uploaded }) => ({
-        id,
-        conversationId,
-        name,
-        size,
-        state,
-        progress,
-        error,
-        errorCode,
-        canReplace: state === 'failed' && !uploaded,
-      }))
+  list(conversationId: string): readonly UnsentFile[] {
+    return [...this.tasks.values()].filter((task) => task.conversation.conversationId === conversationId)
+  }
+
+  /** Has a file wait until it is started. */
+  choose(file: File, conversation: ImConversation, metadata?: MediaMetadata): void {
+    const task = this.add('chosen', file, conversation, { metadata })
+    // Opened in a tab of its own, the address of an SVG picture would run its scripts on our origin.
+    if (/^image\/(?!svg)/.test(fileMimeType(file))) task.preview = URL.createObjectURL(file)
   }
 
   start(file: File, conversation: ImConversation, options: UploadOptions = {}): string {
     this.checkRoom(file)
-    const id = randomId()
-    this.tasks.set(id, { ...options, id, file, conversation: { ...conversation }, state: 'queued' })
-    this.notify()
+    const { id } = this.add('queued', file, conversation, options)
     this.run()
     return id
   }
@@ -105,98 +116,139 @@ export class AttachmentUploadQueue {
   cancel(id: string): void {
     const task = this.tasks.get(id)
     if (!task || task.state === 'sending') return
-    this.drop(task)
-    this.notify()
+    this.remove(task)
+    if (this.active !== task) return
+    this.active = undefined
+    this.endPause()
+    this.client.request('attachments.cancel', { clientTag: id }).catch(() => undefined)
     this.run()
   }
 
   retry(id: string): void {
     const task = this.tasks.get(id)
     if (task?.state !== 'failed') return
-    this.change(task, { state: 'queued', error: undefined, errorCode: undefined })
+    Object.assign(task, { state: 'queued', error: undefined, attempts: 0 })
     this.run()
   }
 
+  /** Only before the failed file was uploaded. */
   replace(id: string, file: File): void {
     const task = this.tasks.get(id)
     if (task?.state !== 'failed' || task.uploaded) return
-    this.checkRoom(file, task)
-    Object.assign(task, { file, metadata: undefined })
+    this.checkRoom(file)
+    Object.assign(task, { file, kind: attachmentKind(file), metadata: undefined })
     this.retry(id)
   }
 
-  /** Goes on with what the user's former client has left unsent. */
-  takeOver(former: AttachmentUploadQueue): void {
-    for (const [id, task] of former.tasks) this.tasks.set(id, task)
-    former.tasks.clear()
-    former.notify()
-    this.notify()
-    this.run()
+  private add(state: Task['state'], file: File, conversation: ImConversation, options: UploadOptions): Task {
+    const kind = attachmentKind(file, options.metadata)
+    const id = randomId()
+    const task = shallowReactive<Task>({
+      ...options,
+      id,
+      file,
+      kind,
+      state,
+      conversation: { ...conversation },
+      attempts: 0,
+    })
+    this.tasks.set(id, task)
+    return task
   }
 
-  /** The page is still held: the user may sign in again in another tab. */
-  private suspend(): void {
-    this.active = undefined
-    for (const task of this.tasks.values()) if (task.state !== 'failed') task.state = 'queued'
+  private remove({ id, preview }: Task): void {
+    if (preview) URL.revokeObjectURL(preview)
+    this.tasks.delete(id)
   }
 
-  private checkRoom(file: File, replaced?: Task): void {
-    if (!file.size || file.size > ATTACHMENT_SIZE_LIMIT) throw new Error('附件大小须在 1 字节到 100 MiB 之间')
-    const others = [...this.tasks.values()].filter((task) => task !== replaced && task.state !== 'failed')
+  private checkRoom(file: File): void {
+    if (!file.size || file.size > FILE_BYTES) throw new Error('附件大小须在 1 字节到 100 MiB 之间')
+    const others = [...this.tasks.values()].filter(({ state }) => state !== 'failed' && state !== 'chosen')
     const bytes = others.reduce((sum, task) => sum + task.file.size, file.size)
-    if (others.length >= MAX_TASKS || bytes > MAX_QUEUED_BYTES)
+    if (others.length >= WAITING_FILES || bytes > WAITING_BYTES)
       throw new Error('待发送附件过多，请等待上传完成')
   }
 
-  private drop(task: Task): void {
-    task.state = 'cancelled'
-    this.tasks.delete(task.id)
-    if (this.active === task) this.active = undefined
-    this.client.request('attachments.cancel', { clientTag: task.id }).catch(() => undefined)
+  /** The user may sign in again, also in another tab. */
+  private suspend(): void {
+    this.active = undefined
+    this.endPause()
+    for (const task of this.tasks.values())
+      if (task.state === 'uploading' || task.state === 'sending') task.state = 'queued'
+  }
+
+  private resume(): void {
+    const userId = this.client.getSessionSnapshot()?.userId
+    if (userId && this.owner && userId !== this.owner)
+      for (const task of this.tasks.values()) this.remove(task)
+    this.owner = userId ?? this.owner
+    for (const task of this.tasks.values()) task.attempts = 0
+    this.endPause()
+    this.run()
   }
 
   private run(): void {
-    this.client.keepBusy(this.drain())
+    this.client.keepBusy(this.work())
   }
 
-  private async drain(): Promise<void> {
-    const task = [...this.tasks.values()].find(({ state }) => state === 'queued')
-    if (this.active || !task) return
-    this.active = task
-    try {
-      await this.deliver(task)
+  private async work(): Promise<void> {
+    while (!this.active) {
+      const task = [...this.tasks.values()].find(({ state }) => state === 'queued')
+      if (!task) return
+      this.active = task
+      try {
+        await this.deliver(task)
+        if (this.active === task) this.remove(task)
+      } catch (failure) {
+        if (this.active === task) await this.fail(task, failure)
+      }
       if (this.active !== task) return
-      this.tasks.delete(task.id)
-    } catch (failure) {
-      if (this.active !== task) return
-      const { code } = toOstrelError(failure)
-      if (OVER.includes(code)) return this.suspend()
-      Object.assign(task, { state: 'failed', error: describeError(failure), errorCode: code })
+      this.active = undefined
     }
-    this.active = undefined
-    this.notify()
-    await this.drain()
+  }
+
+  private async fail(task: Task, failure: unknown): Promise<void> {
+    const { code } = toOstrelError(failure)
+    if (OVER.includes(code)) return this.suspend()
+    // The line was bad then, or the service busy: like a text, the file waits for a better moment.
+    if (failure instanceof OstrelError && failure.recoverable && ++task.attempts < MAX_ATTEMPTS) {
+      task.state = 'queued'
+      return this.pause(FIRST_PAUSE_MS * 2 ** (task.attempts - 1))
+    }
+    Object.assign(task, { state: 'failed', error: { code, serverMessage: describeError(failure) } })
+    task.onFailed?.(task)
+  }
+
+  /** Without a line it lasts until that is back. */
+  private async pause(milliseconds: number): Promise<void> {
+    const isConnected = this.client.getConnectionState() === 'connected'
+    await new Promise<void>((resolve) => {
+      const timer = isConnected ? setTimeout(resolve, milliseconds) : undefined
+      this.endPause = () => {
+        clearTimeout(timer)
+        resolve()
+      }
+    })
   }
 
   private async deliver(task: Task): Promise<void> {
-    const { id, file, conversation, mentions = [] } = task
+    const { id, file, kind, conversation, mentions = [] } = task
     const record = { data: file, name: file.name, size: file.size, mimeType: fileMimeType(file) }
-    const kind = attachmentKind(record.mimeType)
     const isDropped = () => this.active !== task
 
-    this.change(task, { state: 'uploading', progress: undefined })
+    Object.assign(task, { state: 'uploading', progress: undefined })
     task.assertSend?.(kind)
-    task.metadata ??= await probeMediaMetadata(file).catch(() => ({}))
+    if (kind !== 'file') task.metadata ??= await probeMediaMetadata(file).catch(() => ({}))
     if (isDropped()) return
     task.uploaded ??= await this.client.request('attachments.upload', { file: record, clientTag: id })
     if (isDropped()) return
 
-    this.change(task, { state: 'sending' })
+    task.state = 'sending'
     const [known] = await this.client.request<ImMessage[]>('messages.getMany', { clientMessageIds: [id] })
     if (isDropped()) return
     if (known?.sdkStatus === 'failed') await this.client.request('messages.retry', { clientMessageId: id })
     if (known) return
-    const [contentType, content] = messageOf(kind, task.uploaded, record, task.metadata)
+    const { contentType, content } = attachmentMessage(kind, task.uploaded, record, task.metadata)
     task.assertSend?.(contentType)
     const message = {
       conversationId: conversation.conversationId,
@@ -211,41 +263,8 @@ export class AttachmentUploadQueue {
     }
     await this.client.request('sendMessage', { message })
   }
-
-  private change(task: Task, changes: Partial<Task>): void {
-    Object.assign(task, changes)
-    this.notify()
-  }
-
-  private notify(): void {
-    this.holdPage([...this.tasks.values()].some(({ state }) => state !== 'failed'))
-    for (const listener of this.listeners) {
-      try {
-        listener()
-      } catch (failure) {
-        console.error(failure)
-      }
-    }
-  }
 }
 
-/** What this browser can't measure, or what is too large to show, goes as an ordinary file. */
-function messageOf(
-  kind: AttachmentKind,
-  uploaded: unknown,
-  file: Omit<ImAttachmentFile, 'data'>,
-  metadata: MediaMetadata,
-): [AttachmentKind, ImAttachmentContent] {
-  try {
-    return [kind, attachmentContent(kind, uploaded, file, metadata)]
-  } catch {
-    return ['file', { ...attachmentContent('file', uploaded, file), isPlain: true }]
-  }
-}
-
-const queueOf = oncePerClient((client: QueueClient) => new AttachmentUploadQueue(client))
-
-/** The queue lives as long as the client object: a host that wraps its client keeps the wrapper. */
-export function uploadQueueFor(client: QueueClient): AttachmentUploadQueue {
-  return queueOf(toRaw(client))
+function nameOf(file: File, { name, targetId }: ImConversation): string {
+  return `${file.name}（${name || targetId}）`
 }

@@ -1,14 +1,14 @@
 import { computed, watch } from 'vue'
 import type { ImMessage } from '../../engine/recordTypes'
-import { draftsOf } from '../composer/drafts'
 import { useClientEvents, type Kit } from '../services/context'
+import { unsentOf } from '../services/unsent'
 
 const isGone = (message: ImMessage) =>
   message.sdkStatus === 'revoked' || message.contentType === 'ntf.deleted'
 
 /** The drafts of all conversations, and the quote of the open one. */
 export function useDrafts(kit: Kit, openId: () => string) {
-  const drafts = draftsOf(kit)
+  const drafts = unsentOf(kit).texts
   const quote = computed(() => drafts.get(openId())?.quote ?? null)
 
   function setQuote(message: ImMessage) {

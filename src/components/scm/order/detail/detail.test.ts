@@ -197,10 +197,10 @@ test('a reservation stays open while the order is read again, and follows it', a
   const order = { id: 3, items: [line({ qty: 10 })] } as Order
   const tabs = mount(OrderTabs, { props: { kind: 'sales', order, revision: 1, modelValue: 'reservation' } })
   await flushPromises()
-  await tabs.getComponent(ReserveDialog).vm.open({ lines: toReserveLines(order, []) })
+  await tabs.getComponent(ReserveDialog).vm.open()
   await tabs.setProps({ order: { ...order }, revision: 2 })
   expect(tabs.getComponent(ReserveDialog).getComponent(FormModal).props('drawer').open.value).toBe(true)
-  expect(getSalesReservation).toHaveBeenCalledTimes(2)
+  expect(getSalesReservation).toHaveBeenCalledTimes(3)
 })
 
 test('two lines of one material share what is free', async () => {

@@ -51,7 +51,7 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
     done: (answer: Answer) => string,
   ) {
     return useAction((id: number) => call(kind(), id), {
-      decides: () => order.value,
+      decides: true,
       confirm: () => ({ title: translate(title), content: translate(content()) }),
       successKey: (answer) => translate(done(answer)),
       reload: host.changed,

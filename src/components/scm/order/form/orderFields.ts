@@ -4,11 +4,10 @@ import { BASE_CURRENCY, isForeignCurrency } from '@/composables/fin/useCurrencie
 import { getItemRowKey } from '@/composables/useLineItems'
 import type { OrderSource, PriceSource } from '@/enums'
 import { getTodayDate } from '@/utils/date'
+import { fillIn, filledIn } from '@/utils/fillIn'
 import { round4, toNumber } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
-import { calcLineAmount, calcPartAmount } from '@/utils/scm/lines'
-
-export const USUAL_TAX_RATE = 13
+import { calcLineAmount, calcPartAmount, USUAL_TAX_RATE } from '@/utils/scm/lines'
 
 export interface PackUnit {
   unit: string
@@ -30,10 +29,7 @@ export interface LineFields {
   unitQty?: number | null
   unitPrice?: number | null
   taxRate?: number | null
-  /** The price follows the look-ups until the user types or picks one. */
-  priceAuto?: boolean
-  /** The same for the tax rate. */
-  taxAuto?: boolean
+  /** Of a price that was looked up. */
   priceSource?: PriceSource | null
   /** In CNY per base unit. */
   listPrice?: number | null
@@ -78,7 +74,7 @@ export const NO_CONTRACT = { remainingQty: null, agreed: undefined } as const
 /** A stored line, a contract's or one that was read from a document: per base unit. */
 export type GivenLine = { [Name in keyof OrderLine]?: OrderLine[Name] | null } & Pick<
   LineFields,
-  'priceAuto' | 'remainingQty' | 'agreed' | 'aiText'
+  'remainingQty' | 'agreed' | 'aiText'
 >
 
 export type OrderPrefill = Partial<Omit<OrderFields, 'items'>> & { items?: GivenLine[] }
@@ -90,12 +86,16 @@ export const emptyOrder = (): OrderFields => ({
   items: [],
 })
 
-export const emptyLine = (): LineFields => toOrderLine({ priceAuto: true })
+export const emptyLine = (): LineFields => toOrderLine({})
 
 export function toOrderLine(given: GivenLine): LineFields {
   const { materialCode, materialName, qty, price, unitName } = given
   const ratio = (unitName && toNumber(given.unitRatio)) || 1
-  return {
+  const terms = {
+    unitPrice: price == null ? null : round4(price * ratio),
+    taxRate: given.taxRate == null ? null : Number(given.taxRate),
+  }
+  const line: LineFields = {
     key: getItemRowKey(given),
     materialId: given.materialId,
     materialLabel: materialCode ? `${materialCode} ${materialName ?? ''}` : undefined,
@@ -105,10 +105,8 @@ export function toOrderLine(given: GivenLine): LineFields {
     unitName: unitName || null,
     unitRatio: ratio,
     unitQty: qty == null ? null : round4(qty / ratio),
-    unitPrice: price == null ? null : round4(price * ratio),
-    taxRate: Number(given.taxRate ?? USUAL_TAX_RATE),
-    priceAuto: given.priceAuto,
-    taxAuto: given.priceAuto,
+    // A contract's terms go with it.
+    ...(given.contractItemId || given.salesContractItemId ? filledIn(terms) : terms),
     contractItemId: given.contractItemId,
     salesContractItemId: given.salesContractItemId,
     remainingQty: given.remainingQty,
@@ -117,6 +115,8 @@ export function toOrderLine(given: GivenLine): LineFields {
     remark: given.remark,
     aiText: given.aiText,
   }
+  fillIn(line, { taxRate: line.taxRate ?? USUAL_TAX_RATE })
+  return line
 }
 
 export const baseQty = (line: LineFields): number => round4(toNumber(line.unitQty) * line.unitRatio)
@@ -174,11 +174,10 @@ export function orderFields(order: Order): OrderFields {
   }
 }
 
-/** Lines without a tax rate stay so until the look-ups have had their say. */
 export function prefilledFields({ items = [], ...head }: OrderPrefill): Partial<OrderFields> {
   return {
     ...Object.fromEntries(Object.entries(head).filter(([, value]) => value != null)),
-    items: items.map((line) => ({ ...toOrderLine(line), ...(line.taxRate == null && { taxRate: null }) })),
+    items: items.map(toOrderLine),
   }
 }
 

@@ -1,15 +1,19 @@
 import type { Ref } from 'vue'
 import { listPriceHistory } from '@/api/scm/priceList'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
+import { askForConversion } from '@/composables/fin/useCurrencyChange'
 import { asAsked, whenTypingRests, type InputScope } from '@/composables/inputScope'
-import { lookUpDefaultPrices, taxRateOf } from '@/composables/scm/defaultPrices'
+import { fillTaxRate, lookUpDefaultPrices } from '@/composables/scm/defaultPrices'
 import { PriceSource } from '@/enums'
+import { fillIn, fillOver, isFree } from '@/utils/fillIn'
 import { round4 } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
+import { USUAL_TAX_RATE } from '@/utils/scm/lines'
+import { isTypedSince } from '@/utils/typedSince'
 import { baseQty, toLinePrice, type LineFields, type OrderFields } from './orderFields'
 import type { SupplierTerms } from './useSupplierTerms'
 
-/** Which price a line gets. Look-ups replace only prices that are automatic or empty, and only the newest counts. */
+/** Which price a line gets. Look-ups replace only what was filled in, and only the newest counts. */
 export function useLinePrices(
   kind: OrderKind,
   { form, inputs }: { form: Ref<OrderFields>; inputs: InputScope },
@@ -43,25 +47,25 @@ export function useLinePrices(
     await lookUpDefaultPrices(lines, question, (line, found) => {
       if (order.salesContractId) return
       line.listPrice = found?.priceSource === PriceSource.PRICE_LIST ? found.price : null
-      if (!found || !(line.priceAuto || line.unitPrice == null)) return
+      if (!found) return
       const { price, priceSource } = found
-      Object.assign(line, { unitPrice: toLinePrice(order, line, price), priceSource, priceAuto: true })
+      fillIn(line, { unitPrice: toLinePrice(order, line, price) }, { priceSource })
     })
   }
 
-  /** The contract's price, else the agreed one; without `force` the agreed one only fills what is empty. */
-  function applyPurchasePrice(line: LineFields, force: boolean): void {
+  /** The contract's terms, else those agreed with the supplier, which `isForced` puts even over what was typed. */
+  function applyPurchasePrice(line: LineFields, isForced = false): void {
     const item = supplier.contractItemOf(line)
     const agreement = item ? undefined : supplier.agreementOf(line)
-    const agreed = item ?? agreement
     line.contractItemId = item?.id ?? null
     line.minQty = agreement?.minQty || null
+    const agreed = item ?? agreement
     if (!agreed) return
-    if (item || force || line.unitPrice == null) {
-      line.unitPrice = supplier.agreedPrice(line)
-      line.priceAuto = true
-    }
-    line.taxRate = item?.taxRate ?? taxRateOf(line, agreed.taxRate)
+    const fill = item || isForced ? fillOver : fillIn
+    fill(line, {
+      unitPrice: supplier.agreedPrice(line),
+      taxRate: Number(agreed.taxRate ?? USUAL_TAX_RATE),
+    })
   }
 
   /** Asks at once, but fills the price only when the `current` one has turned out not to exist. */
@@ -83,8 +87,8 @@ export function useLinePrices(
   function fillWithLastPrice(line: LineFields): void {
     const { lastPrice: last, unitPrice, unitRatio } = line
     if (!last || unitPrice != null || !isLastPriceUsable(line)) return
-    line.unitPrice = round4(last.price * unitRatio)
-    line.taxRate = taxRateOf(line, last.taxRate)
+    fillIn(line, { unitPrice: round4(last.price * unitRatio) })
+    fillTaxRate(line, last.taxRate)
   }
 
   /** A price in another currency is only worth showing. */
@@ -95,21 +99,31 @@ export function useLinePrices(
   /** Another quantity or unit may have another price. */
   function repriceLine(line: LineFields): void {
     if (kind === 'sales') lookupTypedPrice(line)
-    else if (line.priceAuto) line.unitPrice = supplier.agreedPrice(line) ?? line.unitPrice
+    else applyPurchasePrice(line)
   }
 
   function repriceLines(): void {
     const { items } = form.value
-    const fillGaps = () => items.filter(({ priceAuto }) => priceAuto).forEach(fillWithLastPrice)
+    const fillGaps = () => items.forEach(fillWithLastPrice)
     if (kind === 'sales') return void inputs.fills(findSalesPrices(items).then(fillGaps))
-    for (const line of items) if (line.priceAuto) applyPurchasePrice(line, true)
+    for (const line of items) applyPurchasePrice(line)
     fillGaps()
   }
 
-  /** What was looked up is no price in another currency; the lines are priced anew as soon as its rate is known. */
-  function changeCurrency(currency: string): void {
-    if (currency === form.value.currency) return
-    form.value.currency = currency
-    for (const line of form.value.items) if (line.priceAuto) line.unitPrice = null
+  /**
+   * What was looked up is no price in another currency; the lines are priced anew as soon as its rate is known. A price that
+   * came with the order may be converted, and one that was typed since stays.
+   */
+  async function changeCurrency(currency: string): Promise<void> {
+    const order = form.value
+    const { currency: before, orderDate, items } = order
+    if (currency === before) return
+    order.currency = currency
+    for (const line of items) if (isFree(line, 'unitPrice')) line.unitPrice = null
+    const given = items.filter((line) => line.unitPrice && !isTypedSince(line, 'unitPrice', 0))
+    if (!given.length) return
+    const factor = await inputs.fills(askForConversion(before, currency, orderDate))
+    if (factor && order.currency === currency)
+      for (const line of given) line.unitPrice = round4(line.unitPrice! * factor)
   }
 }

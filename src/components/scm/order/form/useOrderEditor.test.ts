@@ -75,7 +75,7 @@ it.each([
     const { editor } = await open('sales', { '/scm/pricing/default': () => priced(12) })
     const { form } = editor
     await editor.selectPartner(partner(1))
-    const line = toOrderLine({ materialId: 7, price: 10, salesContractItemId: 5, priceAuto: false })
+    const line = toOrderLine({ materialId: 7, price: 10, salesContractItemId: 5 })
     Object.assign(form.value, { salesContractId: 4, items: [line] })
     if (isCleared) {
       vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => onOk?.() as never)

@@ -4,15 +4,18 @@ import { listPartnerOptions, type PartnerOption } from '@/api/scm/partner'
 import { getRebateBalance } from '@/api/scm/rebate'
 import type { MaterialBarcodeHit } from '@/api/wms/material'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
-import { getCurrencySymbol } from '@/composables/fin/useCurrencies'
+import { BASE_CURRENCY, getCurrencySymbol } from '@/composables/fin/useCurrencies'
+import { takeAwayTerms, takeBackTerms } from '@/composables/scm/defaultPrices'
 import { useCustomFields } from '@/composables/useCustomFields'
+import { asAsked } from '@/composables/inputScope'
 import { useFormDrawer } from '@/composables/useFormDrawer'
 import { useLoader } from '@/composables/useLoader'
 import { message } from '@/ui'
+import { restate } from '@/utils/fillIn'
 import { translate } from '@/utils/i18n'
 import { round4, toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
-import { isTypedSince, noteTyped } from '@/utils/typedSince'
+import { noteTyped } from '@/utils/typedSince'
 import {
   NO_CONTRACT,
   basePrice,
@@ -21,7 +24,6 @@ import {
   orderFields,
   orderPayload,
   prefilledFields,
-  USUAL_TAX_RATE,
   type LineFields,
   type OrderFields,
   type OrderPrefill,
@@ -106,12 +108,12 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     partnerLevel.value = null
   }
 
-  async function fetchOrder(row: EditedOrder): Promise<OrderFields> {
+  async function fetchOrder(row: EditedOrder): Promise<OrderFields & Pick<OrderRow, 'status'>> {
     const isOpening = kind === 'purchase' && drawer.loading.value && form.value.id === row.id
     const terms = isOpening ? supplier.ask(row) : undefined
     const order = await getOrder(kind, row.id)
     if (isOpening && drawer.loading.value && form.value.id === row.id) await supplier.load(order, terms)
-    return orderFields(order)
+    return { ...orderFields(order), status: order.status }
   }
 
   /** The server can't tell that a colleague has entered the same call-off as long as the contract has some left. */
@@ -132,64 +134,46 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     if (prefill) void inputs.fills(completePrefill(form.value))
   }
 
-  /** Fills only what the prefill left empty. */
   async function completePrefill(order: OrderFields): Promise<void> {
     const { partnerId, partnerName } = order
-    const lines = [...order.items]
-    if (partnerId) {
-      const code = partnerName?.split(' ')[0]
-      const options = code
-        ? await listPartnerOptions(ORDER_KINDS[kind].partner, code).catch(() => null)
-        : null
-      if (form.value === order && order.partnerId === partnerId) {
-        const level = options?.find(({ id }) => id === partnerId)?.level
-        const current = changePartner(level, true).catch(() => undefined)
-        await Promise.all(lines.map((line) => prices.lookupLastPrice(line, current)))
-        await current
-      }
-    }
-    for (const line of lines) line.taxRate ??= USUAL_TAX_RATE
+    if (!partnerId) return
+    const code = partnerName?.split(' ')[0]
+    const options = code ? await listPartnerOptions(ORDER_KINDS[kind].partner, code).catch(() => null) : null
+    if (form.value !== order || order.partnerId !== partnerId) return
+    const current = changePartner(options?.find(({ id }) => id === partnerId)?.level).catch(() => undefined)
+    await Promise.all(order.items.map((line) => prices.lookupLastPrice(line, current)))
   }
 
   function selectPartner({ id, code, name, level }: PartnerOption): Promise<void> {
     const order = form.value
+    const isOfContract = order.contractId || order.salesContractId
     Object.assign(order, { partnerId: id, partnerName: `${code} ${name}`, rebateAmount: null })
     Object.assign(order, { contractId: null, salesContractId: null })
-    const ofLastPartner = {
-      ...NO_CONTRACT,
-      salesContractItemId: null,
-      contractItemId: null,
-      lastPrice: undefined,
-    }
     for (const line of order.items) {
-      // A supplier has terms of their own. A customer gets the user's, but none of another one's contract.
-      if (kind === 'purchase') line.taxAuto = true
-      else if (line.salesContractItemId) {
-        line.priceAuto = !isTypedSince(line, 'unitPrice', 0)
-        line.taxAuto = !isTypedSince(line, 'taxRate', 0)
-      }
-      Object.assign(line, ofLastPartner)
+      Object.assign(line, NO_CONTRACT, {
+        salesContractItemId: null,
+        contractItemId: null,
+        lastPrice: undefined,
+      })
+      takeBackTerms(line, 'unitPrice')
     }
-    return inputs.fills(changePartner(level, false))
+    if (isOfContract) void prices.changeCurrency(BASE_CURRENCY)
+    return inputs.fills(changePartner(level, true))
   }
 
-  async function changePartner(level: string | null | undefined, keepPrices: boolean): Promise<void> {
-    const { partnerId, orderDate } = form.value
-    const chosenAt = performance.now()
+  /** A supplier who is chosen has prices of their own, even where the user had typed one before. */
+  async function changePartner(level: string | null | undefined, isChosen = false): Promise<void> {
+    const { partnerId, orderDate, items } = form.value
     partnerLevel.value = level
-    if (kind === 'sales') return prices.lookupSalesPrices(form.value.items)
+    if (kind === 'sales') return prices.lookupSalesPrices(items)
+    const given = items.map((line) => ({ line, isAsBefore: asAsked(() => [line.unitPrice, line.taxRate]) }))
     if (!(await supplier.load({ partnerId, orderDate }))) return
-    for (const line of form.value.items)
-      prices.applyPurchasePrice(line, !keepPrices && !isTypedSince(line, 'unitPrice', chosenAt))
+    for (const { line, isAsBefore } of given) prices.applyPurchasePrice(line, isChosen && isAsBefore())
   }
 
   function selectMaterial(line: LineFields, material: PickedMaterial): Promise<void> {
-    // A price belongs to its material; one that was there before any material is the user's own.
-    if (line.materialLabel && !isTypedSince(line, 'unitPrice', material.chosenAt)) line.unitPrice = null
-    Object.assign(line, materialFields(material), {
-      priceAuto: line.unitPrice == null,
-      taxAuto: !isTypedSince(line, 'taxRate', material.chosenAt),
-    })
+    takeAwayTerms(line, 'unitPrice', material)
+    Object.assign(line, materialFields(material))
     return inputs.fills(priceNewMaterials([line]))
   }
 
@@ -204,8 +188,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
 
   async function priceNewMaterials(lines: LineFields[]): Promise<void> {
     const current = prices.lookupSalesPrices(lines)
-    if (kind === 'purchase')
-      for (const line of lines) prices.applyPurchasePrice(line, line.priceAuto !== false)
+    if (kind === 'purchase') for (const line of lines) prices.applyPurchasePrice(line)
     await Promise.all(lines.map((line) => prices.lookupLastPrice(line, current)))
   }
 
@@ -215,7 +198,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     const pack = units.of(line).find(({ unit }) => unit === unitName)
     line.unitName = pack?.unit ?? null
     line.unitRatio = pack?.ratio || 1
-    if (price != null) line.unitPrice = round4(price * line.unitRatio)
+    if (price != null) restate(line, { unitPrice: round4(price * line.unitRatio) })
     prices.repriceLine(line)
   }
 
@@ -228,7 +211,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   /** A price of the user's own, which look-ups leave alone. */
   function setPrice(line: LineFields, unitPrice: number | null): void {
     if (isLocked(line)) return
-    Object.assign(line, { unitPrice, priceAuto: false })
+    Object.assign(line, { unitPrice, priceSource: null })
     noteTyped(line, 'unitPrice')
   }
 
@@ -247,7 +230,6 @@ function materialFields({ id, label, unit, serialEnabled, scanUnit, scanRatio }:
     ownUnit,
     unitName: ownUnit?.unit ?? null,
     unitRatio: ownUnit?.ratio ?? 1,
-    priceAuto: true,
     priceSource: null,
     listPrice: null,
     lastPrice: undefined,

@@ -130,7 +130,7 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     order.currency = chosen.value.currency || BASE_CURRENCY
     order.items = chosen.value.items.flatMap(({ id: contractItemId, qtyLimit, orderedQty, ...item }) => {
       const qty = restOf({ qtyLimit, orderedQty })
-      return qty === null || qty > 0 ? toOrderLine({ ...item, contractItemId, qty, priceAuto: true }) : []
+      return qty === null || qty > 0 ? toOrderLine({ ...item, contractItemId, qty }) : []
     })
   }
 

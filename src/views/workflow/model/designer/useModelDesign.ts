@@ -44,6 +44,28 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
     conditionFieldsOf(design.value?.form ?? [], model.value?.business?.variables, dicts.cache),
   )
 
+  let stored: ProcessModel
+  /** What a colleague has stored since is shown first, with the user's changes carried onto it. */
+  const edits = carryOver({
+    async read() {
+      const known = model.value!
+      stored = await getProcessModel(known.id)
+      const isSame = isSameContent([stored.form, stored.flow], [known.form, known.flow])
+      const now = isSame ? undefined : toLists(readStoredDesign(stored))
+      return { before: toLists(saved.value!), own: toLists(design.value!), now }
+    },
+    follow(value) {
+      const own = toLists(design.value!)
+      const shown = tab.value
+      model.value = stored
+      startEditing(stored)
+      const { form, flow } = readStoredDesign(fromLists(value))
+      design.value = { form, flow }
+      if (isSameStored(value.flow, own.flow)) tab.value = isSameStored(value.form, own.form) ? shown : 'form'
+    },
+    nameOf: (part) => translate(`workflow.model.${part}Design`),
+  })
+
   watch(loading, (isLoading) => {
     if (!isLoading) return
     design.value = undefined
@@ -82,15 +104,9 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
       }
       // The user may go on editing meanwhile.
       const sent = copyOf(design.value)
-      if (!(await isUpToDate())) return false
-      const { id } = model.value
-      const stored = { ...sent, form: normalizeFormFields(sent.form) }
-      await saveProcessDesign(id, stored)
-      saved.value = sent
-      model.value = { ...model.value, ...stored }
-      problems.value = []
+      if (!(await edits.send(() => store(sent)))) return false
       if (deploy) {
-        const version = await deployProcessModel(id)
+        const version = await deployProcessModel(model.value.id)
         model.value = { ...model.value, version }
         message.success(translate('workflow.model.deployed', { v: version }))
       } else message.success(translate('common.msg.saveSuccess'))
@@ -100,31 +116,13 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
     }
   }
 
-  /** What a colleague has stored since is shown first, with the user's changes carried onto it. */
-  async function isUpToDate(): Promise<boolean> {
-    let stored: ProcessModel
-    const carried = await carryOver({
-      async read() {
-        const known = model.value!
-        stored = await getProcessModel(known.id)
-        const isSame = isSameContent([stored.form, stored.flow], [known.form, known.flow])
-        const before = toLists(saved.value!)
-        const now = isSame ? before : toLists(readStoredDesign(stored))
-        return { before, own: toLists(design.value!), now }
-      },
-      follow(value) {
-        const own = toLists(design.value!)
-        const shown = tab.value
-        model.value = stored
-        startEditing(stored)
-        const { form, flow } = readStoredDesign(fromLists(value))
-        design.value = { form, flow }
-        if (isSameStored(value.flow, own.flow))
-          tab.value = isSameStored(value.form, own.form) ? shown : 'form'
-      },
-      nameOf: (part) => translate(`workflow.model.${part}Design`),
-    })
-    return carried !== undefined
+  async function store(sent: ProcessDesign): Promise<ProcessModel> {
+    const { id } = model.value!
+    const design = { ...sent, form: normalizeFormFields(sent.form) }
+    await saveProcessDesign(id, design)
+    saved.value = sent
+    problems.value = []
+    return (model.value = { ...model.value!, ...design })
   }
 
   return {

@@ -1,0 +1,85 @@
+import { inject, isReactive, provide, unref, type InjectionKey, type MaybeRef } from 'vue'
+import { STATUS_DISABLED } from '@/utils/constants'
+import { translate } from '@/utils/i18n'
+
+export interface FieldNames {
+  label: string
+  value: string
+  children: string
+}
+type Fields = Record<string, unknown>
+
+const OFFERS_ALL: InjectionKey<boolean> = Symbol('offers all')
+const NAMES: FieldNames = { label: 'label', value: 'value', children: 'children' }
+
+/**
+ * For filters, and for what settles older business: the selects within also offer what is switched off, because
+ * documents still name it.
+ */
+export const offerAll = () => provide(OFFERS_ALL, true)
+
+/** Lists to choose from name everything that records may refer to, and tell by this what is switched off. */
+export const isOff = (record: object) => (record as { status?: unknown }).status === STATUS_DISABLED
+
+/** The name of something that is switched off. */
+export const markOff = (name: unknown) => translate('components.searchSelect.off', { name: String(name) })
+
+/** What stands for a record that neither its list nor the document names. */
+export function unnamed(list?: { loading: MaybeRef<boolean>; failed: MaybeRef<boolean> }): string {
+  if (unref(list?.loading)) return ' '
+  return translate(unref(list?.failed) ? 'common.msg.loadFailed' : 'components.searchSelect.unknown')
+}
+
+/** The hundreds of selects of a long document offer the same thousands of accounts, so each list is parted once. */
+const parted = new WeakMap<readonly object[], Record<'on' | 'off' | 'all', object[]>>()
+
+function partsOf(options: readonly object[], label: string) {
+  const known = parted.get(options)
+  if (known && !isReactive(options)) return known
+  const on = options.filter((option) => !isOff(option))
+  const off = options
+    .filter(isOff)
+    .map((option) => ({ ...option, status: undefined, [label]: markOff((option as Fields)[label]) }))
+  const parts = { on, off, all: [...on, ...off] }
+  parted.set(options, parts)
+  return parts
+}
+
+/**
+ * What a select offers of a list: for something new only what is on, and what is chosen already. What is off stands last
+ * and says so.
+ */
+export function useOffer() {
+  const offersAll = inject(OFFERS_ALL, false)
+
+  function offered<Option extends object>(
+    options: readonly Option[],
+    isChosen: (value: never) => boolean,
+    names = NAMES,
+  ): Option[] {
+    const { on, off, all } = partsOf(options, names.label) as Record<'on' | 'off' | 'all', Option[]>
+    if (offersAll) return all
+    const kept = off.filter((option) => isChosen((option as Fields)[names.value] as never))
+    return kept.length ? [...on, ...kept] : on
+  }
+
+  /** What is off but has branches that aren't stays as their heading. */
+  function offeredTree<Node extends object>(
+    nodes: readonly Node[],
+    isChosen: (value: never) => boolean,
+    names = NAMES,
+  ): Node[] {
+    const headings = new Set<unknown>()
+    const grown = nodes.map((node) => {
+      const { [names.value]: value, [names.children]: below } = node as Fields
+      const children = offeredTree((below as Node[] | undefined) ?? [], isChosen, names)
+      const isHeading = isOff(node) && !offersAll && !isChosen(value as never)
+      if (isHeading && children.length) headings.add(value)
+      const branches = below ? { [names.children]: children } : {}
+      return { ...node, ...branches, ...(isHeading && { disabled: true }) }
+    })
+    return offered(grown, (value) => isChosen(value) || headings.has(value), names)
+  }
+
+  return { offered, offeredTree }
+}
