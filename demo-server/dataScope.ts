@@ -1,23 +1,78 @@
-// Whose records somebody sees in lists and reports. The widest data scope among their roles counts.
-import { rolesOf, users, type Actor, type RoleRecord } from './access.ts'
-import { employees, isWithinDept } from './modules/hr/staff.ts'
+// What somebody may see. A table tells it for its own records, and whatever lists, shows, counts or answers for a user
+// takes its rows from `seenBy(call)`: the same database without the rest.
+import { depts, rolesOf, users, type Actor, type RoleRecord } from './access.ts'
+import { Table, type Database, type NewRow, type Row, type State } from './state.ts'
 
+export function limitSight<T extends Row>(
+  table: State<Table<T>>,
+  sight: (by: Actor) => (row: T) => boolean,
+): void {
+  table.sight = sight
+}
+
+/** For records that users answer for: one who is in the data scope is enough, and nobody's records are everybody's. */
+export function ownedBy<T extends Row>(
+  table: State<Table<T>>,
+  ownersOf: (row: T, db: Database) => (number | null | undefined)[],
+): void {
+  limitSight(table, (by) => {
+    if (seesAllData(by)) return () => true
+    const { db, user } = by
+    return (row) => {
+      const owners = ownersOf(row, db)
+      return (
+        !owners.some(Boolean) ||
+        owners.includes(user.id) ||
+        owners.some((id) => coversDept(by, db(users).find(id)?.deptId))
+      )
+    }
+  })
+}
+
+export function seenBy(by: Actor): Database {
+  const seen = <T>(state: State<T>): T => {
+    const value = by.db(state)
+    if (!state.sight || !(value instanceof Table)) return value
+    return new SeenTable(value, state.sight(by) as (row: Row) => boolean) as T
+  }
+  return Object.assign(seen, { undoable: by.db.undoable })
+}
+
+/** What is written goes to the whole table. */
+class SeenTable<T extends Row> extends Table<T> {
+  private readonly whole: Table<T>
+  private readonly isSeen: (row: T) => boolean
+
+  constructor(whole: Table<T>, isSeen: (row: T) => boolean) {
+    super()
+    this.whole = whole
+    this.isSeen = isSeen
+  }
+
+  override get rows(): T[] {
+    return this.whole.rows.filter(this.isSeen)
+  }
+
+  override find(id: number | string | null | undefined): T | undefined {
+    const row = this.whole.find(id)
+    return row && this.isSeen(row) ? row : undefined
+  }
+
+  override insert(values: NewRow<T>): T {
+    return this.whole.insert(values)
+  }
+
+  override remove(ids: readonly (number | string)[]): void {
+    this.whole.remove(ids)
+  }
+}
+
+/** The widest data scope among somebody's roles counts. */
 export const seesAllData = ({ db, user }: Actor): boolean =>
   rolesOf(db, user).some(({ dataScope }) => dataScope === 1)
 
-/** One of those who answer for a record is enough; nobody's records are everybody's. */
-export const isInScope = (by: Actor, ...ownerIds: (number | null | undefined)[]): boolean =>
-  !ownerIds.some(Boolean) ||
-  ownerIds.includes(by.user.id) ||
-  rolesOf(by.db, by.user).some((role) =>
-    ownerIds.some((id) => covers(by, role, by.db(users).find(id)?.deptId)),
-  )
-
-/** For what is kept about employees, who always see what is theirs. */
-export function isEmployeeInScope(by: Actor, employeeId: number): boolean {
-  const { userId, deptId } = by.db(employees).get(employeeId)
-  return userId === by.user.id || rolesOf(by.db, by.user).some((role) => covers(by, role, deptId))
-}
+export const coversDept = (by: Actor, deptId?: number | null): boolean =>
+  rolesOf(by.db, by.user).some((role) => covers(by, role, deptId))
 
 function covers({ db, user }: Actor, { dataScope, deptIds }: RoleRecord, deptId?: number | null): boolean {
   if (dataScope === 1) return true
@@ -25,4 +80,10 @@ function covers({ db, user }: Actor, { dataScope, deptIds }: RoleRecord, deptId?
   if (dataScope === 2) return deptIds.includes(deptId)
   if (dataScope === 3) return deptId === user.deptId
   return dataScope === 4 && user.deptId !== null && isWithinDept(db, deptId, user.deptId)
+}
+
+/** Whether a department is the other one or lies below it. */
+export function isWithinDept(db: Database, deptId: number | null, topId: number): boolean {
+  const dept = db(depts).find(deptId)
+  return dept !== undefined && (dept.id === topId || isWithinDept(db, dept.parentId, topId))
 }

@@ -233,8 +233,6 @@ export interface ResourceOptions<T extends Row, Shown extends object> {
   date?: Key<NoInfer<Shown>>
   /** Filters that are no field of the record. */
   filters?: Record<string, (row: NoInfer<Shown>, value: string, call: Call) => boolean>
-  /** The rows that the caller's list holds, whatever its filters. */
-  visible?: (row: T, call: Call) => boolean
   /** The values of filters that the request leaves out. */
   defaults?: Record<string, string>
   /** Lists start with the newest record unless sorted otherwise. */

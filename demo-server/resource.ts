@@ -2,6 +2,7 @@ import type { Switchable } from '../src/api/client.ts'
 import { eachOf, Refusal, type Text } from './answers.ts'
 import { logChanges } from './changeLog.ts'
 import { now } from './clock.ts'
+import { seenBy } from './dataScope.ts'
 import type { Api, Call, Fields, Resource, ResourceOptions, RouteOptions, Verb } from './module.ts'
 import type { NewRow, Row, State, Table } from './state.ts'
 
@@ -17,6 +18,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
   ) {
     const { perms, labels = {}, only, actions = {} } = options
     const table = api.db(state)
+    const seen = (call: Call) => seenBy(call)(state)
     const serves = (verb: Verb) => !only || only.includes(verb)
     const needs = (action: string): RouteOptions => {
       if (typeof perms === 'string') return { perm: `${perms}:${action}` }
@@ -29,9 +31,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
       options.sort ? rows.toSorted(options.sort) : rows.toSorted((a, b) => (b as Row).id - (a as Row).id)
 
     function listed(call: Call): Shown[] {
-      const all = table.rows
-        .filter((row) => options.visible?.(row, call) ?? true)
-        .map((row) => show(row, call))
+      const all = seen(call).rows.map((row) => show(row, call))
       const tests = Object.entries({ ...options.defaults, ...call.query }).flatMap(([key, value]) => {
         if (value === undefined || value === '' || key === 'current' || key === 'size') return []
         const test = filterFor(key, value, all, options, call)
@@ -90,7 +90,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
       api.get(
         `${path}/:id`,
         (call) => {
-          const row = table.get(call.id)
+          const row = seen(call).get(call.id)
           return { ...show(row, call), ...options.detail?.(row, call) }
         },
         reading,
@@ -105,7 +105,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
     }
     if (serves('update')) {
       const update = (call: Call<Partial<T>>) => {
-        save(withoutId(call.body), table.get(call.id), call as Call)
+        save(withoutId(call.body), seen(call as Call).get(call.id), call as Call)
       }
       api.put<void, Partial<T>>(`${path}/:id`, update, needs('edit'))
       api.put<void, Partial<T>>(`${path}/:id/status`, update, needs('edit'))
@@ -114,7 +114,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
       api.del(
         `${path}/:ids`,
         (call) => {
-          const rows = call.ids.map((id) => table.get(id))
+          const rows = call.ids.map((id) => seen(call).get(id))
           eachOf(rows, (row) => options.removing?.(row, call))
           table.remove(call.ids)
           for (const row of rows) options.removed?.(row, call)
@@ -123,7 +123,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
       )
     }
     for (const [name, act] of Object.entries(actions)) {
-      const run = (call: Call) => act(table.get(call.id), call)
+      const run = (call: Call) => act(seen(call).get(call.id), call)
       const perm = {
         perm: [needs(name).perm, needs('edit').perm].flat().filter((each) => each !== undefined),
       }

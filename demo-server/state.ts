@@ -1,6 +1,7 @@
 import { NotFound } from './answers.ts'
 import { atTime, moment } from './clock.ts'
 import { forGood, keep, onUndo, undoable, undoableRequest } from './undo.ts'
+import type { Actor } from './user.ts'
 
 /**
  * What one running server remembers. A module declares its state once; each server makes its own copy the first time
@@ -10,6 +11,8 @@ export interface State<T> {
   create: (db: Database) => T
   /** A refused request doesn't take it back: failed sign-ins, logs. */
   lasting?: boolean
+  /** Who sees which rows of a table (see `dataScope.ts`). */
+  sight?: (by: Actor) => (row: never) => boolean
 }
 
 export interface Database {

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { actor } from '../demo-server/access.ts'
 import { accountByCode, accountFor } from '../demo-server/books/accounts.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
-import { raiseBill } from '../demo-server/books/bills.ts'
+import { raiseBill, unsettleBills, writeOffs } from '../demo-server/books/bills.ts'
 import { closedPeriods } from '../demo-server/books/periods.ts'
 import { openingBalances, vouchers } from '../demo-server/books/vouchers.ts'
 import { day } from '../demo-server/clock.ts'
@@ -165,6 +165,7 @@ test('opening balances are imported and saved without losing anything', async ({
   // A company that has neither closed nor costed a month yet.
   db(closedPeriods).remove(db(closedPeriods).rows.map(({ id }) => id))
   db(vouchers).remove(db(vouchers).rows.map(({ id }) => id))
+  unsettleBills(actor(db, 'admin'), db(writeOffs).rows)
   const material = db(materials).rows.find(
     (each) => !each.isTemplate && !each.batchEnabled && !each.serialEnabled,
   )!

@@ -1,14 +1,20 @@
 // What somebody is about to decide or to work on, while a colleague changes or finishes it.
-// Covers: mobile, mes, scm, wms, hr
+// Covers: mobile, mes, scm, wms, hr, qms
+import { actor } from '../demo-server/access.ts'
 import { day } from '../demo-server/clock.ts'
 import { entryOf, writeEntry } from '../demo-server/modules/hr/timeBook.ts'
 import { productionPlans } from '../demo-server/modules/mes/productionPlans.ts'
+import { draftInspection } from '../demo-server/modules/qms/inspectionBook.ts'
+import { plans } from '../demo-server/modules/qms/plans.ts'
+import { inspections } from '../demo-server/modules/qms/tables.ts'
 import { attachments } from '../demo-server/modules/system/attachments.ts'
 import { deliveries } from '../demo-server/modules/scm/deliveryBook.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { stockChecks } from '../demo-server/modules/wms/checkBook.ts'
 import { expect, test } from './fixtures.ts'
 import { button, choose, confirm, dialog, field, finish, press, row, sees, told, top } from './steps.ts'
+
+const isMeasured = ({ method }: { method: string }) => method === 'QUANTITATIVE'
 
 test('a document is released with the files that its approver has seen', async ({ page, demo }) => {
   const files = demo.server.db(attachments)
@@ -105,4 +111,40 @@ test('plans ticked on two pages are confirmed, and the next step takes them all'
   await told(page, '已确认 2 个计划')
   await button(page, /MRP 运算/).click()
   await sees(page, '已选 2 个已确认的计划')
+})
+
+test('what was measured is not lost when the plan of its inspection is changed', async ({ page, demo }) => {
+  const { db } = demo.server
+  const plan = db(plans).rows.find(({ materialId, items }) => materialId && items.some(isMeasured))!
+  const item = plan.items.find(isMeasured)!
+  const draft = draftInspection(actor(db, 'tangli'), {
+    type: plan.inspType,
+    materialId: plan.materialId!,
+    inspectQty: 5,
+    inspectDate: day(),
+    sourceNo: null,
+    woOpId: null,
+    batchNo: null,
+    defectType: null,
+    defectDesc: null,
+    remark: null,
+    planId: plan.id,
+    items: plan.items.map((each) => ({
+      planItemId: each.id,
+      measured: isMeasured(each) ? (each === item ? [99_999] : []) : null,
+      defectCount: isMeasured(each) ? null : 0,
+    })),
+  })
+  plan.items = plan.items.map((each) => (each === item ? { ...item, id: 9001, name: '新名称' } : each))
+  await demo.signIn(page, 'tangli')
+  await page.goto('/qms/inspection')
+  await press(row(page, draft.inspNo), '编辑')
+  await sees(page, `${item.name}: 99999`)
+  await button(page, '保存').click()
+  await told(page, '检验方案已变')
+  await field(top(page), '新名称').fill('99999')
+  await button(top(page).locator('.ant-alert-warning'), '删除').click()
+  await button(page, '保存').click()
+  await told(page, '保存成功')
+  expect(db(inspections).get(draft.id)).toMatchObject({ result: 'FAIL' })
 })

@@ -4,7 +4,7 @@ import { day } from '../demo-server/clock.ts'
 import { employees, positions } from '../demo-server/modules/hr/staff.ts'
 import { passwordOf } from '../demo-server/passwords.ts'
 import { expect, test } from './fixtures'
-import { button, choose, chooseSeveral, confirm, dialog, finish, pick, press, row, top } from './steps.ts'
+import { button, choose, chooseSeveral, dialog, finish, pick, press, row, top } from './steps.ts'
 
 const change = (page: Page, name: string, type: string) => press(row(page, name), `异动 - ${type}`)
 
@@ -100,7 +100,7 @@ test('a newcomer is onboarded, confirmed, moved to a new position, gets a contra
     await expect(row(page, '叶知秋')).toHaveCount(0)
     expect(account.status).toBe(0)
     await press(row(page, '龙飞'), '删除')
-    await confirm(page)
+    await button(dialog(page), '删除').click()
     await expect(page.getByText('不能删除')).toBeVisible()
   })
 })
@@ -122,7 +122,7 @@ test('a position is edited, switched off and deleted, but not one that is held',
   await finish(page, '删除')
   await expect(row(page, '交互设计师')).toHaveCount(0)
   await press(row(page, '总经理'), '删除')
-  await confirm(page)
+  await button(dialog(page), '删除').click()
   await expect(page.getByText('该职位下有员工，不能删除')).toBeVisible()
 })
 

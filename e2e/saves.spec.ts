@@ -1,6 +1,7 @@
 import { expect, test } from './fixtures'
 import { pagesOf } from './walk/pages.ts'
 import { SaveWalker } from './walk/saveWalker.ts'
+import { switchAllOff } from './walk/switchedOff.ts'
 
 /** Enough to be worth starting a server for. */
 const PAGES_PER_TEST = 12
@@ -16,6 +17,7 @@ for (let first = 0; first < pages.length; first += PAGES_PER_TEST) {
   const portion = pages.slice(first, first + PAGES_PER_TEST)
   test(`forms from ${portion[0]!.file}`, async ({ page, demo }) => {
     test.setTimeout(60_000 * portion.length)
+    switchAllOff(demo.server.db)
     await demo.signIn(page, 'admin')
     const walker = new SaveWalker(page, demo.server)
     await walker.start()

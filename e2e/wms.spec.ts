@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures'
-import { button, confirm, dialog, input, press, row } from './steps.ts'
+import { button, dialog, input, press, row } from './steps.ts'
 
 /** What a hand-held scanner does in the field that has the focus. */
 async function scan(page: Page, code: string) {
@@ -126,7 +126,7 @@ test('keeps a warehouse that still holds stock', async ({ page, demo }) => {
   await demo.signIn(page, 'warehouse')
   await page.goto('/wms/warehouse')
   await press(row(page, 'WH01'), '删除')
-  await confirm(page)
+  await button(dialog(page), '删除').click()
   await expect(page.getByText('仓库「苏州原料仓」还有库存，不能删除')).toBeVisible()
   await expect(row(page, 'WH01')).toBeVisible()
   expect(demo.server.db(warehouses).find(1)).toBeDefined()

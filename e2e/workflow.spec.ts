@@ -93,7 +93,7 @@ test('hands a task on, and withdraws a request of their own', async ({ page, dem
   const own = startRequest(db, 'regular_employment', userOf(db, 'warehouse').id, {})
   await page.goto(`/workflow/mine?chatKind=workflow&chatId=${own.id}`)
   await page.getByRole('button', { name: '撤回' }).click()
-  await confirm(page)
+  await button(dialog(page), '撤回').click()
   await expect(page.getByText('已撤回', { exact: true })).toBeVisible()
   expect(db(instances).get(own.id).status).toBe('CANCELED')
 })

@@ -94,6 +94,10 @@ export const openAmount = (bill: StoredBill): number => round2(bill.amount - bil
 /** In the bill's own currency. */
 export const openFc = (bill: StoredBill): number => round2(bill.amountFc - bill.settledFc)
 
+/** Credit notes count, since they lower what is late. */
+export const isOverdue = (bill: StoredBill, on = day(), open = openAmount(bill)): boolean =>
+  bill.dueDate < on && open !== 0
+
 export function showBill(
   db: Database,
   { shares: _shares, ...bill }: StoredBill,

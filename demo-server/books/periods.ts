@@ -1,7 +1,7 @@
 // The months of the books. They are closed one after the other and reopened from the last.
 import type { Actor } from '../access.ts'
 import { Refusal } from '../answers.ts'
-import { addDays, now, periodOf } from '../clock.ts'
+import { addDays, day, now, periodOf } from '../clock.ts'
 import { booksBegin } from '../history.ts'
 import { defineTable, type Database } from '../state.ts'
 
@@ -16,10 +16,12 @@ export function firstOpenPeriod(db: Database): number {
   return last ? periodOf(addDays(`${monthText(last.id)}-01`, 31)) : db(booksBegin).period
 }
 
+export const isPeriodOpen = (db: Database, date = day()): boolean => periodOf(date) >= firstOpenPeriod(db)
+
 /** Refuses a date in a closed month or before the books begin. */
 export function checkPeriodOpen(db: Database, date: string): void {
+  if (isPeriodOpen(db, date)) return
   const period = periodOf(date)
-  if (period >= firstOpenPeriod(db)) return
   const month = monthText(period)
   throw period < db(booksBegin).period
     ? new Refusal(`期间 ${month} 早于启用期间`, `The period ${month} is before the books begin`)

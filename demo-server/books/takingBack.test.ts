@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { actor, type Actor } from '../access.ts'
-import { day, period } from '../clock.ts'
+import { day, monthDay, period } from '../clock.ts'
 import { applyAdvance, recordAdvance } from '../modules/fin/advanceBook.ts'
 import { writeOffBadDebt } from '../modules/fin/bills.ts'
 import { draftClaim, expenseClaims, payClaim } from '../modules/fin/expenses/claimBook.ts'
@@ -11,7 +11,8 @@ import { closeMonth } from '../modules/pm/accounting.ts'
 import { startServer } from '../testing.ts'
 import { accountByCode } from './accounts.ts'
 import { auditBooks } from './audit.ts'
-import { makeBillVoucher, raiseBill } from './bills.ts'
+import { cancelBill, makeBillVoucher, raiseBill } from './bills.ts'
+import { firstOpenPeriod, lockPeriod } from './periods.ts'
 import { reverseVoucher, stepVoucher, vouchers } from './vouchers.ts'
 
 const money = { partnerId: 1, method: 'BANK', currency: 'CNY', exchangeRate: null, remark: '' } as const
@@ -70,8 +71,14 @@ const BOOKINGS: Record<string, (by: Actor) => () => unknown> = {
 
 const OWN = { userId: null, deptId: null }
 const bank = ({ db }: Actor) => accountByCode(db, '100201').id
-const sale = (by: Actor) =>
-  raiseBill(by, { kind: 'AR', partnerId: 1, sourceType: 'SALES_OUT', amount: 100, taxAmount: 11.5 })
+const receivable = {
+  kind: 'AR',
+  partnerId: 1,
+  sourceType: 'SALES_OUT',
+  amount: 100,
+  taxAmount: 11.5,
+} as const
+const sale = (by: Actor) => raiseBill(by, receivable)
 
 const receive = (by: Actor, billId: number) =>
   createSettlement(by, {
@@ -113,5 +120,18 @@ it.each(Object.entries(BOOKINGS))('%s can be booked anew once its voucher is rev
   const [mistake] = db(vouchers).rows.filter(({ reversalOf }) => reversalOf)
   expect(await call(`DELETE /fin/voucher/${mistake!.id}`)).toMatchObject({ code: 400 })
   book()
+  expect(auditBooks(db)).toEqual([])
+})
+
+it('books a bill of a closed month anew in an open one', async () => {
+  const { db } = (await startServer()).server
+  const by = actor(db, 'admin')
+  const bill = raiseBill(by, { ...receivable, billDate: monthDay(-1, 5) })
+  const { id } = makeBillVoucher(by, bill.id)
+  stepVoucher(by, id, 'audit', 'post')
+  while (firstOpenPeriod(db) < period()) lockPeriod(by, firstOpenPeriod(db))
+  expect(() => cancelBill(by, bill.id)).toThrow('红字冲销')
+  reverseVoucher(by, id)
+  expect(makeBillVoucher(by, bill.id).voucherDate).toBe(day())
   expect(auditBooks(db)).toEqual([])
 })

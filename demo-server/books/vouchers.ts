@@ -12,7 +12,7 @@ import { announce, defineSignal } from '../signals.ts'
 import { defineState, defineTable, type Database } from '../state.ts'
 import type { AccountRole } from './accountRules.ts'
 import { accountFor, accounts, auxItemsOf, isLeaf, type StoredAccount } from './accounts.ts'
-import { checkPeriodOpen } from './periods.ts'
+import { checkPeriodOpen, isPeriodOpen } from './periods.ts'
 
 type AuxItems = Required<AuxIds & AuxNames>
 
@@ -184,7 +184,9 @@ export function attachVoucher(by: Actor, document: Vouchered, input: VoucherInpu
   const { voucherNo } = voucherOf(by.db, document)
   if (voucherNo)
     throw new Refusal(`单据已生成凭证 ${voucherNo}`, `The document already has voucher ${voucherNo}`)
-  const voucher = createVoucher(by, input)
+  // Booked anew after its voucher was reversed, its own month may be closed.
+  const isLate = by.db(vouchers).find(document.voucherId) && !isPeriodOpen(by.db, input.voucherDate)
+  const voucher = createVoucher(by, isLate ? { ...input, voucherDate: day() } : input)
   document.voucherId = voucher.id
   return voucher
 }
@@ -235,7 +237,7 @@ const WAYS_OUT: Record<VoucherStatus, Text> = {
   APPROVING: ['撤回审批', 'withdraw it'],
   AUDITED: ['撤销审核', 'unapprove it'],
   POSTED: [
-    '撤销记账和审核，期间已结账的红字冲销',
+    '撤销记账和审核（期间已结账的，红字冲销）',
     'unpost and unapprove it, or reverse it if its month is closed',
   ],
 }

@@ -4,6 +4,7 @@ import { changeableFields, FIELDS, formButtons, hasSaveButton, type Field } from
 import { Guide } from './guide.ts'
 import type { PageEntry } from './pages.ts'
 import { changesSince, readStored, type Change } from './storedRows.ts'
+import { dictCodes, namelessTexts } from './switchedOff.ts'
 
 const QUESTION = '.ant-modal-confirm'
 const LAYERS = '.sub-page, .ant-drawer-open .ant-drawer-content-wrapper, .ant-modal'
@@ -131,6 +132,7 @@ export class SaveWalker {
   private async tryForms(prefix: string, opened: Set<string>, depth = 0): Promise<void> {
     const address = this.page.url()
     const part = () => (depth ? this.layers.last() : this.guide.content)
+    await this.noteNameless(part())
     if (await part().evaluate(hasSaveButton)) {
       this.step = `${prefix}editor`
       await this.trySave(part())
@@ -161,6 +163,11 @@ export class SaveWalker {
     }
   }
 
+  private async noteNameless(part: Locator): Promise<void> {
+    const texts = await part.evaluate(namelessTexts, dictCodes(this.server.db))
+    if (texts.length) this.note(`it has no name for ${texts.join(', ')}`)
+  }
+
   private async returnTo(address: string, depth: number): Promise<void> {
     for (let count = 0; count < 3 && (await this.layers.count()) > depth; count += 1) {
       const close = this.layers.last().locator('.back-btn, .ant-drawer-close, .ant-modal-close').first()
@@ -179,6 +186,7 @@ export class SaveWalker {
   }
 
   private async trySave(part: Locator): Promise<void> {
+    await this.noteNameless(part)
     const buttons = part.locator('button.ant-btn-primary').filter({ visible: true })
     const named = buttons.filter({ hasText: SAVE })
     const save = (await named.count()) ? named.last() : buttons.last()

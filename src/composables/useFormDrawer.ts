@@ -120,7 +120,7 @@ const openForms = new Set<object>()
 interface Life<Form, Row> {
   row?: Row | null
   /** What the user looks at besides the form's fields: who decides about a record in its detail, all of that. */
-  shown: readonly object[]
+  shown?: readonly object[]
   /** What was stored when the form was filled. */
   stored?: Stored<Form>
   /** The changes to an existing record. */
@@ -144,6 +144,8 @@ export function useFormDrawer<
   Id extends RecordId = number,
 >(options: FormDrawerOptions<Form, Row, Payload, Id> & Subject): FormDrawer<Form, Row> {
   const { key = 'id', canSave, emptyForm } = options
+  // A dialog that decides asks for something of its own.
+  const { toForm = (record: Row) => (options.decides && !options.fetch ? {} : record) } = options
   const open = ref(false)
   const loading = ref(false)
   const saving = ref(false)
@@ -168,7 +170,7 @@ export function useFormDrawer<
     open.value = false
   })
   const { send, maySend, forget } = sendingSafely()
-  const present = shallowRef<Life<Form, Row>>({ shown: [] })
+  const present = shallowRef<Life<Form, Row>>({})
   const isOver = (life: Life<Form, Row>) => life !== present.value || !open.value
 
   function show(values: Form, id: Id | null | undefined): void {
@@ -211,9 +213,9 @@ export function useFormDrawer<
     const filled = (values?: Partial<Form>) => ({ ...emptyForm(), ...values })
     if (!(given instanceof Promise)) {
       const values = filled(given)
-      return begin({ shown: [] }, values, () => values)
+      return begin({}, values, () => values)
     }
-    return begin({ shown: [] }, emptyForm(), async () => {
+    return begin({}, emptyForm(), async () => {
       const values = await given
       return values && filled(values)
     })
@@ -244,17 +246,11 @@ export function useFormDrawer<
     const record = options.fetch ? await options.fetch(row) : now
     const id = (record && idOf(record)) ?? idOf(row)
     if (!record || (id == null && options.update)) return undefined
-    // A dialog that decides asks for something of its own.
-    const shownFields = options.toForm
-      ? options.toForm(record as Row)
-      : options.decides && !options.fetch
-        ? {}
-        : record
-    const fields = withoutServerFields(shownFields)
+    const fields = withoutServerFields(toForm(record as Row))
     const values = copyOf({ ...emptyForm(), ...fields, ...(id != null && { [key]: id }) })
     // The save takes these blanks off, which must not count as the user's change.
     trimTexts(values)
-    const whole = JSON.stringify([record, options.decides && shown.map(latest)])
+    const whole = JSON.stringify([record, options.decides && shown?.map(latest)])
     return { values, whole, status: statusOf(record) }
   }
 
@@ -294,7 +290,7 @@ export function useFormDrawer<
     return carryOver({
       async read() {
         const { values: before, whole } = life.stored!
-        if (options.decides || !options.fetch) await readAgain(life.shown)
+        if (options.decides || !options.fetch) await readAgain(life.shown!)
         now = await readStored(life, row)
         if (isOver(life)) return undefined
         if (!now && (options.fetch || options.decides)) {

@@ -32,7 +32,7 @@ export const useDictStore = defineStore('dict', () => {
     if (!items) noteFailedLoad(name, () => request(type))
     return (items ?? []).map((item) => ({
       ...item,
-      label: translateOr(`dict.${type}.${item.value}`, item.label),
+      label: item.renamed ? item.label : translateOr(`dict.${type}.${item.value}`, item.label),
     }))
   }
 

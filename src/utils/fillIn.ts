@@ -1,4 +1,4 @@
-import { isSameContent } from './sameContent'
+import { copyOf, isSameContent } from './sameContent'
 
 /** What was filled in stands in the record itself: a line that is copied by spreading keeps it, and nothing that is sent has it. */
 const FILLED = Symbol('filled in')
@@ -44,6 +44,12 @@ export function restate<Fields extends object>(target: Fields, values: Partial<F
   }
 }
 
-/** The same over whatever stands there, for what a choice decides, such as a contract's currency. */
-export const fillOver = <Fields extends object>(target: Fields, values: Partial<Fields>): Fields =>
-  Object.assign(target, values, { [FILLED]: { ...(target as Filled<Fields>)[FILLED], ...values } })
+/** The same over whatever stands there, for what a choice decides, such as the lines of a kit. */
+export const fillOver = <Fields extends object>(
+  target: Fields,
+  values: Partial<Fields>,
+  beside?: Partial<Fields>,
+): Fields =>
+  Object.assign(target, values, beside, {
+    [FILLED]: { ...(target as Filled<Fields>)[FILLED], ...copyOf(values) },
+  })

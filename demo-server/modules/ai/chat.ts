@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { AiChatEvent, AiChatMessage, AiConversation, AiToolResult } from '../../../src/api/ai/chat.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { day, now } from '../../clock.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { defineTable } from '../../state.ts'
 import { expectFeature, spend } from './config.ts'
@@ -25,7 +26,7 @@ function lookUp(call: Call, conversationId: number, text: string) {
   const range = { beginDate: day(-29), endDate: day() }
   return TOOLS.filter(({ signs }) => signs.test(text)).map((tool) => {
     const label = say(...tool.label)
-    const rows = can(tool.perm) ? tool.rows(db, { text, ...range }) : undefined
+    const rows = can(tool.perm) ? tool.rows(seenBy(call), { text, ...range }) : undefined
     const refusal = say(`您没有查看「${label}」的权限`, `You may not read "${label}"`)
     const result = rows
       ? { data: rows.slice(0, MOST_ROWS), total: rows.length, truncated: rows.length > MOST_ROWS }

@@ -8,6 +8,7 @@ import type {
 import type { Actor } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { addDays, addMonths, day, isDate, now } from '../../clock.ts'
+import { seenBy, seesAllData } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
 import { announce, defineSignal } from '../../signals.ts'
@@ -44,7 +45,7 @@ function rangeOf({ periodType, date }: AiReportRequest): [string, string] {
 
 function write(by: Actor, request: AiReportRequest, tools: Tool[], say: Call['say']): StoredReport {
   const [beginDate, endDate] = rangeOf(request)
-  const found = tools.map((tool) => ({ tool, rows: tool.rows(by.db, { text: '', beginDate, endDate }) }))
+  const found = tools.map((tool) => ({ tool, rows: tool.rows(seenBy(by), { text: '', beginDate, endDate }) }))
   const snapshot = Object.fromEntries(found.map(({ tool, rows }) => [tool.name, rows]))
   const dating = say(
     `订单为本期数据，其余截至 ${day()}。`,
@@ -76,8 +77,8 @@ function write(by: Actor, request: AiReportRequest, tools: Tool[], say: Call['sa
   })
 }
 
-const mayRead = ({ user, can }: Call, { auto, userId, perms }: StoredReport) =>
-  auto ? perms.every(can) : userId === user.id
+const mayRead = (call: Call, { auto, userId, perms }: StoredReport) =>
+  auto ? perms.every(call.can) && seesAllData(call) : userId === call.user.id
 
 function readable(call: Call): StoredReport {
   const report = call.db(reports).get(call.id)
@@ -139,7 +140,7 @@ export default defineModule({
     get<AiReportSource[]>(
       '/ai/report/sources',
       (call) =>
-        toolsOf(call).map(({ name, label }) => ({ key: name, label: call.say(...label), allData: true })),
+        toolsOf(call).map(({ name, label }) => ({ key: name, label: call.say(...label), allData: seesAllData(call) })),
       reading,
     )
     get<AiReport>('/ai/report/:id', (call) => show(readable(call)), reading)

@@ -1,6 +1,6 @@
 // What the stand-in can look up, for answers and for reports.
 import type { Text } from '../../answers.ts'
-import { bills, openAmount, partnerOf } from '../../books/bills.ts'
+import { bills, isOverdue, openAmount, partnerOf } from '../../books/bills.ts'
 import { quantityOf } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
 import type { Call } from '../../module.ts'
@@ -8,7 +8,8 @@ import { sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { openWorkOrders } from '../mes/workOrderBook.ts'
 import { isApproved, orderedValue, orders } from '../scm/orderBook.ts'
-import { materials } from '../wms/catalogue.ts'
+import { materials, type StoredMaterial } from '../wms/catalogue.ts'
+import { transitQty } from '../wms/docBook.ts'
 
 export type ToolRow = Record<string, string | number | null>
 
@@ -54,9 +55,7 @@ function byPartner(
 }
 
 function overdue(db: Database, kind: 'AR' | 'AP') {
-  const late = db(bills).rows.filter(
-    (bill) => bill.kind === kind && bill.dueDate < day() && openAmount(bill) > 0,
-  )
+  const late = db(bills).rows.filter((bill) => bill.kind === kind && isOverdue(bill))
   const rows = late.map((bill) => ({
     partnerName: partnerOf(db, bill).name,
     docNo: bill.billNo,
@@ -71,14 +70,15 @@ function overdue(db: Database, kind: 'AR' | 'AP') {
 function stockRows(db: Database, { text }: Question): ToolRow[] {
   const all = db(materials).rows.filter(({ status, isTemplate }) => status === 1 && !isTemplate)
   const named = all.filter(({ code, name }) => text.toUpperCase().includes(code) || text.includes(name))
-  const rows = (named.length ? named : all.filter(({ safetyStock }) => safetyStock)).map((material) => ({
+  const isLow = ({ id, safetyStock }: StoredMaterial) =>
+    quantityOf(db, id) + transitQty(db, id) < (safetyStock ?? 0)
+  return (named.length ? named : all.filter(isLow)).map((material) => ({
     materialCode: material.code,
     materialName: material.name,
     unit: material.unit,
     onHandQty: quantityOf(db, material.id),
     safetyStock: material.safetyStock,
   }))
-  return named.length ? rows : rows.filter(({ onHandQty, safetyStock }) => onHandQty < safetyStock!)
 }
 
 export const TOOLS: Tool[] = [

@@ -1,19 +1,19 @@
 import type { CockpitData, NamedAmount } from '../../../src/api/bi/cockpit.ts'
-import { bills, openAmount } from '../../books/bills.ts'
+import { bills, isOverdue, openAmount } from '../../books/bills.ts'
 import { addMonths, day, monthDay, period, periodOf } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { isOpen } from '../crm/opportunityBook.ts'
 import { opportunities } from '../crm/tables.ts'
-import { isOverdue, isUnresolved, tickets } from '../crm/ticketBook.ts'
+import { isOverdue as isLateTicket, isUnresolved, tickets } from '../crm/ticketBook.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { activeEmployees } from '../hr/staff.ts'
 import { isInProgress, workOrders } from '../mes/workOrderBook.ts'
 import { projects, showProject } from '../pm/projectBook.ts'
 import { isUnderWay, orders } from '../scm/orderBook.ts'
 import { openQty } from '../scm/orderLines.ts'
-import { isLate, lastSync, latestSnapshot, total, warehouse, type Fact } from './facts.ts'
+import { isLate, lastSync, latestSnapshot, total, tradeFacts, warehouse, type Fact } from './facts.ts'
 import { percentOf } from './tradeLines.ts'
 
 const between = (facts: readonly Fact[], begin: string, end = day()) =>
@@ -25,7 +25,7 @@ export const inMonth = (facts: readonly Fact[], month: number) =>
 
 /** Changes compare with the same days of the earlier month or year, when the company sold throughout them. */
 function salesFigures(db: Database) {
-  const { sales, purchase } = db(warehouse)
+  const [sales, purchase] = [tradeFacts(db, 'sales'), tradeFacts(db, 'purchase')]
   const [month, year] = [between(sales, monthDay(0, 1)), between(sales, yearStart())]
   function change(facts: Fact[], begin: string, monthsBack: number) {
     const beginBefore = addMonths(begin, -monthsBack)
@@ -57,7 +57,7 @@ function liveFigures(db: Database) {
   return {
     arBalance: sumOf(owed('AR'), openAmount),
     arOverdue: sumOf(
-      owed('AR').filter(({ dueDate, amount }) => dueDate < day() && amount > 0),
+      owed('AR').filter((bill) => isOverdue(bill)),
       openAmount,
     ),
     apBalance: sumOf(owed('AP'), openAmount),
@@ -71,7 +71,7 @@ function liveFigures(db: Database) {
     headcount: activeEmployees(db).length,
     pipeline: sumOf(db(opportunities).rows.filter(isOpen), ({ amount }) => amount ?? 0),
     openTickets: db(tickets).rows.filter(isUnresolved).length,
-    overdueTickets: db(tickets).rows.filter(isOverdue).length,
+    overdueTickets: db(tickets).rows.filter(isLateTicket).length,
   }
 }
 

@@ -59,7 +59,7 @@ function aboutMaterial(db: Database, materialId: number, dims: Fact['dims'] = {}
   }
 }
 
-const tradeFacts = (db: Database, report: 'sales' | 'purchase'): Fact[] =>
+export const tradeFacts = (db: Database, report: 'sales' | 'purchase'): Fact[] =>
   tradeLines(db, report).map((line) => ({
     date: line.bizDate,
     ...aboutMaterial(

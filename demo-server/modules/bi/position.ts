@@ -2,7 +2,7 @@
 import type { JxcAssetsResult, PartnerBalance } from '../../../src/api/bi/jxc.ts'
 import { Refusal } from '../../answers.ts'
 import { accounts } from '../../books/accounts.ts'
-import { bills, partnerOf, writeOffs } from '../../books/bills.ts'
+import { bills, isOverdue, partnerOf, writeOffs } from '../../books/bills.ts'
 import { voucherOf } from '../../books/vouchers.ts'
 import { day, isDate } from '../../clock.ts'
 import type { Call } from '../../module.ts'
@@ -120,7 +120,7 @@ export function assetsOn({ db, query: { asOf = day() }, say }: Call): JxcAssetsR
   const inventoryAmount = amountOf(positions)
   const balances = {
     arBalance: amountOf(receivables),
-    arOverdue: amountOf(receivables.filter(({ bill }) => bill.dueDate < asOf && bill.amount > 0)),
+    arOverdue: amountOf(receivables.filter(({ bill, amount }) => isOverdue(bill, asOf, amount))),
     notesReceivable: notesAfter('RECEIVE'),
     advancePaid: unusedAdvances('PAYMENT'),
     apBalance: amountOf(payables),

@@ -16,8 +16,6 @@ export interface TradeLine extends JxcDetailLine {
   partnerId: number
   region: string | null
   salesmanId: number | null
-  /** Whose data scope it lies in. */
-  ownerId: number | null
   materialId: number
   warehouseId: number
   cost: number
@@ -52,7 +50,6 @@ export function tradeLines(db: Database, report: JxcReport): TradeLine[] {
         region: (isSales && db(customers).find(doc.partnerId)?.region) || null,
         salesmanId,
         salesmanName: salesmanId ? userName(db, salesmanId) : null,
-        ownerId: salesmanId ?? order?.createBy ?? null,
         materialId: item.materialId,
         materialCode: code,
         materialName: name,

@@ -3,7 +3,7 @@ import type { GroupKey, JxcGroupRow, JxcReport } from '../../../src/api/bi/jxc.t
 import type { JxcDimension } from '../../../src/enums.ts'
 import { Refusal } from '../../answers.ts'
 import { isDate, periodOf } from '../../clock.ts'
-import { isInScope } from '../../dataScope.ts'
+import { seenBy } from '../../dataScope.ts'
 import type { Call } from '../../module.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { figuresOf, tradeLines, type TradeLine } from './tradeLines.ts'
@@ -34,7 +34,7 @@ function groupOf(dimension = '') {
 }
 
 export const visibleLines = (call: Call, report: JxcReport): TradeLine[] =>
-  tradeLines(call.db, report).filter(({ ownerId }) => isInScope(call, ownerId))
+  tradeLines(seenBy(call), report)
 
 export const isFound = (keyword = '', ...texts: string[]): boolean =>
   texts.some((text) => text.toLowerCase().includes(keyword.toLowerCase()))

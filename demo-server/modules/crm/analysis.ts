@@ -9,6 +9,7 @@ import type {
 } from '../../../src/api/crm/analysis.ts'
 import { userName } from '../../access.ts'
 import { day, period, periodOf } from '../../clock.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
@@ -130,7 +131,7 @@ function owners(db: Database): CrmOwnerRow[] {
 function industries(db: Database): CrmIndustryRow[] {
   const sales = salesOfYear(db).map((sale) => ({
     ...sale,
-    industry: profileOf(db, sale.customerId).industry || 'UNKNOWN',
+    industry: profileOf(db, sale.partnerId).industry || 'UNKNOWN',
   }))
   return distinct(sales.map(({ industry }) => industry))
     .map((industry) => {
@@ -138,7 +139,7 @@ function industries(db: Database): CrmIndustryRow[] {
       return {
         industry,
         sales: total(own),
-        customers: distinct(own.map(({ customerId }) => customerId)).length,
+        customers: distinct(own.map(({ partnerId }) => partnerId)).length,
       }
     })
     .toSorted((a, b) => b.sales - a.sales)
@@ -177,10 +178,10 @@ export default defineModule({
       }),
     ],
   },
-  routes({ db, get }) {
+  routes({ get }) {
     const reports = { overview, trend, funnel, rfm: rfmOf, sources, owners, industries, tickets: ticketStats }
     for (const [name, report] of Object.entries(reports)) {
-      get(`/crm/analysis/${name}`, () => report(db), { perm: 'crm:analysis:list' })
+      get(`/crm/analysis/${name}`, (call) => report(seenBy(call)), { perm: 'crm:analysis:list' })
     }
   },
 })

@@ -1,7 +1,8 @@
 import { defineModule } from '../../module.ts'
 import { customers } from '../scm/partners.ts'
 import { expectOwner } from './customers.ts'
-import { contacts } from './tables.ts'
+import { contacts, opportunities } from './tables.ts'
+import { tickets } from './ticketBook.ts'
 
 export default defineModule({
   name: 'crm',
@@ -25,6 +26,10 @@ export default defineModule({
         db(customers).update(customerId, { contact: name, phone })
       },
       removing: ({ customerId }, call) => expectOwner(call, customerId, 'crm:customer:edit'),
+      removed({ id }) {
+        for (const record of [...db(opportunities).rows, ...db(tickets).rows])
+          if (record.contactId === id) record.contactId = null
+      },
     })
   },
 })

@@ -9,6 +9,7 @@ import type {
 import { actor, madeBy, userName, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { addDays, day, isDate, moment } from '../../clock.ts'
+import { ownedBy } from '../../dataScope.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { defineState, defineTable, type Database } from '../../state.ts'
@@ -68,6 +69,8 @@ export const salesContracts = defineTable<StoredSalesContract>((db) =>
     }
   }),
 )
+
+ownedBy(salesContracts, ({ ownerId, createBy }) => [ownerId, createBy])
 
 const lineIds = defineState(() => ({ last: 100 }))
 

@@ -7,7 +7,7 @@ import type {
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
-import { isInScope } from '../../dataScope.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call, type PageMenu } from '../../module.ts'
 import { round2 } from '../../money.ts'
 import { codeRule } from '../../numbers.ts'
@@ -183,10 +183,8 @@ export default defineModule({
   history: contractHistory,
 
   dashboard(call) {
-    const { db, can, say } = call
-    const count = db(salesContracts).rows.filter(
-      ({ status, ownerId, createBy }) => status === 'COMPANY_SIGN' && isInScope(call, ownerId, createBy),
-    ).length
+    const { can, say } = call
+    const count = seenBy(call)(salesContracts).rows.filter(({ status }) => status === 'COMPANY_SIGN').length
     if (!count || !can('scm:salesContract:sign')) return {}
     const title = say('待我方签署的销售合同', 'Sales contracts to sign')
     const link = '/crm/contract?status=COMPANY_SIGN'
@@ -194,12 +192,11 @@ export default defineModule({
   },
 
   routes({ db, get, post, put, resource }) {
-    const contracts = db(salesContracts)
+    const contractOf = (call: Call<unknown>) => seenBy(call)(salesContracts).get(call.id)
     resource<StoredSalesContract, SalesContractRow>('/crm/contract', salesContracts, {
       only: ['list', 'get', 'remove'],
       perms: 'crm:contract',
       search: ['contractNo', 'name', 'customerName'],
-      visible: ({ ownerId, createBy }, call) => isInScope(call, ownerId, createBy),
       show: (contract) => showSalesContract(db, contract),
       detail: (contract) => ({
         items: showSalesContractLines(db, contract),
@@ -210,14 +207,15 @@ export default defineModule({
     })
     get<SalesContractOrder[]>(
       '/crm/contract/:id/orders',
-      ({ id }) => ordersOfContract(db, contracts.get(id)).map((order) => showOrderRow(db, 'sales', order)),
+      (call) =>
+        ordersOfContract(seenBy(call), contractOf(call)).map((order) => showOrderRow(db, 'sales', order)),
       needs('list'),
     )
     get<ActiveSalesContract[]>(
       '/crm/contract/active',
       ({ query }) =>
-        contracts.rows
-          .filter((row) => row.items.length && isInForce(row, Number(query.customerId), query.date || day()))
+        db(salesContracts)
+          .rows.filter((row) => row.items.length && isInForce(row, Number(query.customerId), query.date || day()))
           .map((contract) => {
             const { id, contractNo, name, currency, exchangeRate, contractType } = contract
             const others = ordersOfContract(db, contract).filter(
@@ -235,21 +233,21 @@ export default defineModule({
     )
     post<number>(
       '/crm/contract/from-order/:id',
-      (call) => contractFromOrder(call, db(orders.sales).get(call.id)).id,
+      (call) => contractFromOrder(call, seenBy(call)(orders.sales).get(call.id)).id,
       needs('add'),
     )
     put<void, SalesContractPayload>(
       '/crm/contract/:id',
-      (call) => editSalesContract(call, contracts.get(call.id), call.body),
+      (call) => editSalesContract(call, contractOf(call), call.body),
       needs('edit'),
     )
 
     const step = (path: string, act: (contract: StoredSalesContract, call: Call) => unknown) =>
-      post(`/crm/contract/:id/${path}`, (call) => act(contracts.get(call.id), call), needs('edit'))
+      post(`/crm/contract/:id/${path}`, (call) => act(contractOf(call), call), needs('edit'))
 
     step('submit', (contract, call) => submitSalesContract(call, contract))
-    step('order/:orderId', (contract, { params }) => {
-      const order = db(orders.sales).get(Number(params.orderId))
+    step('order/:orderId', (contract, call) => {
+      const order = seenBy(call)(orders.sales).get(Number(call.params.orderId))
       expectFreeOrder(db, order)
       attachOrder(contract, order)
     })

@@ -1,18 +1,20 @@
 import type { CrmCustomer, CrmCustomerPayload, CrmCustomerSummary } from '../../../src/api/crm/customer.ts'
 import { userName, users, type Actor } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
-import { addMonths, day, now } from '../../clock.ts'
+import { day, now } from '../../clock.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { announce } from '../../signals.ts'
 import type { Database } from '../../state.ts'
 import { workHandedOver } from '../hr/staff.ts'
 import { customerCredit } from '../scm/customers.ts'
-import { isApproved, orderedValue, orders } from '../scm/orderBook.ts'
+import { orders } from '../scm/orderBook.ts'
 import { blankCustomer, customerRemoving, customers, type StoredCustomer } from '../scm/partners.ts'
 import { latestFollowup, removeFollowups } from './followups.ts'
 import { salesGroup } from './menuGroups.ts'
 import { isOpen } from './opportunityBook.ts'
+import { salesOfYear } from './rfm.ts'
 import {
   contacts,
   customerSummaryAsked,
@@ -94,13 +96,12 @@ function showCustomer(db: Database, id: number): CrmCustomer {
 const isDue = ({ nextFollowTime }: CrmCustomer) => (nextFollowTime?.slice(0, 10) ?? '9') <= day()
 
 function summaryOf(call: Call): CrmCustomerSummary {
-  const { db, id } = call
-  const placed = db(orders.sales).rows.filter((order) => order.partnerId === id && isApproved(order))
-  const since = addMonths(day(), -12)
-  const recent = placed.filter(({ orderDate }) => orderDate > since)
+  const { id } = call
+  const db = seenBy(call)
+  const placed = db(orders.sales).rows.filter(({ partnerId }) => partnerId === id)
   const won = opportunitiesOf(db, id).filter(({ stage }) => stage === 'WON')
   const summary = {
-    salesAmount: orderedValue(recent),
+    salesAmount: sumOf(salesOfYear(db), ({ partnerId, amount }) => (partnerId === id ? amount : 0)),
     orderCount: placed.length,
     lastOrderDate: placed
       .map(({ orderDate }) => orderDate)
@@ -156,7 +157,9 @@ export default defineModule({
       }
     }),
   ],
-  dashboard({ db, user, can, say }) {
+  dashboard(call) {
+    const { user, can, say } = call
+    const db = seenBy(call)
     if (!can('crm:customer:list')) return {}
     const own = db(customers).rows.filter(({ ownerId }) => ownerId === user.id)
     return {
@@ -185,7 +188,7 @@ export default defineModule({
         dueToday: (row, value) => value !== 'true' || isDue(row),
       },
       sort: (a, b) => b.customerId - a.customerId,
-      show: ({ id }) => showCustomer(db, id),
+      show: ({ id }, call) => showCustomer(seenBy(call), id),
     })
     get(`${path}/:id/summary`, summaryOf, needs('list'))
     post<number, CustomerInput>(

@@ -2,6 +2,7 @@ import type { Followup, FollowupPayload } from '../../../src/api/crm/followup.ts
 import { madeBy, type Actor } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import type { Database } from '../../state.ts'
 import { customers } from '../scm/partners.ts'
@@ -87,9 +88,14 @@ export default defineModule({
         customerName: db(customers).find(row.customerId)?.name ?? null,
       }),
     })
-    post<void, FollowupPayload>('/crm/followup', (call) => writeFollowup(call, call.body), {
-      perm: 'crm:followup:add',
-    })
+    post<void, FollowupPayload>(
+      '/crm/followup',
+      (call) => {
+        targetOf(seenBy(call), call.body)
+        writeFollowup(call, call.body)
+      },
+      { perm: 'crm:followup:add' },
+    )
     del('/crm/followup/:id', ({ id, user, can }) => {
       if (db(followups).get(id).createBy !== user.id && !can('crm:followup:remove')) throw new Forbidden()
       db(followups).remove([id])

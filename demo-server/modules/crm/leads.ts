@@ -2,7 +2,7 @@ import type { Lead, LeadConversion } from '../../../src/api/crm/lead.ts'
 import { userName, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
-import { isInScope } from '../../dataScope.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { customers } from '../scm/partners.ts'
@@ -83,7 +83,6 @@ export default defineModule({
       required: ['company'],
       search: ['leadNo', 'company', 'contactName', 'phone'],
       filters: { mine: onlyMine('ownerId') },
-      visible: ({ ownerId }, call) => isInScope(call, ownerId),
       show: (row): Lead => ({
         ...row,
         campaignName: db(campaigns).find(row.campaignId)?.name ?? null,
@@ -111,7 +110,7 @@ export default defineModule({
     })
     post<object, LeadConversion>(
       '/crm/lead/:id/convert',
-      (call) => convertLead(call, db(leads).get(call.id), call.body),
+      (call) => convertLead(call, seenBy(call)(leads).get(call.id), call.body),
       {
         perm: 'crm:lead:convert',
       },

@@ -3,8 +3,8 @@ import type { OpportunityStage } from '../../../src/enums.ts'
 import { userName } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
-import { isInScope } from '../../dataScope.ts'
-import { defineModule } from '../../module.ts'
+import { seenBy } from '../../dataScope.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { announce } from '../../signals.ts'
 import { orderRemoved } from '../scm/orderBook.ts'
@@ -74,14 +74,14 @@ export default defineModule({
     }
   },
   routes({ db, get, post, put, resource }) {
-    const [path, table] = ['/crm/opportunity', db(opportunities)]
+    const path = '/crm/opportunity'
+    const own = (call: Call<unknown>) => seenBy(call)(opportunities).get(call.id)
     const needs = (action: string) => ({ perm: `crm:opp:${action}` })
 
     resource<StoredOpportunity, OpportunityRow>(path, opportunities, {
       only: ['list', 'get', 'remove'],
       perms: { read: ['crm:opp:list', 'crm:customer:list', 'crm:contract:list'], write: 'crm:opp:remove' },
       search: ['oppNo', 'name', 'customerName'],
-      visible: ({ ownerId }, call) => isInScope(call, ownerId),
       filters: {
         mine: onlyMine('ownerId'),
         status: (row, status) => (status === 'OPEN' ? isOpen(row) : row.stage === status),
@@ -112,21 +112,21 @@ export default defineModule({
       },
       removed: ({ id }) => removeFollowups(db, isAbout('OPPORTUNITY', id)),
     })
-    get(`${path}/:id/stages`, ({ id }) => table.get(id).stages, needs('list'))
+    get(`${path}/:id/stages`, (call) => own(call).stages, needs('list'))
     post<number, OpportunityInput>(path, (call) => openOpportunity(call, call.body).id, needs('add'))
     put<void, OpportunityInput>(
       `${path}/:id`,
-      (call) => editOpportunity(call, table.get(call.id), call.body),
+      (call) => editOpportunity(call, own(call), call.body),
       needs('edit'),
     )
     put<void, { stage: OpportunityStage; lostReason?: string }>(
       `${path}/:id/stage`,
-      (call) => changeStage(call, table.get(call.id), call.body.stage, call.body.lostReason ?? ''),
+      (call) => changeStage(call, own(call), call.body.stage, call.body.lostReason ?? ''),
       needs('edit'),
     )
     post<number, { warehouseId?: number; deliveryDate?: string }>(
       `${path}/:id/order`,
-      (call) => orderOpportunity(call, table.get(call.id), call.body).id,
+      (call) => orderOpportunity(call, own(call), call.body).id,
       needs('order'),
     )
   },

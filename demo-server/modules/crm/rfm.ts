@@ -4,20 +4,13 @@ import { userName } from '../../access.ts'
 import { day, firstDayOf, period } from '../../clock.ts'
 import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
+import { tradeLines, type TradeLine } from '../bi/tradeLines.ts'
 import { customers } from '../scm/partners.ts'
-import { tradeDocs, TRADES } from '../scm/tradeBook.ts'
 
-/** The deliveries and returns of this month and the eleven before it, in CNY; a return is negative. */
-export function salesOfYear(db: Database) {
+/** What was delivered and taken back in this month and the eleven before it: sales as the reports count them. */
+export function salesOfYear(db: Database): TradeLine[] {
   const since = firstDayOf(period(-11))
-  return db(tradeDocs)
-    .rows.filter(({ kind, bizDate }) => TRADES[kind].orderKind === 'sales' && bizDate >= since)
-    .map(({ kind, partnerId, orderId, bizDate, totalAmount }) => ({
-      customerId: partnerId,
-      orderId,
-      bizDate,
-      amount: TRADES[kind].returns ? -totalAmount : totalAmount,
-    }))
+  return tradeLines(db, 'sales').filter(({ bizDate }) => bizDate >= since)
 }
 
 const SEGMENTS = ['重要', '一般'].flatMap((worth) =>
@@ -27,8 +20,8 @@ const SEGMENTS = ['重要', '一般'].flatMap((worth) =>
 export function rfmOf(db: Database): CrmRfm {
   const sales = salesOfYear(db)
   const buyers = db(customers).rows.flatMap(({ id, code, name, ownerId }) => {
-    const own = sales.filter(({ customerId }) => customerId === id)
-    const bought = own.filter(({ amount }) => amount > 0)
+    const own = sales.filter(({ partnerId }) => partnerId === id)
+    const bought = own.filter(({ isReturn }) => !isReturn)
     if (!bought.length) return []
     const last = Math.max(...bought.map(({ bizDate }) => Date.parse(bizDate)))
     return {
@@ -37,7 +30,7 @@ export function rfmOf(db: Database): CrmRfm {
       name,
       ownerName: userName(db, ownerId) || null,
       recency: Math.max(0, (Date.parse(day()) - last) / 86_400_000),
-      frequency: new Set(bought.map(({ orderId }) => orderId)).size,
+      frequency: new Set(bought.map(({ docId }) => docId)).size,
       monetary: sumOf(own, ({ amount }) => amount),
     }
   })

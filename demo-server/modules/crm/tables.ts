@@ -10,6 +10,7 @@ import type {
   OpportunityStageChange,
 } from '../../../src/api/crm/opportunity.ts'
 import { day } from '../../clock.ts'
+import { ownedBy } from '../../dataScope.ts'
 import { defineSignal } from '../../signals.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
 import { customers } from '../scm/partners.ts'
@@ -48,6 +49,8 @@ export interface StoredLead extends Omit<
 
 export const leads = defineTable<StoredLead>()
 
+ownedBy(leads, ({ ownerId }) => [ownerId])
+
 type Names = 'customerName' | 'contactName' | 'campaignName' | 'ownerName'
 
 export interface StoredOpportunity extends Omit<OpportunityRow, Names> {
@@ -58,6 +61,8 @@ export interface StoredOpportunity extends Omit<OpportunityRow, Names> {
 
 export const opportunities = defineTable<StoredOpportunity>()
 
+ownedBy(opportunities, ({ ownerId }) => [ownerId])
+
 /** Modules whose documents name the opportunity refuse. */
 export const opportunityRemoving = defineSignal<StoredOpportunity>()
 
@@ -67,6 +72,12 @@ export interface StoredFollowup extends Omit<Followup, 'targetName' | 'customerN
 }
 
 export const followups = defineTable<StoredFollowup>()
+
+// All customers are everybody's, and so is what is written about them.
+ownedBy(followups, ({ targetType, targetId }, db) => {
+  if (targetType === 'CUSTOMER') return []
+  return [(targetType === 'LEAD' ? db(leads) : db(opportunities)).find(targetId)?.ownerId]
+})
 
 export const contacts = defineTable<CrmContact>((db) =>
   db(customers).rows.map(({ id, code, contact, phone }) => ({

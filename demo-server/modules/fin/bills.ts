@@ -6,6 +6,7 @@ import { eachOf, expectDate, NotFound, Refusal } from '../../answers.ts'
 import {
   bills,
   cancelBill,
+  isOverdue,
   lacksVoucher,
   makeBillVoucher,
   openAmount,
@@ -42,17 +43,17 @@ export default defineModule({
       if (own) unsettleBills(by, [own])
     }),
   ],
-  dashboard({ db, can, hasRole, say }) {
-    const balance = (key: 'receivable' | 'payable', kind: ArApKind, label: string): DashboardFigure => {
-      const value = sumOf(ofKind(db, kind), openAmount)
+  dashboard({ db, can, say }) {
+    const balance = (key: 'receivable' | 'payable', kind: ArApKind, label: string): DashboardFigure[] => {
       const page = kind.toLowerCase()
-      const link = can(`fin:${page}:list`) ? `/fin/${page}` : undefined
-      return { key, label, value, previous: null, kind: 'MONEY', link }
+      if (!can(`fin:${page}:list`)) return []
+      const value = sumOf(ofKind(db, kind), openAmount)
+      return [{ key, label, value, previous: null, kind: 'MONEY', link: `/fin/${page}` }]
     }
     const overdue = (name: BillKind, kind: ArApKind, title: string) => ({
       module: say('财务', 'Finance'),
       title,
-      count: can(`fin:${name}:list`) ? ofKind(db, kind).filter(isOverdue).length : 0,
+      count: can(`fin:${name}:list`) ? ofKind(db, kind).filter((bill) => isOverdue(bill)).length : 0,
       level: 'warning' as const,
       link: `/fin/${name}?overdue=true`,
     })
@@ -67,11 +68,9 @@ export default defineModule({
     })
     return {
       figures: [
-        hasRole('gm', 'accountant', 'sales')
-          ? balance('receivable', 'AR', say('应收余额', 'Receivables'))
-          : [],
-        hasRole('gm', 'accountant', 'purchaser') ? balance('payable', 'AP', say('应付余额', 'Payables')) : [],
-      ].flat(),
+        ...balance('receivable', 'AR', say('应收余额', 'Receivables')),
+        ...balance('payable', 'AP', say('应付余额', 'Payables')),
+      ],
       todos: [
         overdue('ar', 'AR', say('逾期的应收单', 'Overdue receivables')),
         overdue('ap', 'AP', say('逾期的应付单', 'Overdue payables')),
@@ -91,8 +90,6 @@ export const hasKeyword = (
 ): boolean => texts.some((text) => (text ?? '').toLowerCase().includes(keyword.trim().toLowerCase()))
 
 const ofKind = (db: Database, kind: ArApKind) => db(bills).rows.filter((bill) => bill.kind === kind)
-
-const isOverdue = ({ status, dueDate }: StoredBill) => status !== 'SETTLED' && dueDate < day()
 
 function serveKind({ db, get, post, del }: Api, name: BillKind, kind: ArApKind): void {
   const path = `/fin/bill/${name}`

@@ -3,15 +3,12 @@ import { bills, openAmount, partnerOf } from '../../books/bills.ts'
 import { addDays, day, monthDay } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
-import { announce, defineSignal } from '../../signals.ts'
 import { defineTable } from '../../state.ts'
+import { expenseClaims, loanOffsetOf } from './expenses/claimBook.ts'
 import { notes } from './notes.ts'
 import { balanceAfter, entriesOn, moneyAccountIds, treasuryMenu } from './treasury.ts'
 
 const perms = { read: 'fin:fundPlan:list', write: 'fin:fundPlan:edit' }
-
-/** Listeners add the money that their documents will move. */
-export const flowsAsked = defineSignal<FundPlanEntry[]>()
 
 const planItems = defineTable<FundPlanItem>(() => [
   ...[1, 2, 3].map((month) => ({
@@ -75,7 +72,11 @@ function flows(call: Call): FundPlanEntry[] {
     if (planDate >= day())
       entries.push({ dueDate: planDate, direction, source: 'PLAN', partnerName: description, amount })
   }
-  announce(call, flowsAsked, entries)
+  for (const claim of db(expenseClaims).rows.filter(({ status }) => status === 'APPROVED')) {
+    const { claimDate: dueDate, claimNo: refNo, userName: partnerName } = claim
+    const amount = round2(claim.amount - loanOffsetOf(db, claim))
+    if (amount) entries.push({ dueDate, direction: 'OUT', source: 'CLAIM', refNo, partnerName, amount })
+  }
   return entries.toSorted((a, b) => a.dueDate.localeCompare(b.dueDate))
 }
 

@@ -35,7 +35,7 @@ const STEP_PERMS: Record<VoucherStep, string> = {
 }
 
 /** Their vouchers go only when the document itself is taken back. */
-const BOUND_SOURCES = new Set(['EXPENSE', 'NOTE', 'TRANSFER'])
+const BOUND_SOURCES = new Set(['NOTE', 'TRANSFER'])
 
 export default defineModule({
   name: 'fin',

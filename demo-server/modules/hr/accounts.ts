@@ -2,6 +2,7 @@
 import type { AccountPayload, Employee, UserAccount } from '../../../src/api/hr/employee.ts'
 import { ADMIN_ROLE, roles, rolesOf, signOut, users, type User } from '../../access.ts'
 import { Forbidden, NotFound, Refusal } from '../../answers.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { setPassword } from '../../passwords.ts'
 import type { Database } from '../../state.ts'
@@ -70,7 +71,7 @@ export default defineModule({
   name: 'hr',
 
   routes({ db, get, put }) {
-    const accountOf = (call: Caller & { id: number }) => staffAccount(call, db(employees).get(call.id).userId)
+    const accountOf = (call: Caller & { id: number }) => staffAccount(call, seenBy(call)(employees).get(call.id).userId)
 
     get<Employee | null>(
       '/hr/employee/by-user/:id',
@@ -83,7 +84,7 @@ export default defineModule({
     put<void, AccountPayload>(
       '/hr/employee/:id/account',
       (call) => {
-        const employee = db(employees).get(call.id)
+        const employee = seenBy(call)(employees).get(call.id)
         const account = employee.userId ? accountOf(call) : openAccount(call, employee, call.body.password)
         assignRoles(call, account, call.body.roleIds)
       },

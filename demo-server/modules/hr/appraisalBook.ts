@@ -2,9 +2,10 @@ import type { Appraisal, AppraisalScore, PerfPlan, ScoresPayload } from '../../.
 import type { AppraisalStatus, PerfStatus } from '../../../src/enums.ts'
 import { depts, userName, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
+import { isWithinDept } from '../../dataScope.ts'
 import { sumOf } from '../../money.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
-import { activeEmployees, employeeNames, employees, isWithinDept } from './staff.ts'
+import { activeEmployees, employeeNames, employees } from './staff.ts'
 
 export type StoredPlan = Required<Omit<PerfPlan, 'doneCount' | 'total'>>
 

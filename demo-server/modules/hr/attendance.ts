@@ -6,7 +6,7 @@ import type {
 import type { PunchLog } from '../../../src/api/hr/clock.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { addDays, day, isDate } from '../../clock.ts'
-import { isEmployeeInScope } from '../../dataScope.ts'
+import { isWithinDept, seenBy } from '../../dataScope.ts'
 import { booksBegin } from '../../history.ts'
 import { defineModule, type BizRule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
@@ -21,7 +21,7 @@ import {
   readPeriod,
   scheduleOf,
 } from './schedule.ts'
-import { employeeNames, employeeRemoving, employees, isEmployedOn, isWithinDept } from './staff.ts'
+import { employeeNames, employeeRemoving, employees, isEmployedOn } from './staff.ts'
 import { entryOf, leaves, punchLogs, readRecordId, writeEntry } from './timeBook.ts'
 
 const overtimeRate = (key: string, label: BizRule['label'], defaultValue: string): BizRule => ({
@@ -38,11 +38,10 @@ const overtimeRate = (key: string, label: BizRule['label'], defaultValue: string
 function employeesAsked(call: Call) {
   const { db, query } = call
   const keyword = query.keyword?.trim().toLowerCase() ?? ''
-  return db(employees).rows.filter(
-    ({ id, empNo, name, deptId }) =>
+  return seenBy(call)(employees).rows.filter(
+    ({ empNo, name, deptId }) =>
       `${empNo} ${name}`.toLowerCase().includes(keyword) &&
-      (!query.deptId || isWithinDept(db, deptId, Number(query.deptId))) &&
-      isEmployeeInScope(call, id),
+      (!query.deptId || isWithinDept(db, deptId, Number(query.deptId))),
   )
 }
 

@@ -2,6 +2,7 @@ import type { EmployeeChange, EmployeeChangeRequest } from '../../../src/api/hr/
 import { depts, users, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { isDate } from '../../clock.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { announce } from '../../signals.ts'
 import { approver, choose, flow, otherwise, role, rule, when } from '../workflow/design.ts'
@@ -98,7 +99,7 @@ function carryOut(by: Actor, change: StoredChange, request: EmployeeChangeReques
 
 function submit(call: Call<EmployeeChangeRequest>): boolean {
   const { db, user, body: request } = call
-  const employee = db(employees).get(call.id)
+  const employee = seenBy(call)(employees).get(call.id)
   check(call, employee)
   const { type, changeDate, reason } = request
   const change = db(employeeChanges).insert({
@@ -158,12 +159,12 @@ export default defineModule({
     },
   ],
 
-  routes({ db, get, post }) {
+  routes({ get, post }) {
     get<EmployeeChange[]>(
       '/hr/employee/:id/changes',
-      ({ id }) =>
-        db(employeeChanges)
-          .rows.filter(({ employeeId }) => employeeId === id)
+      (call) =>
+        seenBy(call)(employeeChanges)
+          .rows.filter(({ employeeId }) => employeeId === call.id)
           .toSorted((a, b) => b.changeDate.localeCompare(a.changeDate) || b.id - a.id),
       { perm: 'hr:employee:list' },
     )

@@ -9,7 +9,7 @@ import { users } from '../../access.ts'
 import { Refusal, type Text } from '../../answers.ts'
 import { logChanges } from '../../changeLog.ts'
 import { day } from '../../clock.ts'
-import { isEmployeeInScope } from '../../dataScope.ts'
+import { isWithinDept, seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { announce } from '../../signals.ts'
 import { atomically } from '../../state.ts'
@@ -21,7 +21,6 @@ import {
   employeeChanges,
   employeeRemoving,
   employees,
-  isWithinDept,
   shiftAssigned,
   showEmployee,
   type StoredEmployee,
@@ -57,7 +56,7 @@ function onboard(call: Call<EmployeePayload>): number {
 
 function edit(call: Call<EmployeePayload>): void {
   const { db, body, user } = call
-  const employee = db(employees).get(call.id)
+  const employee = seenBy(call)(employees).get(call.id)
   const before = { ...employee }
   for (const field of Object.keys(EDITABLE) as (keyof typeof EDITABLE)[])
     Object.assign(employee, { [field]: body[field] ?? null })
@@ -150,7 +149,6 @@ export default defineModule({
         status: ({ status }, wanted) => (wanted === 'CURRENT' ? status !== 'LEFT' : status === wanted),
         deptId: ({ deptId }, wanted) => isWithinDept(db, deptId, Number(wanted)),
       },
-      visible: ({ id }, call) => isEmployeeInScope(call, id),
       show: (row: StoredEmployee): Employee => showEmployee(db, row),
       detail: ({ shiftId }) => ({ shiftName: db(shifts).find(shiftId)?.name ?? null }),
       removing: prepareRemoval,
@@ -165,8 +163,8 @@ export default defineModule({
       '/hr/employee/stats',
       (call) => {
         const month = day().slice(0, 7)
-        const shown = db(employees).rows.filter(({ id }) => isEmployeeInScope(call, id))
-        const count = (test: (employee: StoredEmployee) => unknown) => shown.filter(test).length
+        const { rows } = seenBy(call)(employees)
+        const count = (test: (employee: StoredEmployee) => unknown) => rows.filter(test).length
         return {
           active: count(({ status }) => status !== 'LEFT'),
           probation: count(({ status }) => status === 'PROBATION'),
@@ -182,14 +180,12 @@ export default defineModule({
       const keyword = query.keyword?.trim().toLowerCase() ?? ''
       const ids = query.ids?.split(',').map(Number)
       const hasLeft = ({ status }: StoredEmployee) => status === 'LEFT'
-      return db(employees)
+      return seenBy(call)(employees)
         .rows.toSorted((a, b) => Number(hasLeft(a)) - Number(hasLeft(b)))
         .filter(({ empNo, name }) => `${empNo} ${name}`.toLowerCase().includes(keyword))
         .filter(
           ({ id, deptId }) =>
-            (!ids || ids.includes(id)) &&
-            (!query.deptId || deptId === Number(query.deptId)) &&
-            isEmployeeInScope(call, id),
+            (!ids || ids.includes(id)) && (!query.deptId || deptId === Number(query.deptId)),
         )
         .slice(0, 50)
         .map((employee) => ({

@@ -6,7 +6,7 @@ import { setPassword, setInitialPassword } from '../../passwords.ts'
 import { announce } from '../../signals.ts'
 import type { Database } from '../../state.ts'
 import { PLATFORM_TENANT } from '../../tenants.ts'
-import { employeeChanges, employeeHired, employees, placeOf, type StoredEmployee } from './staff.ts'
+import { employeeChanges, employees, placeOf, type StoredEmployee } from './staff.ts'
 
 const BLANK: Omit<EmployeeFields, 'empNo' | 'name' | 'phone' | 'deptId' | 'entryDate'> = {
   gender: null,
@@ -83,7 +83,6 @@ export function hireEmployee(
     toDeptName,
     toPositionName,
   })
-  announce(by, employeeHired, employee)
   return employee
 }
 

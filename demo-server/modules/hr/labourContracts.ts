@@ -2,13 +2,13 @@ import type { LabourContract, LabourContractPayload } from '../../../src/api/hr/
 import { rolesOf, users } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { addDays, addMonths, day, isDate } from '../../clock.ts'
-import { isEmployeeInScope } from '../../dataScope.ts'
+import { limitSight, seenBy } from '../../dataScope.ts'
 import { notify } from '../../messages.ts'
-import { defineModule } from '../../module.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { staffGroup } from './menuGroups.ts'
-import { employeeLeft, employeeNames, employeeRemoving, employees, type StoredEmployee } from './staff.ts'
+import { employeeLeft, employeeNames, employeeRemoving, employees, ofEmployee, type StoredEmployee } from './staff.ts'
 
 type Stored = Omit<LabourContract, 'employeeName' | 'empNo' | 'deptName' | 'empStatus' | 'daysLeft'>
 
@@ -21,6 +21,8 @@ export const labourContracts = defineTable<Stored>((db) =>
     .toSorted((a, b) => a.startDate.localeCompare(b.startDate))
     .map((contract) => ({ ...contract, contractNo: nextNo(db, 'hr_contract', contract.signDate) })),
 )
+
+limitSight(labourContracts, ofEmployee)
 
 /** Two terms of three years, then one without an end. */
 function contractsSinceEntry({ id: employeeId, entryDate }: StoredEmployee) {
@@ -141,12 +143,10 @@ export default defineModule({
   ],
 
   dashboard(call) {
-    const { db, can, say } = call
+    const { can, say } = call
     const count =
       can('hr:contract:list') &&
-      db(labourContracts).rows.filter(
-        (row) => endsWithin(row, EXPIRING_DAYS) && isEmployeeInScope(call, row.employeeId),
-      ).length
+      seenBy(call)(labourContracts).rows.filter((row) => endsWithin(row, EXPIRING_DAYS)).length
     const title = say('劳动合同即将到期', 'Labor contracts about to expire')
     return {
       todos: count
@@ -156,14 +156,13 @@ export default defineModule({
   },
 
   routes({ db, resource, post, put }) {
-    const table = db(labourContracts)
+    const contractOf = (call: Call<unknown>) => seenBy(call)(labourContracts).get(call.id)
     const writing = { perm: 'hr:contract:edit' }
 
     resource('/hr/contract', labourContracts, {
       only: ['list', 'get', 'remove'],
       perms: { read: ['hr:contract:list', 'hr:employee:list'], write: writing.perm },
       search: ['contractNo', 'empNo', 'employeeName'],
-      visible: ({ employeeId }, call) => isEmployeeInScope(call, employeeId),
       filters: { expireDays: (row, days) => endsWithin(row, Number(days)) },
       show: (row: Stored): LabourContract => ({
         ...row,
@@ -175,24 +174,25 @@ export default defineModule({
     post<number, LabourContractPayload>('/hr/contract', ({ body }) => sign(db, body), writing)
     put<void, LabourContractPayload>(
       '/hr/contract/:id',
-      ({ id, body }) => void Object.assign(expectStatus(table.get(id), 'ACTIVE'), readTerms(body)),
+      (call) => void Object.assign(expectStatus(contractOf(call), 'ACTIVE'), readTerms(call.body)),
       writing,
     )
     post<number, LabourContractPayload>(
       '/hr/contract/:id/renew',
-      ({ id, body }) => {
-        const old = expectStatus(table.get(id), 'ACTIVE', 'EXPIRED')
+      (call) => {
+        const old = expectStatus(contractOf(call), 'ACTIVE', 'EXPIRED')
         old.status = 'RENEWED'
-        return sign(db, { ...body, employeeId: old.employeeId })
+        return sign(db, { ...call.body, employeeId: old.employeeId })
       },
       writing,
     )
     post(
       '/hr/contract/:id/terminate',
-      ({ id, query: { date, reason } }) => {
+      (call) => {
+        const { date, reason } = call.query
         if (!isDate(date) || !reason?.trim())
           throw new Refusal('请填写终止日期和原因', 'Enter the date and the reason')
-        terminate(expectStatus(table.get(id), 'ACTIVE'), date, reason)
+        terminate(expectStatus(contractOf(call), 'ACTIVE'), date, reason)
       },
       writing,
     )

@@ -2,7 +2,7 @@ import type { LeaveApplication, LeaveDecision, LeavePayload, LeaveRules } from '
 import type { Actor } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
 import { addDays, day, isDate, now } from '../../clock.ts'
-import { isEmployeeInScope } from '../../dataScope.ts'
+import { seenBy } from '../../dataScope.ts'
 import { notify } from '../../messages.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
@@ -201,10 +201,9 @@ export default defineModule({
   },
 
   dashboard(call) {
-    const { db, can, say } = call
-    const count = db(leaves).rows.filter(
-      (each) =>
-        each.status === 'APPROVING' && !each.flowInstanceId && isEmployeeInScope(call, each.employeeId),
+    const { can, say } = call
+    const count = seenBy(call)(leaves).rows.filter(
+      ({ status, flowInstanceId }) => status === 'APPROVING' && !flowInstanceId,
     ).length
     if (!count || !can('hr:leave:approve')) return {}
     const title = say('请假加班待审批', 'Leave and overtime to decide')
@@ -219,7 +218,6 @@ export default defineModule({
     resource<StoredLeave, LeaveApplication>('/hr/leave', leaves, {
       only: ['list'],
       perms: 'hr:leave',
-      visible: ({ employeeId }, call) => isEmployeeInScope(call, employeeId),
       show: (leave) => showLeave(db, leave),
       search: ['leaveNo', 'empNo', 'employeeName'],
       date: 'startTime',
@@ -227,7 +225,7 @@ export default defineModule({
     post<void, LeaveDecision>(
       '/hr/leave/:id/approve',
       (call) => {
-        const leave = db(leaves).get(call.id)
+        const leave = seenBy(call)(leaves).get(call.id)
         Object.assign(leave, decisionOf(decideDirectly(call, leave, leave.leaveNo, call.body)))
       },
       { perm: 'hr:leave:approve' },

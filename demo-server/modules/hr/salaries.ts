@@ -6,7 +6,7 @@ import type {
 } from '../../../src/api/hr/salary.ts'
 import type { TaxDeduction } from '../../../src/api/hr/taxDeduction.ts'
 import { Refusal } from '../../answers.ts'
-import { isEmployeeInScope } from '../../dataScope.ts'
+import { isWithinDept, seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { toPage } from '../../resource.ts'
 import type { Database } from '../../state.ts'
@@ -27,7 +27,6 @@ import {
   employeeNames,
   employeeRemoving,
   employees,
-  isWithinDept,
   salaryAsked,
   salaryChanged,
 } from './staff.ts'
@@ -93,18 +92,17 @@ export default defineModule({
       (call) => {
         const { query } = call
         const { keyword = '', deptId, missing } = query
-        const rows = activeEmployees(db)
+        const rows = activeEmployees(seenBy(call))
           .filter(({ empNo, name }) =>
             `${empNo} ${name}`.toLowerCase().includes(keyword.trim().toLowerCase()),
           )
           .filter((employee) => !deptId || isWithinDept(db, employee.deptId, Number(deptId)))
-          .filter(({ id }) => isEmployeeInScope(call, id))
           .map(({ id }) => showProfile(db, id))
         return toPage(missing === 'true' ? rows.filter(({ id }) => !id) : rows, query)
       },
       reading,
     )
-    get<SalaryHistoryEntry[]>('/hr/salary/:id/history', ({ id }) => salaryHistory(db, id), reading)
+    get<SalaryHistoryEntry[]>('/hr/salary/:id/history', (call) => salaryHistory(db, seenBy(call)(employees).get(call.id).id), reading)
     get<SalaryRules>(
       '/hr/salary/rules',
       () => {
@@ -115,9 +113,10 @@ export default defineModule({
     )
     put<void, SalaryPayload>(
       '/hr/salary/:id',
-      ({ id: employeeId, body }) => {
+      (call) => {
+        const { id: employeeId } = seenBy(call)(employees).get(call.id)
         const fromSalary = currentSalary(db, employeeId)?.baseSalary
-        const { baseSalary: toSalary, effectiveDate: changeDate } = setSalary(db, employeeId, body)
+        const { baseSalary: toSalary, effectiveDate: changeDate } = setSalary(db, employeeId, call.body)
         if (fromSalary === undefined || fromSalary === toSalary) return
         db(employeeChanges).insert({
           employeeId,
@@ -162,7 +161,6 @@ export default defineModule({
         startPeriod: ['开始月份', 'The first month'],
       },
       required: ['employeeId', 'type', 'monthlyAmount', 'startPeriod'],
-      visible: ({ employeeId }, call) => isEmployeeInScope(call, employeeId),
       search: ['empNo', 'employeeName'],
       show: (row) => ({ ...row, ...employeeNames(db, row.employeeId) }),
       check(values, old) {

@@ -4,8 +4,9 @@ import type { SocialScheme } from '../../../src/api/hr/socialScheme.ts'
 import type { TaxDeductionPayload } from '../../../src/api/hr/taxDeduction.ts'
 import { Refusal } from '../../answers.ts'
 import { day, isDate, monthDay, period } from '../../clock.ts'
+import { limitSight } from '../../dataScope.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
-import { employees, positions } from './staff.ts'
+import { employees, ofEmployee, positions } from './staff.ts'
 
 export interface SalaryVersion extends Row, SalaryTerms {
   employeeId: number
@@ -109,6 +110,8 @@ export const taxDeductions = defineTable<StoredDeduction>(() =>
     return { employeeId, type, monthlyAmount, startPeriod: period(-14), endPeriod, remark }
   }),
 )
+
+limitSight(taxDeductions, ofEmployee)
 
 /** The newest first. */
 export const salaryHistory = (db: Database, employeeId: number): SalaryVersion[] =>

@@ -1,8 +1,9 @@
 // The company's employees and their positions, which every part of HR refers to.
 import type { Employee, EmployeeChange, EmployeeFields } from '../../../src/api/hr/employee.ts'
 import type { Position } from '../../../src/api/hr/position.ts'
-import { depts, showUser, users } from '../../access.ts'
+import { depts, showUser, users, type Actor } from '../../access.ts'
 import { monthDay } from '../../clock.ts'
+import { coversDept, limitSight } from '../../dataScope.ts'
 import { people } from '../../people.ts'
 import { defineSignal } from '../../signals.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
@@ -21,7 +22,6 @@ export interface StoredChange extends EmployeeChange {
   flowInstanceId?: number
 }
 
-export const employeeHired = defineSignal<StoredEmployee>()
 export const employeeLeft = defineSignal<StoredEmployee>()
 /** Whoever keeps records of the employee refuses here, or removes them. */
 export const employeeRemoving = defineSignal<StoredEmployee>()
@@ -127,6 +127,20 @@ export const employees = defineTable<StoredEmployee>(() =>
   }),
 )
 
+/** Everybody sees what is kept about them, whatever their data scope. */
+const isInSight =
+  (by: Actor) =>
+  ({ userId, deptId }: StoredEmployee): boolean =>
+    userId === by.user.id || coversDept(by, deptId)
+
+limitSight(employees, isInSight)
+
+/** For the tables of what is kept about employees. */
+export const ofEmployee =
+  (by: Actor) =>
+  ({ employeeId }: { employeeId: number }): boolean =>
+    isInSight(by)(by.db(employees).get(employeeId))
+
 export const employeeChanges = defineTable<StoredChange>((db) =>
   db(employees).rows.flatMap((employee) => {
     const { id: employeeId, entryDate, regularDate, status } = employee
@@ -138,6 +152,8 @@ export const employeeChanges = defineTable<StoredChange>((db) =>
     ]
   }),
 )
+
+limitSight(employeeChanges, ofEmployee)
 
 export const placeOf = (db: Database, place: { deptId?: number | null; positionId?: number | null }) => ({
   deptName: db(depts).find(place.deptId)?.name ?? '',
@@ -158,12 +174,6 @@ export function employeeNames(db: Database, employeeId: number) {
   const employee = db(employees).get(employeeId)
   const { name: employeeName, empNo, deptId, status: empStatus } = employee
   return { employeeName, empNo, deptId, empStatus, ...placeOf(db, employee) }
-}
-
-/** Whether a department is the other one or lies below it. */
-export function isWithinDept(db: Database, deptId: number | null, topId: number): boolean {
-  const dept = db(depts).find(deptId)
-  return dept !== undefined && (dept.id === topId || isWithinDept(db, dept.parentId, topId))
 }
 
 export function showEmployee(db: Database, employee: StoredEmployee): Employee {

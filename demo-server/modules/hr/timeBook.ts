@@ -3,10 +3,11 @@ import type { DayAttendance } from '../../../src/api/hr/attendance.ts'
 import type { PunchLog } from '../../../src/api/hr/clock.ts'
 import type { LeaveApplication } from '../../../src/api/hr/leave.ts'
 import { addDays, day } from '../../clock.ts'
+import { limitSight } from '../../dataScope.ts'
 import { booksBegin } from '../../history.ts'
 import { defineState, defineTable, type Database } from '../../state.ts'
 import { usualHolidays, weekdayOf } from './shifts.ts'
-import { employees } from './staff.ts'
+import { employees, ofEmployee } from './staff.ts'
 
 export type Entry = Pick<DayAttendance, 'checkIn' | 'checkOut' | 'source' | 'remark'>
 
@@ -85,6 +86,8 @@ export const leaves = defineTable<StoredLeave>((db) =>
     createTime: `${addDays(date, -1)} 10:05:00`,
   })),
 )
+
+limitSight(leaves, ofEmployee)
 
 function pastEntry(db: Database, employeeId: number, date: string, id: number): Entry | null {
   const { workdays, daysOff, entryDates } = db(past)

@@ -9,6 +9,7 @@ import type { Database } from '../../state.ts'
 import { openQty, orders, placeOrder } from '../scm/orderBook.ts'
 import { supplierPrices } from '../scm/prices.ts'
 import { materials } from '../wms/catalogue.ts'
+import { transitQty } from '../wms/docBook.ts'
 import { warehouses } from '../wms/places.ts'
 import { planOf } from './materials.ts'
 import { draftWorkOrder, openWorkOrders } from './workOrderBook.ts'
@@ -30,7 +31,9 @@ export function onOrderQty(db: Database, materialId: number): number {
     .flatMap(({ items }) => items.filter((line) => line.materialId === materialId))
   const made = openWorkOrders(db).filter((order) => order.materialId === materialId)
   return round4(
-    sumOf(bought, openQty) + sumOf(made, ({ qty, finishedQty }) => Math.max(0, qty - finishedQty)),
+    sumOf(bought, openQty) +
+      sumOf(made, ({ qty, finishedQty }) => Math.max(0, qty - finishedQty)) +
+      transitQty(db, materialId),
   )
 }
 

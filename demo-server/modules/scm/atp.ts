@@ -8,6 +8,7 @@ import { defineModule } from '../../module.ts'
 import { round4, sumOf } from '../../money.ts'
 import { announce, defineSignal } from '../../signals.ts'
 import type { Database } from '../../state.ts'
+import { transfersUnderWay } from '../wms/docBook.ts'
 import { warehouses } from '../wms/places.ts'
 import { isUnderWay, openQty, orders } from './orderBook.ts'
 import { reservedLines } from './orderReservations.ts'
@@ -33,7 +34,11 @@ export function availableToPromise(by: Actor, question: Question, wanted = 0): A
   const reserved = sumOf(db(reservations).rows.filter(counts), ({ qty }) => qty)
   const free = round4(available - reserved)
 
-  const expected = [...openLines(db, 'purchase', question), ...openLines(db, 'sales', question)]
+  const expected: Expected[] = [
+    ...openLines(db, 'purchase', question),
+    ...openLines(db, 'sales', question),
+    ...transfersUnderWay(db, materialId, warehouseId).map((line) => ({ ...line, type: 'TR' })),
+  ]
   announce(by, atpAsked, { ...question, lines: expected })
   const today = day()
   const dueOn = ({ date }: Expected) => (date < today ? today : date)

@@ -2,7 +2,7 @@ import type { BackorderLine } from '../../../src/api/scm/planning.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import type { Actor } from '../../access.ts'
 import { day } from '../../clock.ts'
-import { isInScope } from '../../dataScope.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
@@ -11,10 +11,7 @@ import { isUnderWay, openQty, orders } from './orderBook.ts'
 import { reservedLines } from './orderReservations.ts'
 import { lineMaterial } from './promotions.ts'
 
-const openOrders = (by: Actor, kind: OrderKind) =>
-  by
-    .db(orders[kind])
-    .rows.filter((order) => isUnderWay(order) && isInScope(by, order.salesmanId, order.createBy))
+const openOrders = (by: Actor, kind: OrderKind) => seenBy(by)(orders[kind]).rows.filter(isUnderWay)
 
 /** What is due first comes first. */
 function openLines(by: Actor, kind: OrderKind): BackorderLine[] {

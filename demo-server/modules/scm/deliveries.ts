@@ -7,6 +7,7 @@ import type {
   DeliveryRow,
 } from '../../../src/api/scm/delivery.ts'
 import { NotFound, Refusal } from '../../answers.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
@@ -64,9 +65,9 @@ export default defineModule({
   routes({ db, get, post, put, del, resource }) {
     const may = (action: string) => ({ perm: `scm:delivery:${action}` })
     const read = ['scm:delivery:list', 'scm:delivery:pick']
-    const noticeOf = ({ id }: Pick<Call, 'id'>) => db(deliveries).get(id)
+    const noticeOf = (call: Call<unknown>) => seenBy(call)(deliveries).get(call.id)
 
-    function boxOf(call: Pick<Call, 'id' | 'params'>) {
+    function boxOf(call: Call<unknown>) {
       const box = noticeOf(call).boxes.find(({ id }) => id === Number(call.params.boxId))
       if (!box) throw new NotFound()
       return box
@@ -113,12 +114,13 @@ export default defineModule({
     )
   },
 
-  dashboard({ db, can, say }) {
+  dashboard(call) {
+    const { can, say } = call
     const mayPick = can('scm:delivery:list') && can('scm:delivery:pick')
     const waiting = (status: string, title: string) => ({
       module: say('采购与销售', 'Purchasing & Sales'),
       title,
-      count: mayPick ? openNotices(db).filter((row) => row.status === status).length : 0,
+      count: mayPick ? openNotices(seenBy(call)).filter((row) => row.status === status).length : 0,
       level: 'normal' as const,
       link: `/scm/delivery?status=${status}`,
     })

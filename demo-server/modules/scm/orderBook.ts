@@ -8,6 +8,7 @@ import { Refusal } from '../../answers.ts'
 import { raiseBill } from '../../books/bills.ts'
 import { releaseReservations } from '../../books/reservations.ts'
 import { day, isDate, now } from '../../clock.ts'
+import { ownedBy } from '../../dataScope.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { announce, defineSignal } from '../../signals.ts'
@@ -19,6 +20,7 @@ import { instances, terminate, withdraw } from '../workflow/engine.ts'
 import { listed, startApproval } from '../workflow/start.ts'
 import {
   executedQty,
+  expectOn,
   includedTax,
   lineText,
   newLine,
@@ -46,6 +48,12 @@ export interface StoredOrder extends Omit<OrderRow, Derived> {
 }
 
 export const orders = { purchase: defineTable<StoredOrder>(), sales: defineTable<StoredOrder>() }
+
+/** They answer for what is delivered of it, too. */
+export const ownersOf = (order?: StoredOrder) => [order?.salesmanId, order?.createBy]
+
+ownedBy(orders.purchase, ownersOf)
+ownedBy(orders.sales, ownersOf)
 
 export interface OrderNews {
   kind: OrderKind
@@ -131,10 +139,21 @@ export interface OrderInput
   promotions?: 'all' | 'none'
 }
 
+type Deal = Pick<StoredOrder, 'partnerId'> & { items: Pick<StoredLine, 'materialId'>[] }
+
+/** The partner and the goods; `before` is what a draft has had already. */
+export function expectPartiesOn(db: Database, kind: OrderKind, deal: Deal, before?: Deal): void {
+  const { name, status } = partnerOfOrder(db, kind, deal.partnerId)
+  if (status !== 1 && deal.partnerId !== before?.partnerId)
+    throw new Refusal(`「${name}」已停用`, `"${name}" is disabled`)
+  expectOn(db, deal.items, before?.items)
+}
+
 /** Makes a draft. */
 export function placeOrder(by: Actor, kind: OrderKind, input: OrderInput): StoredOrder {
   const { db } = by
   const terms = termsOf(db, kind, input)
+  expectPartiesOn(db, kind, terms)
   const owner = kind === 'sales' ? (db(customers).get(input.partnerId).ownerId ?? by.user.id) : null
   const order = db(orders[kind]).insert({
     ...terms,
@@ -157,7 +176,9 @@ export function placeOrder(by: Actor, kind: OrderKind, input: OrderInput): Store
 
 export function editOrder(by: Actor, kind: OrderKind, order: StoredOrder, input: OrderInput): void {
   expect(order, ['DRAFT'], '只有草稿可以修改', 'Only a draft can be edited')
-  Object.assign(order, termsOf(by.db, kind, { ...input, source: order.source }))
+  const terms = termsOf(by.db, kind, { ...input, source: order.source })
+  expectPartiesOn(by.db, kind, terms, order)
+  Object.assign(order, terms)
   announce(by, orderSaved, { kind, order })
 }
 
@@ -170,6 +191,7 @@ export function removeOrder(by: Actor, kind: OrderKind, order: StoredOrder): voi
 /** Answers whether it went to approval; else it is approved. */
 export function submitOrder(by: Actor, kind: OrderKind, order: StoredOrder): boolean {
   expect(order, ['DRAFT'], '只有草稿可以审核', 'Only a draft can be approved')
+  expectPartiesOn(by.db, kind, order)
   const isSent = startApproval(by.db, {
     kind: `scm_${kind}`,
     record: order,
@@ -359,8 +381,7 @@ function termsOf(db: Database, kind: OrderKind, input: OrderInput) {
 
 function headOf(db: Database, kind: OrderKind, input: OrderInput) {
   const { partnerId, orderDate = day(), deliveryDate = null, warehouseId = null } = input
-  const { name, status } = partnerOfOrder(db, kind, partnerId)
-  if (status !== 1) throw new Refusal(`「${name}」已停用`, `"${name}" is disabled`)
+  const { name } = partnerOfOrder(db, kind, partnerId)
   if (!isDate(orderDate) || (deliveryDate && !isDate(deliveryDate))) {
     throw new Refusal('订单日期或交货日期无效', 'The order date or the delivery date is not valid')
   }

@@ -3,7 +3,8 @@ import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import { actor, madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
-import { defineModule } from '../../module.ts'
+import { seenBy } from '../../dataScope.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
@@ -170,12 +171,13 @@ export default defineModule({
 
   routes({ db, get, post }) {
     for (const kind of ['purchase', 'sales'] as const) {
-      get<OrderChange[]>(`/scm/${kind}/order/:id/changes`, ({ id }) => changesOf(db, kind, id).toReversed(), {
+      const orderOf = (call: Call<unknown>) => seenBy(call)(orders[kind]).get(call.id)
+      get<OrderChange[]>(`/scm/${kind}/order/:id/changes`, (call) => changesOf(db, kind, orderOf(call).id).toReversed(), {
         perm: `scm:${kind}:list`,
       })
       post<number, OrderChangePayload>(
         `/scm/${kind}/order/:id/change`,
-        (call) => changeOrder(call, kind, db(orders[kind]).get(call.id), call.body).id,
+        (call) => changeOrder(call, kind, orderOf(call), call.body).id,
         { perm: `scm:${kind}:change` },
       )
     }

@@ -51,10 +51,21 @@ export const grossPrice = ({ amount, discountShare, qty, price, origPrice }: Sto
 export const includedTax = (amount: number, taxRate: number): number =>
   round2((amount * taxRate) / (100 + taxRate))
 
+type OfMaterial = Pick<StoredLine, 'materialId'>
+
+/** What is new must be on; a draft keeps what it had before that was switched off, until somebody submits it. */
+export function expectOn(db: Database, lines: OfMaterial[], before: OfMaterial[] = []): void {
+  for (const { materialId } of lines) {
+    const { code, name, status } = db(materials).get(materialId)
+    if (status !== 1 && !before.some((line) => line.materialId === materialId))
+      throw new Refusal(`物料 ${code} ${name} 已停用`, `${code} ${name} is disabled`)
+  }
+}
+
 export function newLine(db: Database, input: LineInput & { price: number }): StoredLine {
   const { materialId, qty, price, taxRate = 13, deliveryDate = null } = input
-  const { code, status, isTemplate, units } = db(materials).get(materialId)
-  if (status !== 1 || isTemplate) throw new Refusal(`物料 ${code} 不能下单`, `${code} cannot be ordered`)
+  const { code, isTemplate, units } = db(materials).get(materialId)
+  if (isTemplate) throw new Refusal(`物料 ${code} 不能下单`, `${code} cannot be ordered`)
   checkTerms(db, { materialId, qty, price, taxRate, deliveryDate })
   const unit = units.find((each) => each.unit === input.unitName)
   return {
@@ -140,6 +151,7 @@ export function revisedLines(
   let lines = order.items.map((line) => ({ ...line }))
   for (const change of revision.lines) {
     if (change.action === 'ADD') {
+      expectOn(db, [change])
       lines.push(newLine(db, change))
       continue
     }

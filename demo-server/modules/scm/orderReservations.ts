@@ -8,7 +8,8 @@ import {
   reserveStock,
 } from '../../books/reservations.ts'
 import { freeQty } from '../../books/stockTables.ts'
-import { defineModule } from '../../module.ts'
+import { seenBy } from '../../dataScope.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { round4, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { warehouses } from '../wms/places.ts'
@@ -110,12 +111,12 @@ export default defineModule({
   routes({ db, get, post, del }) {
     const path = '/scm/sales/order/:id/reservation'
     const reserving = { perm: 'scm:sales:reserve' }
-    const orderOf = (id: number) => db(orders.sales).get(id)
+    const orderOf = (call: Call<unknown>) => seenBy(call)(orders.sales).get(call.id)
 
     get<OrderReservation[]>(
       path,
-      ({ id }) =>
-        reservedLines(db, orderOf(id)).map(({ reservation, line, qty }, index) => ({
+      (call) =>
+        reservedLines(db, orderOf(call)).map(({ reservation, line, qty }, index) => ({
           ...reservation,
           ...lineMaterial(db, line.materialId),
           id: index + 1,
@@ -125,12 +126,12 @@ export default defineModule({
         })),
       { perm: ['scm:sales:list', 'scm:delivery:add'] },
     )
-    post<void, ReservationPayload>(path, (call) => reserveLines(call, orderOf(call.id), call.body), reserving)
+    post<void, ReservationPayload>(path, (call) => reserveLines(call, orderOf(call), call.body), reserving)
     post<number>(
       `${path}/auto`,
-      (call) => reserveFreeStock(call, orderOf(call.id), Number(call.query.warehouseId) || undefined),
+      (call) => reserveFreeStock(call, orderOf(call), Number(call.query.warehouseId) || undefined),
       reserving,
     )
-    del(path, (call) => releaseReservations(call, sourceOf(orderOf(call.id))), reserving)
+    del(path, (call) => releaseReservations(call, sourceOf(orderOf(call))), reserving)
   },
 })

@@ -1,5 +1,6 @@
 import type { OrderTrace } from '../../../src/api/scm/orderTrace.ts'
 import { bills as allBills, showBill, type StoredBill } from '../../books/bills.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { announce, defineSignal } from '../../signals.ts'
 import { orders, type OrderNews } from './orderBook.ts'
@@ -17,7 +18,7 @@ export default defineModule({
       get<OrderTrace>(
         `/bi/trace/order/${kind}/:id`,
         (call) => {
-          const order = db(orders[kind]).get(call.id)
+          const order = seenBy(call)(orders[kind]).get(call.id)
           const docs = tradeDocsOf(db, kind, order.id)
           const numbers = new Set([order.orderNo, ...docs.map(({ docNo }) => docNo)])
           const bills = db(allBills).rows.filter(({ sourceNo }) => sourceNo && numbers.has(sourceNo))

@@ -5,6 +5,7 @@ import { actor } from '../../access.ts'
 import { day } from '../../clock.ts'
 import { round2 } from '../../money.ts'
 import { startServer } from '../../testing.ts'
+import { materials } from '../wms/catalogue.ts'
 import { approveOrder, closeOrder, orders, placeOrder, recordProgress, reviseOrder } from './orderBook.ts'
 import { customers } from './partners.ts'
 import { defaultPrice, materialByCode } from './pricing.ts'
@@ -45,6 +46,30 @@ it('prices by the closest agreement and refuses what is below a blocking limit',
   const items = [{ materialId: idOf('GTW-500'), qty: 1, price: 10 }]
   expect((await call('POST /scm/sales/order', { partnerId: 2, items })).msg).toContain('最低销售价')
 })
+
+it.each([
+  ['sales/order', 'partnerId', 'approve'],
+  ['quotation', 'customerId', 'submit'],
+])(
+  'a draft of %s can be edited though its partner and goods are off, but not submitted',
+  async (path, partner, submit) => {
+    const { db, call, idOf } = await start('admin')
+    const [own, other] = [idOf('THA-100'), idOf('THA-110')]
+    const bodyOf = (partnerId: number, ...ids: number[]) => ({
+      [partner]: partnerId,
+      remark: '加急',
+      items: ids.map((materialId) => ({ materialId, qty: 1, price: 500 })),
+    })
+    const { data: id } = await call<number>(`POST /scm/${path}`, bodyOf(2, own))
+    for (const row of [...db(customers).rows, ...db(materials).rows]) row.status = 0
+
+    expect(await call(`PUT /scm/${path}/${id}`, bodyOf(2, own))).toMatchObject({ code: 200 })
+    expect((await call(`PUT /scm/${path}/${id}`, bodyOf(3, own))).msg).toContain('已停用')
+    expect((await call(`PUT /scm/${path}/${id}`, bodyOf(2, own, other))).msg).toContain('THA-110')
+    expect((await call(`POST /scm/${path}/${id}/${submit}`)).msg).toContain('已停用')
+    expect((await call(`POST /scm/${path}`, bodyOf(2, own))).msg).toContain('已停用')
+  },
+)
 
 it('takes a purchase order to approval and back, and keeps it within its contract', async () => {
   const { db, call, idOf } = await start('buyer')

@@ -4,7 +4,7 @@ import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import { users } from '../../access.ts'
 import type { Text } from '../../answers.ts'
 import { logChanges } from '../../changeLog.ts'
-import { isInScope } from '../../dataScope.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Api, type Call, type PageMenu } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { matches, materials } from '../wms/catalogue.ts'
@@ -78,21 +78,22 @@ function entered(body: OrderPayload): OrderInput {
 }
 
 function serveOrders({ db, get, post, put, del }: Api, kind: OrderKind): void {
-  const [path, table] = [`/scm/${kind}/order`, db(orders[kind])]
+  const path = `/scm/${kind}/order`
+  const orderOf = (call: Call<unknown>, id = call.id) => seenBy(call)(orders[kind]).get(id)
   const needs = (action: string) => ({ perm: `scm:${kind}:${action}` })
 
-  function logged({ id, user }: Pick<Call, 'id' | 'user'>, change: (order: StoredOrder) => void): void {
-    const order = table.get(id)
+  function logged(call: Call<unknown>, change: (order: StoredOrder) => void): void {
+    const order = orderOf(call)
     const facts = () => {
       const row = showOrderRow(db, kind, order)
       return Object.fromEntries(Object.keys(LOGGED).map((key) => [key, row[key as keyof OrderRow]]))
     }
     const before = facts()
     change(order)
-    logChanges(db, { bizType: `scm_${kind}`, bizId: id }, before, facts(), user, LOGGED)
+    logChanges(db, { bizType: `scm_${kind}`, bizId: order.id }, before, facts(), call.user, LOGGED)
   }
 
-  get<Order>(`${path}/:id`, ({ id }) => showOrder(db, kind, table.get(id)), { perm: READERS[kind] })
+  get<Order>(`${path}/:id`, (call) => showOrder(db, kind, orderOf(call)), { perm: READERS[kind] })
   post<number, OrderPayload>(path, (call) => placeOrder(call, kind, entered(call.body)).id, needs('add'))
   put<void, OrderPayload>(
     `${path}/:id`,
@@ -101,7 +102,7 @@ function serveOrders({ db, get, post, put, del }: Api, kind: OrderKind): void {
   )
   del(
     `${path}/:ids`,
-    (call) => call.ids.forEach((id) => removeOrder(call, kind, table.get(id))),
+    (call) => call.ids.forEach((id) => removeOrder(call, kind, orderOf(call, id))),
     needs('remove'),
   )
 
@@ -113,13 +114,15 @@ function serveOrders({ db, get, post, put, del }: Api, kind: OrderKind): void {
   }
   for (const [name, step] of Object.entries(steps)) {
     const right = needs(name === 'close' ? name : 'approve')
-    post(`${path}/:id/${name}`, (call) => step(call, kind, table.get(call.id)), right)
+    post(`${path}/:id/${name}`, (call) => step(call, kind, orderOf(call)), right)
   }
   if (kind === 'sales') {
     put<void, { salesmanId: number | null }>(
       `${path}/:id/salesman`,
-      ({ body: { salesmanId }, ...call }) =>
-        logged(call, (order) => (order.salesmanId = salesmanId ? db(users).get(salesmanId).id : null)),
+      (call) => {
+        const { salesmanId } = call.body
+        logged(call, (order) => (order.salesmanId = salesmanId ? db(users).get(salesmanId).id : null))
+      },
       needs('edit'),
     )
   }
@@ -130,7 +133,6 @@ function serveList({ db, resource }: Api, kind: OrderKind): void {
     only: ['list'],
     perms: { read: READERS[kind], write: `scm:${kind}:edit` },
     date: 'orderDate',
-    visible: (order, call) => isInScope(call, order.salesmanId, order.createBy),
     show: (order) => showOrderRow(db, kind, order),
     filters: {
       keyword: ({ id }, text) =>
@@ -177,14 +179,13 @@ export default defineModule({
   },
 
   dashboard(call) {
-    const { db, can, say } = call
+    const { can, say } = call
+    const seen = seenBy(call)
     const drafts = (kind: OrderKind, title: string) => ({
       module: say('采购与销售', 'Purchasing & Sales'),
       title,
       count: can(`scm:${kind}:approve`)
-        ? db(orders[kind]).rows.filter(
-            (o) => o.status === 'DRAFT' && isInScope(call, o.salesmanId, o.createBy),
-          ).length
+        ? seen(orders[kind]).rows.filter(({ status }) => status === 'DRAFT').length
         : 0,
       level: 'normal' as const,
       link: `/scm/${kind}?status=DRAFT`,
@@ -192,7 +193,7 @@ export default defineModule({
     const toReceive = {
       module: say('采购与销售', 'Purchasing & Sales'),
       title: say('待收货的采购订单', 'Purchase orders to receive'),
-      count: can('scm:purchaseIn:add') ? db(orders.purchase).rows.filter(isUnderWay).length : 0,
+      count: can('scm:purchaseIn:add') ? seen(orders.purchase).rows.filter(isUnderWay).length : 0,
       level: 'normal' as const,
       link: can('scm:purchase:list') ? '/scm/purchase?receivable=1' : '/scm/purchase-in',
     }

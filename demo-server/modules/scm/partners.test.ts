@@ -6,7 +6,7 @@ import { materials } from '../wms/catalogue.ts'
 import { customers } from './partners.ts'
 import { customerPrices, supplierPrices } from './prices.ts'
 
-it('offers the partners in use by code or name, and takes new ones under new codes only', async () => {
+it('finds partners by code or name, tells who is switched off, and takes new ones under new codes only', async () => {
   const { call, signIn } = await startServer()
   await signIn('admin')
   const find = async (text: string) =>
@@ -22,7 +22,7 @@ it('offers the partners in use by code or name, and takes new ones under new cod
 
   const [{ id } = { id: 0 }] = await find('南湖')
   await call(`PUT /scm/customer/${id}/status`, { status: 0 })
-  expect(await find('南湖')).toEqual([])
+  expect(await find('南湖')).toMatchObject([{ id, status: 0 }])
   expect(await call('DELETE /scm/supplier/1')).toMatchObject({ code: 400 })
 })
 

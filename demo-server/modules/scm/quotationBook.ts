@@ -9,13 +9,14 @@ import type { QuotationStatus } from '../../../src/enums.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day, isDate, now } from '../../clock.ts'
+import { ownedBy } from '../../dataScope.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { announce, defineSignal } from '../../signals.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 import { listed, startApproval } from '../workflow/start.ts'
-import { placeOrder, type OrderInput, type StoredOrder } from './orderBook.ts'
+import { expectPartiesOn, placeOrder, type OrderInput, type StoredOrder } from './orderBook.ts'
 import { includedTax, lineText } from './orderLines.ts'
 import { customers } from './partners.ts'
 import { checkPriceLimit, defaultPrice } from './pricing.ts'
@@ -29,6 +30,8 @@ export interface StoredQuotation extends Omit<QuotationRow, 'flowInstanceId'> {
 
 export const quotations = defineTable<StoredQuotation>()
 
+ownedBy(quotations, ({ createBy }) => [createBy])
+
 export const quotationOrdered = defineSignal<{ quotation: StoredQuotation; order: StoredOrder }>()
 
 type LineInput = Partial<QuotationLinePayload> & Pick<QuotationLinePayload, 'materialId' | 'qty'>
@@ -41,6 +44,7 @@ export interface QuotationInput extends Partial<Omit<QuotationPayload, 'items'>>
 
 export function draftQuotation(by: Actor, input: QuotationInput): StoredQuotation {
   const terms = termsOf(by.db, input)
+  expectPartiesOn(by.db, 'sales', dealOf(terms))
   return by.db(quotations).insert({
     ...terms,
     quoteNo: nextNo(by.db, 'scm_quotation', terms.quoteDate),
@@ -55,7 +59,9 @@ export function draftQuotation(by: Actor, input: QuotationInput): StoredQuotatio
 
 export function editQuotation({ db }: Actor, quotation: StoredQuotation, input: QuotationInput): void {
   expect(quotation, ['DRAFT'], '只有草稿可以修改', 'Only a draft can be edited')
-  Object.assign(quotation, termsOf(db, input))
+  const terms = termsOf(db, input)
+  expectPartiesOn(db, 'sales', dealOf(terms), dealOf(quotation))
+  Object.assign(quotation, terms)
 }
 
 export function removeQuotation({ db }: Actor, quotation: StoredQuotation): void {
@@ -66,6 +72,7 @@ export function removeQuotation({ db }: Actor, quotation: StoredQuotation): void
 /** Answers whether it went to approval; else it is approved. */
 export function submitQuotation(by: Actor, quotation: StoredQuotation): boolean {
   expect(quotation, ['DRAFT'], '只有草稿可以提交', 'Only a draft can be submitted')
+  expectPartiesOn(by.db, 'sales', dealOf(quotation))
   const isSent = startApproval(by.db, {
     kind: 'scm_quotation',
     record: quotation,
@@ -114,10 +121,14 @@ function expect({ status, quoteNo }: StoredQuotation, statuses: QuotationStatus[
   if (!statuses.includes(status)) throw new Refusal(`${quoteNo}：${zh}`, `${quoteNo}: ${en}`)
 }
 
+const dealOf = ({ customerId: partnerId, items }: Pick<StoredQuotation, 'customerId' | 'items'>) => ({
+  partnerId,
+  items,
+})
+
 function termsOf(db: Database, input: QuotationInput) {
   const { customerId, quoteDate = day(), validTo = null } = input
-  const { name, status } = db(customers).get(customerId)
-  if (status !== 1) throw new Refusal(`「${name}」已停用`, `"${name}" is disabled`)
+  const { name } = db(customers).get(customerId)
   if (!isDate(quoteDate)) throw new Refusal('报价日期无效', 'The quote date is not valid')
   if (validTo && !(isDate(validTo) && validTo >= quoteDate)) {
     throw new Refusal('有效期不能早于报价日期', 'The quotation cannot end before its date')

@@ -2,7 +2,7 @@ import type { PriceHistoryRow } from '../../../src/api/scm/pricing.ts'
 import type { QuotationPayload, QuotationRow } from '../../../src/api/scm/quotation.ts'
 import type { Actor } from '../../access.ts'
 import { day } from '../../clock.ts'
-import { isInScope } from '../../dataScope.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { announce } from '../../signals.ts'
@@ -135,14 +135,14 @@ export default defineModule({
   },
 
   routes({ db, post, put, del, resource }) {
-    const [path, table] = ['/scm/quotation', db(quotations)]
+    const path = '/scm/quotation'
+    const quotationOf = (call: Call<unknown>, id = call.id) => seenBy(call)(quotations).get(id)
     const needs = (action: string) => ({ perm: `scm:quotation:${action}` })
 
     resource(path, quotations, {
       only: ['list', 'get'],
       perms: 'scm:quotation',
       search: ['quoteNo', 'customerName'],
-      visible: ({ createBy }, call) => isInScope(call, createBy),
       show: ({ items: _items, flowInstanceId, ...row }): QuotationRow => ({
         ...row,
         customerName: db(customers).get(row.customerId).name,
@@ -155,21 +155,21 @@ export default defineModule({
     post<number, QuotationPayload>(path, (call) => draftQuotation(call, call.body).id, needs('add'))
     put<void, QuotationPayload>(
       `${path}/:id`,
-      (call) => editQuotation(call, table.get(call.id), call.body),
+      (call) => editQuotation(call, quotationOf(call), call.body),
       needs('edit'),
     )
     del(
       `${path}/:ids`,
-      (call) => call.ids.forEach((id) => removeQuotation(call, table.get(id))),
+      (call) => call.ids.forEach((id) => removeQuotation(call, quotationOf(call, id))),
       needs('remove'),
     )
-    post<boolean>(`${path}/:id/submit`, (call) => submitQuotation(call, table.get(call.id)), needs('edit'))
-    post(`${path}/:id/lose`, ({ id, query }) => loseQuotation(table.get(id), query.reason), needs('edit'))
+    post<boolean>(`${path}/:id/submit`, (call) => submitQuotation(call, quotationOf(call)), needs('edit'))
+    post(`${path}/:id/lose`, (call) => loseQuotation(quotationOf(call), call.query.reason), needs('edit'))
     post<number>(
       `${path}/:id/to-order`,
       (call) => {
         const { warehouseId, deliveryDate } = call.query
-        return orderQuotation(call, table.get(call.id), {
+        return orderQuotation(call, quotationOf(call), {
           warehouseId: Number(warehouseId) || null,
           deliveryDate,
         }).id
@@ -179,10 +179,9 @@ export default defineModule({
   },
 
   dashboard(call) {
-    const { db, can, say } = call
+    const { can, say } = call
     if (!can('scm:quotation:order')) return {}
-    const endsSoon = ({ status, validTo, createBy }: StoredQuotation) =>
-      isInScope(call, createBy) &&
+    const endsSoon = ({ status, validTo }: StoredQuotation) =>
       status === 'APPROVED' &&
       validTo !== null &&
       validTo >= day() &&
@@ -192,7 +191,7 @@ export default defineModule({
         {
           module: say('采购与销售', 'Purchasing & Sales'),
           title: say('7 天内到期的报价', 'Quotations ending within 7 days'),
-          count: db(quotations).rows.filter(endsSoon).length,
+          count: seenBy(call)(quotations).rows.filter(endsSoon).length,
           level: 'normal',
           link: '/scm/quotation?status=APPROVED',
         },

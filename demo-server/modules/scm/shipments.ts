@@ -12,9 +12,11 @@ import { Refusal } from '../../answers.ts'
 import { raiseBill } from '../../books/bills.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
 import { day, isDate, now } from '../../clock.ts'
+import { ownedBy, seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
+import { orders, ownersOf } from './orderBook.ts'
 import { orderTraced } from './orderTrace.ts'
 import { suppliers } from './partners.ts'
 import { tradeDocs } from './tradeBook.ts'
@@ -25,6 +27,10 @@ export interface StoredShipment extends Omit<ShipmentRow, 'carrierSupplierCode' 
 }
 
 export const shipments = defineTable<StoredShipment>()
+
+ownedBy(shipments, ({ tradeDocId }, db) =>
+  ownersOf(db(orders.sales).find(db(tradeDocs).find(tradeDocId)?.orderId)),
+)
 
 /** `note` stands in the timeline when nothing is said; an event without one needs its text. */
 const EVENTS: Record<ShipmentAction, { from: ShipmentStatus[]; to?: ShipmentStatus; note?: string }> = {
@@ -163,25 +169,25 @@ export default defineModule({
     })
     put<void, ShipmentPayload>(
       '/scm/shipment/:id',
-      (call) => editShipment(call, db(shipments).get(call.id), call.body),
+      (call) => editShipment(call, seenBy(call)(shipments).get(call.id), call.body),
       { perm: 'scm:shipment:edit' },
     )
     for (const action of Object.keys(EVENTS) as ShipmentAction[]) {
       post<void, ShipmentEvent>(
         `/scm/shipment/:id/${action}`,
-        (call) => recordEvent(call, db(shipments).get(call.id), action, call.body),
+        (call) => recordEvent(call, seenBy(call)(shipments).get(call.id), action, call.body),
         { perm: 'scm:shipment:track' },
       )
     }
   },
 
-  dashboard: ({ db, can, say }) => ({
+  dashboard: (call) => ({
     todos: [
       {
-        module: say('采购与销售', 'Purchasing & Sales'),
-        title: say('运输异常的发运单', 'Shipments with an exception'),
-        count: can('scm:shipment:track')
-          ? db(shipments).rows.filter((row) => row.status === 'EXCEPTION').length
+        module: call.say('采购与销售', 'Purchasing & Sales'),
+        title: call.say('运输异常的发运单', 'Shipments with an exception'),
+        count: call.can('scm:shipment:track')
+          ? seenBy(call)(shipments).rows.filter((row) => row.status === 'EXCEPTION').length
           : 0,
         level: 'danger',
         link: '/scm/shipment?status=EXCEPTION',

@@ -1,12 +1,11 @@
 import type { TradeDoc, TradeDocPayload } from '../../../src/api/scm/trade.ts'
 import type { TradeDocKind } from '../../../src/utils/scm/kinds.ts'
 import { NotFound, type Text } from '../../answers.ts'
-import { isInScope } from '../../dataScope.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Api, type Call, type PageMenu } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
 import { purchasingGroup, sellingGroup } from './menuGroups.ts'
-import { orders } from './orderBook.ts'
 import { postTradeDoc, tradeDocs, TRADES, type StoredTradeDoc } from './tradeBook.ts'
 
 const NAMES: Record<TradeDocKind, Text> = {
@@ -47,18 +46,13 @@ function isWanted(doc: StoredTradeDoc, query: Call['query']): boolean {
   )
 }
 
-function isVisible(call: Call, { kind, orderId, createBy }: StoredTradeDoc): boolean {
-  const order = call.db(orders[TRADES[kind].orderKind]).find(orderId)
-  return isInScope(call, createBy, order?.salesmanId, order?.createBy)
-}
-
-function serve({ db, get, post }: Api, kind: TradeDocKind): void {
+function serve({ get, post }: Api, kind: TradeDocKind): void {
   const reading = { perm: [`scm:${kind}:list`, ...(OTHER_READERS[kind] ?? [])] }
   get(
     `/scm/${kind}`,
     (call) => {
-      const found = db(tradeDocs).rows.filter(
-        (doc) => doc.kind === kind && isWanted(doc, call.query) && isVisible(call, doc),
+      const found = seenBy(call)(tradeDocs).rows.filter(
+        (doc) => doc.kind === kind && isWanted(doc, call.query),
       )
       const { records, total } = toPage(found.toReversed(), call.query)
       return { records: records.map(({ items: _items, ...head }) => head), total }
@@ -67,8 +61,8 @@ function serve({ db, get, post }: Api, kind: TradeDocKind): void {
   )
   get<TradeDoc>(
     `/scm/${kind}/:id`,
-    ({ id }) => {
-      const doc = db(tradeDocs).get(id)
+    (call) => {
+      const doc = seenBy(call)(tradeDocs).get(call.id)
       if (doc.kind !== kind) throw new NotFound()
       return doc
     },

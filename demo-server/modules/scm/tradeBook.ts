@@ -8,6 +8,7 @@ import { checkPeriodOpen } from '../../books/periods.ts'
 import { moveStock, type StockLine } from '../../books/stock.ts'
 import { materialText, stockAt, type Movement } from '../../books/stockTables.ts'
 import { isDate } from '../../clock.ts'
+import { ownedBy } from '../../dataScope.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { announce, defineSignal } from '../../signals.ts'
@@ -20,6 +21,7 @@ import {
   expectUnderWay,
   openQty,
   orders,
+  ownersOf,
   partnerOfOrder,
   recordProgress,
   type StoredLine,
@@ -51,6 +53,11 @@ export type StoredTradeDoc = TradeDoc & { kind: TradeDocKind }
 
 /** All four kinds; a document never changes. */
 export const tradeDocs = defineTable<Readonly<StoredTradeDoc>>()
+
+ownedBy(tradeDocs, ({ kind, orderId, createBy }, db) => [
+  createBy,
+  ...ownersOf(db(orders[TRADES[kind].orderKind]).find(orderId)),
+])
 
 export const tradePosted = defineSignal<{ doc: StoredTradeDoc; order: StoredOrder; movements: Movement[] }>()
 

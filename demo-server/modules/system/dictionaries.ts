@@ -5,7 +5,7 @@ import type { ResourceOptions } from '../../module.ts'
 import { bySort, defineTable, type Row } from '../../state.ts'
 import { templatesGroup } from './menuGroups.ts'
 
-type ItemRow = Required<DictItem> & Row & { value: string }
+type ItemRow = Required<Omit<DictItem, 'renamed'>> & Row & { value: string }
 
 const types = defineTable<DictType>((db) =>
   db(loadedModules)
@@ -13,7 +13,7 @@ const types = defineTable<DictType>((db) =>
     .map(([type, { name, kind }]) => ({ type, name, kind, status: 1, remark: '' })),
 )
 
-const items = defineTable<ItemRow>((db) =>
+export const dictItems = defineTable<ItemRow>((db) =>
   db(loadedModules)
     .flatMap((module) => Object.entries(module.dicts ?? {}))
     .flatMap(([dictType, dictionary]) =>
@@ -65,13 +65,24 @@ export default defineModule({
     const typeOf = (type: string | undefined) => db(types).rows.find((row) => row.type === type)
     const kindOf = (type: string) => typeOf(type)?.kind
 
+    const labelsOf = (type = '') => {
+      const modules = db(loadedModules)
+      const items = modules.flatMap(({ dicts }) => dicts?.[type]?.items ?? [])
+      return new Map(items.map(({ value, label }) => [value, label]))
+    }
     /** What is switched off still names the records that have it. */
-    get<DictItem[]>('/system/dict/data/type/:type', ({ params }) =>
-      db(items)
-        .rows.filter((item) => item.dictType === params.type)
+    get<DictItem[]>('/system/dict/data/type/:type', ({ params: { type } }) => {
+      const isOff = typeOf(type)?.status === 0
+      const labels = labelsOf(type)
+      return db(dictItems)
+        .rows.filter((item) => item.dictType === type)
         .toSorted((a, b) => a.sort - b.sort)
-        .map((item) => (typeOf(params.type)?.status === 0 ? { ...item, status: 0 } : item)),
-    )
+        .map((item) => ({
+          ...item,
+          status: isOff ? 0 : item.status,
+          renamed: item.label !== labels.get(item.value),
+        }))
+    })
 
     resource('/system/dict/type', types, {
       perms: 'sys:dict',
@@ -86,8 +97,8 @@ export default defineModule({
       removing(row) {
         if (row.kind === 'SYSTEM')
           throw new Refusal(`${row.name}是系统字典，不能删除`, `${row.type} belongs to the system`)
-        db(items).remove(
-          db(items)
+        db(dictItems).remove(
+          db(dictItems)
             .rows.filter((item) => item.dictType === row.type)
             .map((item) => item.id),
         )
@@ -110,7 +121,7 @@ export default defineModule({
         const next = { ...old, ...values }
         const same = (row: ItemRow) =>
           row !== old && row.dictType === next.dictType && row.value === next.value
-        if (db(items).rows.some(same)) throw new Refusal('键值已存在', 'The value already exists')
+        if (db(dictItems).rows.some(same)) throw new Refusal('键值已存在', 'The value already exists')
         if (!old && kindOf(next.dictType!) === 'SYSTEM') {
           throw new Refusal('系统字典不能新增选项', 'System dictionaries take no new items')
         }
@@ -121,7 +132,7 @@ export default defineModule({
         }
       },
     }
-    resource('/system/dict/data', items, { ...itemOptions, perms: 'sys:dict' })
+    resource('/system/dict/data', dictItems, { ...itemOptions, perms: 'sys:dict' })
 
     get('/system/biz-dict/types', () => db(types).rows.filter((type) => type.kind === 'BUSINESS'), {
       perm: 'sys:bizdict:list',
@@ -129,7 +140,7 @@ export default defineModule({
     const isBusiness = (type: string | undefined) => {
       if (type && kindOf(type) !== 'BUSINESS') throw new Refusal('不是业务字典', 'Not a business dictionary')
     }
-    resource('/system/biz-dict/data', items, {
+    resource('/system/biz-dict/data', dictItems, {
       ...itemOptions,
       filters: {
         dictType: (row: ItemRow, type: string, call: Call) => {

@@ -28,6 +28,20 @@ export interface StoredStockDoc extends Omit<
 }
 
 export const stockDocs = defineTable<StoredStockDoc>()
+/** What of a material is between two of the company's warehouses: on its way to this one, or to any for good stock. */
+export const transfersUnderWay = (db: Database, materialId: number, warehouseId?: number) =>
+  db(stockDocs)
+    .rows.filter(({ status }) => status === 'TRANSIT')
+    .filter(({ toWarehouseId: to }) =>
+      warehouseId ? to === warehouseId : db(warehouses).find(to)?.type !== 'DEFECT',
+    )
+    .flatMap(({ docNo, bizDate: date, items }) =>
+      items.flatMap((line) => (line.materialId === materialId ? { docNo, date, qty: line.qty } : [])),
+    )
+
+export const transitQty = (db: Database, materialId: number, warehouseId?: number): number =>
+  sumOf(transfersUnderWay(db, materialId, warehouseId), ({ qty }) => qty)
+
 export const stockDocRemoved = defineSignal<StoredStockDoc>()
 
 const MANUAL_TYPES = { in: ['OTHER', 'CONSIGN_IN'], out: ['OTHER', 'SCRAP'] }

@@ -78,7 +78,7 @@ const SUBMISSIONS: Record<string, (by: Actor) => string> = {
   },
   mes_supplement(by) {
     const { id: woId, materials } = by.db(workOrders).rows.find(({ status }) => status === 'STARTED')!
-    const [{ materialId }] = materials as [{ materialId: number }]
+    const { materialId } = materials[0]!
     requestSupplement(by, { woId, reason: 'LOSS', items: [{ materialId, qty: 1 }] } as never)
     return materialText(by.db, materialId)
   },

@@ -4,7 +4,7 @@ import type { LineMaterial } from './recordTypes'
 
 export interface AtpLine {
   date: string
-  /** Supply is PO or WO; demand is SO, or WM for what work orders have yet to take. */
+  /** Supply is PO, WO or a transfer, TR; demand is SO, or WM for what work orders have yet to take. */
   type: string
   docNo: string
   /** Negative for demand. */

@@ -12,6 +12,8 @@ export interface DictItem {
   remark?: string | null
   /** 1 for an item that the system relies on. */
   builtin?: number
+  /** It was given another name than the one that we translate. */
+  renamed?: boolean
 }
 
 /** An item as its administrators see it. */

@@ -70,7 +70,7 @@ test('Enter takes the first match, but nothing before the matches are there', as
   await type('南京市')
   await enter()
   expect(select.emitted('update:value')).toEqual([[2]])
-  expect(select.emitted('select')).toEqual([[second, undefined]])
+  expect(select.emitted('select')).toEqual([[second]])
 })
 
 test('names the chosen record whatever the list holds, and clearing chooses none', async () => {

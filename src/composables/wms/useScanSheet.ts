@@ -6,8 +6,8 @@ import { translate } from '@/utils/i18n'
 import { useScanQueue, type ScanLine, type ScanResult, type ScanTip } from './scan'
 
 interface ScanSheetOptions<Doc> {
-  /** As its page has read it. */
-  document: () => Doc
+  /** The document, as the page has read it before it opens this. */
+  document?: () => Doc
   /** Reads it again. */
   read: () => Promise<Doc>
   /**
@@ -16,7 +16,7 @@ interface ScanSheetOptions<Doc> {
    */
   look: (now: Doc) => 'same' | 'changed' | 'done'
   warehouseId: () => number | null
-  apply: (result: ScanResult) => ScanTip | Promise<ScanTip>
+  apply: (result: ScanResult) => ScanTip | Promise<ScanTip | undefined>
   isChanged: () => boolean
   save: () => Promise<unknown>
   close: () => void
@@ -35,11 +35,12 @@ export function useScanSheet<Line extends ScanLine, Doc>(
   const saving = ref(false)
   const tried = ref(false)
 
-  const { scan, inTurn, waiting } = useScanQueue({
+  const showTip = ({ text, ok }: ScanTip) => box.value?.show(text, ok)
+  const { scan, inTurn, dropScans, waiting } = useScanQueue({
     warehouseId,
     lines: () => sheet.lines,
     apply,
-    show: ({ text, ok }) => box.value?.show(text, ok),
+    show: showTip,
   })
 
   const dirty = computed(() => waiting.value || Boolean(cards.value?.hasRefusal()) || isChanged())
@@ -50,8 +51,10 @@ export function useScanSheet<Line extends ScanLine, Doc>(
     if (state === 'done' && !isChanged()) close()
     return state
   }
-  onMounted(() => follow(document()))
-  watch(document, follow)
+  if (document) {
+    onMounted(() => follow(document()))
+    watch(document, follow)
+  }
 
   async function saveWhole(): Promise<void> {
     void box.value?.focus()
@@ -68,7 +71,10 @@ export function useScanSheet<Line extends ScanLine, Doc>(
     /** The user has tried to save: what is missing is marked. */
     tried,
     scan,
+    inTurn,
+    dropScans,
     waiting,
+    showTip,
     focusScanner: () => void box.value?.focus(),
     /** Saves after the scans made so far. */
     submit: useAction(() => inTurn(saveWhole), { successKey: null, loading: saving }),
@@ -80,6 +86,7 @@ export function useScanSheet<Line extends ScanLine, Doc>(
       await nextTick()
       sheet.current = line
     },
+    mayLeave,
     async leave(): Promise<void> {
       if (await mayLeave()) close()
     },

@@ -124,7 +124,12 @@ test('what is put away is not moved again, and what was scanned beside it stays'
   vi.mocked(listStock).mockResolvedValue(stock(10))
   vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2'])
   vi.mocked(createStockDoc).mockResolvedValue(42)
-  vi.mocked(confirmStockDoc).mockRejectedValueOnce(lost()).mockResolvedValue(false)
+  vi.mocked(confirmStockDoc)
+    .mockImplementationOnce(async () => {
+      vi.mocked(listStock).mockResolvedValue(stock(4))
+      throw lost()
+    })
+    .mockResolvedValue(false)
   const { wrapper, scan, submit } = open(PutAway)
   wrapper.getComponent({ name: 'WarehouseSelect' }).vm.$emit('update:value', 1)
   await flushPromises()
@@ -133,7 +138,6 @@ test('what is put away is not moved again, and what was scanned beside it stays'
     const { items } = vi.mocked(createStockDoc).mock.calls[0]![1]
     return { status: 'DONE', items } as never
   })
-  vi.mocked(listStock).mockResolvedValue(stock(4))
   await submit()
   await scan('M4', 'A-01')
   await submit()
@@ -173,4 +177,21 @@ test('work that a colleague has finished opens no sheet', async () => {
   ]
   expect(sheets.map(({ wrapper }) => wrapper.emitted('close')?.length)).toEqual([1, 1, 1])
   expect(warning).toHaveBeenCalledTimes(3)
+})
+
+test('what a colleague has put away is looked at before the rest is moved', async () => {
+  const stock = (qty: number) => ({ records: [{ ...material(3), qty, frozenQty: 0 }], total: 1 }) as never
+  vi.mocked(listStock).mockResolvedValue(stock(10))
+  vi.mocked(createStockDoc).mockReset().mockResolvedValue(42)
+  vi.mocked(confirmStockDoc).mockReset().mockResolvedValue(false)
+  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const { wrapper, scan, submit } = open(PutAway)
+  wrapper.getComponent({ name: 'WarehouseSelect' }).vm.$emit('update:value', 1)
+  await flushPromises()
+  await scan('IN', 'M3', 'A-01')
+  vi.mocked(listStock).mockResolvedValue(stock(4))
+  await submit()
+  expect([vi.mocked(createStockDoc).mock.calls, warning.mock.calls.length]).toEqual([[], 1])
+  await submit()
+  expect(vi.mocked(createStockDoc).mock.lastCall![1].items).toMatchObject([{ materialId: 3, qty: 4 }])
 })

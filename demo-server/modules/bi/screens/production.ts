@@ -55,12 +55,12 @@ export function factoryScreen(db: Database, centerId?: number): FactoryScreenDat
       equipments: machines.length,
     },
     trend: lastFortnight().map((date) => ({ day: date, ...outputOf(on(reports, date)) })),
-    workOrders: orders.map(({ woNo, product, currentOp, qty, progress, planEnd }) => ({
+    workOrders: orders.map(({ woNo, product, currentOp, qty, finishedQty, planEnd }) => ({
       woNo,
       product,
       currentOp,
       qty,
-      doneQty: Math.round((qty * progress) / 100),
+      doneQty: finishedQty,
       planEnd,
     })),
     equipments: machines.map(({ id, code, name, status }) => ({

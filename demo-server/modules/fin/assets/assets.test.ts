@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { actor } from '../../../access.ts'
+import { auditBooks } from '../../../books/audit.ts'
 import { accountFor } from '../../../books/accounts.ts'
 import { balanceOf, removeVoucher, stepVoucher } from '../../../books/vouchers.ts'
 import { day, monthDay, period, periodOf } from '../../../clock.ts'
@@ -46,7 +47,7 @@ it('keeps cards that agree with the ledger, take the remainder last and come bac
   expect(shown().status).toBe('IN_USE')
 })
 
-it("keeps a bought asset's value with its payable, and issued consumables with their voucher", async () => {
+it("keeps a bought asset's value with its payable, and takes issued consumables back with their voucher", async () => {
   const { server, call, signIn } = await startServer()
   const { db } = server
   const { expenseAccountId } = db(assets).rows[0]!
@@ -59,6 +60,9 @@ it("keeps a bought asset's value with its payable, and issued consumables with t
     (await call(`PUT /fin/asset/${id}`, { ...card, originalValue })).code
   expect([await edit(200), await edit(100)]).toEqual([400, 200])
 
-  const { voucherId } = db(consumableUses).rows.findLast(({ status }) => status === 'CONFIRMED')!
-  expect((await call(`DELETE /fin/voucher/${voucherId}`)).msg).toContain('来源单据')
+  const use = db(consumableUses).rows.findLast(({ status }) => status === 'CONFIRMED')!
+  await call(`DELETE /fin/voucher/${use.voucherId}`)
+  expect(use.status).toBe('DRAFT')
+  expect(await call(`POST /fin/consumable/${use.id}/confirm`)).toMatchObject({ code: 200 })
+  expect(auditBooks(db)).toEqual([])
 })

@@ -10,9 +10,16 @@ import { madeBy, userName, type Actor } from '../../../access.ts'
 import { Refusal } from '../../../answers.ts'
 import { accountByCode } from '../../../books/accounts.ts'
 import { plentiful } from '../../../books/opening.ts'
-import { moveStock, pickStock, type StockLine } from '../../../books/stock.ts'
+import { moveStock, pickStock, reverseStock, type StockLine } from '../../../books/stock.ts'
 import { materialText, unitCostOf } from '../../../books/stockTables.ts'
-import { attachVoucher, credit, debit, type Vouchered } from '../../../books/vouchers.ts'
+import {
+  attachVoucher,
+  credit,
+  debit,
+  voucherUndone,
+  type StoredVoucher,
+  type Vouchered,
+} from '../../../books/vouchers.ts'
 import { day } from '../../../clock.ts'
 import { defineModule, type Call } from '../../../module.ts'
 import { round2, round4, sumOf } from '../../../money.ts'
@@ -51,6 +58,8 @@ export default defineModule({
     },
   }),
   codeRules: { fin_consumable: codeRule(['易耗品领用单', 'Consumable issue'], 'CU') },
+
+  listeners: [voucherUndone.listen(takeBack)],
 
   history({ db, on }) {
     const issue = (by: Actor, deptId: number, userId: number, code: string, remark: string) => {
@@ -178,6 +187,14 @@ function confirm(by: Actor, use: StoredUse): void {
       ),
     ],
   })
+}
+
+/** Issued by mistake: the goods are back in stock, and the draft can be corrected. */
+function takeBack(by: Actor, { id }: StoredVoucher): void {
+  const use = by.db(consumableUses).rows.find(({ voucherId }) => voucherId === id)
+  if (!use) return
+  reverseStock(by, use.wmsDocNo!)
+  Object.assign(use, { status: 'DRAFT', wmsDocNo: null })
 }
 
 function ledger({ db, query }: Call): ConsumableLedgerRow[] {

@@ -1,5 +1,5 @@
 // Claims and loans belong to those who ask for them; whoever pays them may act for everybody.
-import { users, type Actor } from '../../../access.ts'
+import { PERM_ALL, permsOf, users, type Actor } from '../../../access.ts'
 import { Forbidden, Refusal } from '../../../answers.ts'
 import type { Call } from '../../../module.ts'
 
@@ -11,12 +11,11 @@ interface Applicant {
   deptId: number | null
 }
 
-export const maySee = ({ user, can }: Caller, { userId }: { userId: number }): boolean =>
-  userId === user.id || ['fin:claim:pay', 'fin:loan:pay', 'fin:analysis:list'].some(can)
+const READ_ALL = [PERM_ALL, 'fin:claim:pay', 'fin:loan:pay', 'fin:analysis:list']
 
-export function visible<T extends { userId: number }>(call: Caller, record: T): T {
-  if (!maySee(call, record)) throw new Forbidden()
-  return record
+export function ofApplicant({ db, user }: Actor) {
+  const readsAll = permsOf(db, user).some((perm) => READ_ALL.includes(perm))
+  return ({ userId }: { userId: number }): boolean => readsAll || userId === user.id
 }
 
 export function ownDraft<T extends { userId: number; status: string }>(

@@ -1,9 +1,9 @@
 import type { BudgetPayload } from '../../../../src/api/fin/budget.ts'
 import { accounts } from '../../../books/accounts.ts'
 import { vouchers, type StoredVoucher } from '../../../books/vouchers.ts'
+import { isWithinDept } from '../../../dataScope.ts'
 import { round2 } from '../../../money.ts'
 import { defineTable, type Database, type Row } from '../../../state.ts'
-import { isWithinDept } from '../../hr/staff.ts'
 
 export type StoredBudget = Row & BudgetPayload
 

@@ -7,6 +7,7 @@ import { madeBy, userName, type Actor } from '../../../access.ts'
 import { Refusal, type Text } from '../../../answers.ts'
 import { attachVoucher, credit, debit, voucherOf, type StoredVoucher } from '../../../books/vouchers.ts'
 import { isDate, now, periodOf } from '../../../clock.ts'
+import { limitSight } from '../../../dataScope.ts'
 import { round2, sumOf } from '../../../money.ts'
 import { nextNo } from '../../../numbers.ts'
 import { defineTable, type Database } from '../../../state.ts'
@@ -14,7 +15,7 @@ import { projects } from '../../pm/projectBook.ts'
 import { listed, startApproval } from '../../workflow/start.ts'
 import { accountName, checkExpenseAccount, deptName } from '../names.ts'
 import { moneyAccount } from '../treasury.ts'
-import { applicantOf, expectStatus } from './applicants.ts'
+import { applicantOf, expectStatus, ofApplicant } from './applicants.ts'
 import { actualsOf, budgets, covers, type StoredBudget } from './budgetBook.ts'
 import { loans, outstanding, recordRepayment, type Payment } from './loanBook.ts'
 
@@ -24,6 +25,8 @@ export interface StoredClaim extends ExpenseClaim {
 }
 
 export const expenseClaims = defineTable<StoredClaim>()
+
+limitSight(expenseClaims, ofApplicant)
 
 export const showClaim = (db: Database, { items: _items, ...claim }: StoredClaim): ExpenseClaim => ({
   ...claim,
@@ -69,12 +72,18 @@ export function submitClaim({ db }: Actor, claim: StoredClaim): Text[] {
   return warnings
 }
 
+/** What its payment clears of the claimant's loan, and nobody is paid. */
+export function loanOffsetOf(db: Database, { loanId, amount }: StoredClaim): number {
+  const loan = db(loans).find(loanId)
+  return loan ? Math.min(outstanding(loan), amount) : 0
+}
+
 export function payClaim(by: Actor, claim: StoredClaim, { accountId, date }: Payment): void {
   const { db } = by
   const { claimNo, deptId } = claim
   expectStatus(claim, 'APPROVED')
   const loan = db(loans).find(claim.loanId)
-  const loanOffset = loan ? Math.min(outstanding(loan), claim.amount) : 0
+  const loanOffset = loanOffsetOf(db, claim)
   const rest = round2(claim.amount - loanOffset)
   const { id: voucherId } = attachVoucher(by, claim, {
     sourceType: 'CLAIM',

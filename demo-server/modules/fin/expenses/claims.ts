@@ -5,10 +5,11 @@ import type {
 } from '../../../../src/api/fin/claim.ts'
 import { accounts } from '../../../books/accounts.ts'
 import { voucherUndone } from '../../../books/vouchers.ts'
+import { seenBy } from '../../../dataScope.ts'
 import { defineModule, type Call } from '../../../module.ts'
 import { codeRule } from '../../../numbers.ts'
 import { accountName } from '../names.ts'
-import { asAllowed, maySee, ownDraft, visible } from './applicants.ts'
+import { asAllowed, ownDraft } from './applicants.ts'
 import {
   draftClaim,
   editClaim,
@@ -61,13 +62,12 @@ export default defineModule({
       perms: 'fin:claim',
       search: ['claimNo', 'userName', 'remark'],
       show: (claim) => showClaim(db, claim),
-      visible: (claim, call) => maySee(call, claim),
       filters: { mine: ({ userId }, mine, { user }) => mine !== 'true' || userId === user.id },
     })
     get<ExpenseClaimDetail>(
       '/fin/claim/:id',
       (call) => {
-        const claim = visible(call, db(expenseClaims).get(call.id))
+        const claim = seenBy(call)(expenseClaims).get(call.id)
         const items = claim.items.map((item, index) => ({
           ...item,
           id: index + 1,

@@ -10,13 +10,14 @@ import {
   type StoredVoucher,
 } from '../../../books/vouchers.ts'
 import { isDate, now } from '../../../clock.ts'
+import { limitSight } from '../../../dataScope.ts'
 import { round2, sumOf } from '../../../money.ts'
 import { nextNo } from '../../../numbers.ts'
 import { defineTable, type Database } from '../../../state.ts'
 import { startApproval } from '../../workflow/start.ts'
 import { deptName } from '../names.ts'
 import { moneyAccount } from '../treasury.ts'
-import { applicantOf, expectStatus } from './applicants.ts'
+import { applicantOf, expectStatus, ofApplicant } from './applicants.ts'
 
 type Repayment = Omit<LoanRepayment, 'id' | 'voucherNo'> & { voucherId: number }
 
@@ -31,6 +32,8 @@ export interface Payment {
 }
 
 export const loans = defineTable<StoredLoan>()
+
+limitSight(loans, ofApplicant)
 
 export const outstanding = ({ amount, repaidAmount }: StoredLoan) => round2(amount - repaidAmount)
 

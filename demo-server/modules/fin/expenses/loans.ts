@@ -1,8 +1,9 @@
 import type { EmployeeLoanDetail, LoanPayload } from '../../../../src/api/fin/loan.ts'
 import { voucherOf, voucherUndone } from '../../../books/vouchers.ts'
+import { seenBy } from '../../../dataScope.ts'
 import { defineModule, type Call } from '../../../module.ts'
 import { codeRule } from '../../../numbers.ts'
-import { asAllowed, maySee, ownDraft, visible } from './applicants.ts'
+import { asAllowed, ownDraft } from './applicants.ts'
 import {
   draftLoan,
   loans,
@@ -56,12 +57,11 @@ export default defineModule({
       perms: { read: READ, write: adding.perm },
       search: ['loanNo', 'userName', 'purpose'],
       show: (loan) => showLoan(db, loan),
-      visible: (loan, call) => maySee(call, loan),
     })
     get<EmployeeLoanDetail>(
       '/fin/loan/:id',
       (call) => {
-        const loan = visible(call, db(loans).get(call.id))
+        const loan = seenBy(call)(loans).get(call.id)
         const repays = loan.repays.map((each, index) => ({ ...each, ...voucherOf(db, each), id: index + 1 }))
         return { ...showLoan(db, loan), repays }
       },

@@ -11,6 +11,7 @@ import type {
 } from '../../../../src/api/scm/contractSigning.ts'
 import { FileAnswer, NotFound, Refusal } from '../../../answers.ts'
 import { addDays, day, now } from '../../../clock.ts'
+import { seenBy } from '../../../dataScope.ts'
 import { notify } from '../../../messages.ts'
 import { defineModule, type Api, type Call } from '../../../module.ts'
 import { defineTable, type Database } from '../../../state.ts'
@@ -140,7 +141,7 @@ function serveCompany({ db, get, post }: Api, kind: ContractKind): void {
   const { perms, readPerm } = KINDS[kind]
   const base = `/scm/contract-signing/${kind}/:id`
   const needs = (action: string) => ({ perm: `${perms}:${action}` })
-  const contractOf = ({ id }: { id: number }) => KINDS[kind].contract(db, id)
+  const contractOf = (call: Call<unknown>) => KINDS[kind].contract(seenBy(call), call.id)
 
   get<SigningRecord[]>(
     base,
@@ -165,7 +166,7 @@ function serveCompany({ db, get, post }: Api, kind: ContractKind): void {
   )
   get(
     `${base}/preview`,
-    (call) => asFile(paperOf(db, kind, call.id, Number(call.query.templateId))),
+    (call) => asFile(paperOf(db, kind, contractOf(call).id, Number(call.query.templateId))),
     needs('sign'),
   )
   post<SigningLink, CompanySignature>(

@@ -6,6 +6,7 @@ import { round4, sumOf } from '../../../money.ts'
 import type { Database } from '../../../state.ts'
 import { planOf } from '../../mes/materials.ts'
 import { matches, materials, type StoredMaterial } from '../../wms/catalogue.ts'
+import { transitQty } from '../../wms/docBook.ts'
 import { availableToPromise } from '../atp.ts'
 import { isUnderWay, openQty, orders } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
@@ -32,7 +33,8 @@ function suggestionFor(by: Actor, material: StoredMaterial): ReorderSuggestion {
   const { db } = by
   const { id: materialId, code, name, spec, unit, safetyStock, reorderQty } = material
   const reorderPoint = material.reorderPoint ?? 0
-  const { available, lines } = availableToPromise(by, { materialId })
+  const { available: inStock, lines } = availableToPromise(by, { materialId })
+  const available = round4(inStock + transitQty(db, materialId))
   const [poOpen, soOpen] = [onTheirWay(db, materialId), onOrder(db, 'sales', materialId)]
   const woNet = sumOf(lines, ({ type, qty }) => (type === 'WO' || type === 'WM' ? qty : 0))
   const projected = round4(available + poOpen + woNet - soOpen)

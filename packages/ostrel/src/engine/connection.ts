@@ -114,7 +114,7 @@ export class Connection {
   takes({ op, d, sm }: ImFrame): boolean {
     const { announcer, clock, login } = this.session
     // What others have said may have waited; an answer is fresh.
-    if (sm && op !== 'msg') clock.serviceHas(Number(sm))
+    if (Number(sm) > 0 && op !== 'msg') clock.serviceHas(Number(sm))
     if (op === 'login.ok') {
       if (toInt64Text(d.code, '-1') !== '0') announcer.background(login.rejected())
       else if (!this.isConnected) this.loggedIn()

@@ -61,6 +61,15 @@ describe('a message of this user', () => {
     expect(sentIds()).toEqual(['waited', 'signal', 'during', 'after'])
   })
 
+  it('carries the service’s time, however wrong the clock of its device is', async () => {
+    const { reply } = service
+    const ahead = 3 * 60_000
+    service.reply = (frame) => ({ ...reply(frame), sm: service.time - ahead })
+    await service.pass(6_000)
+    const { sendTime } = await service.client.messages.send(newMessage('m'))
+    expect([Number(sendTime), service.client.now()]).toEqual([service.time - ahead, service.time - ahead])
+  })
+
   it('is sent five times, and failed when the service does not have it', async () => {
     ignoreMessages()
     await service.client.messages.send(newMessage('m'))

@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
-import { getOrder, type Order } from '@/api/scm/order'
+import { getOrder, listOrders, type Order } from '@/api/scm/order'
 import { getDefaultPrices, type DefaultPrice } from '@/api/scm/pricing'
 import { previewPromotions, type PromotionGift } from '@/api/scm/promotion'
 import type { TradeDoc } from '@/api/scm/trade'
@@ -120,6 +120,30 @@ test('the order chosen last wins, and a warehouse that is set stays', async () =
   expect(form.value).toMatchObject({ orderId: 5, warehouseId: 2 })
 })
 
+test('after a wrong order, the right one is found, and its goods go to its own warehouse', async () => {
+  const listed = vi.mocked(listOrders).mockResolvedValue({ records: [], total: 0 } as never)
+  const of = (partnerId: number, warehouseId?: number) =>
+    ({ ...order, id: partnerId, partnerId, warehouseId }) as Order
+  const form = ref<TradeForm>({ ...emptyTradeForm() })
+  const source = useTradeSource('purchaseIn', form, () => [])
+  const steps = [
+    [of(3, 2), { partnerId: 3, warehouseId: 2 }],
+    [of(4, 1), { partnerId: 4, warehouseId: 1 }],
+    [of(5), { partnerId: 5, warehouseId: undefined }],
+    [null, { partnerId: undefined, orderId: null }],
+  ] as const
+  for (const [chosen, expected] of steps) {
+    if (chosen) vi.mocked(getOrder).mockResolvedValue(chosen)
+    await source.choose(chosen?.id ?? null)
+    expect(form.value).toMatchObject(expected)
+    await source.find('PO')
+    expect(listed.mock.lastCall).toMatchObject(['purchase', { partnerId: undefined }])
+  }
+  form.value.partnerId = 6
+  await source.find('PO')
+  expect(listed.mock.lastCall).toMatchObject(['purchase', { partnerId: 6 }])
+})
+
 test('what others have booked meanwhile is shown, beside what was typed', async () => {
   vi.mocked(getOrder).mockResolvedValue(order)
   const form = ref(directForm())
@@ -194,6 +218,20 @@ test('the prices of a direct document follow its date', async () => {
     await flushPromises()
     expect(form.items[0]!.price).toBe(price)
   }
+})
+
+test("another partner's direct delivery has neither the price nor the tax rate of the first", async () => {
+  const form = directForm()
+  mountComposable(() => useTradeLines({ kind: 'salesOut', form, direct: true, lineWarehouse: false }))
+  const change = async (partnerId: number, price: number | null, taxRate: number | null) => {
+    vi.mocked(getDefaultPrices).mockResolvedValue([{ materialId: 7, price, taxRate, source: null }])
+    form.partnerId = partnerId
+    await flushPromises()
+    return form.items[0]
+  }
+  expect(await change(2, 12, 6)).toMatchObject({ price: 12, taxRate: 6 })
+  expect(await change(3, 10, null)).toMatchObject({ price: 10, taxRate: 13 })
+  expect(await change(4, null, null)).toMatchObject({ price: null, taxRate: 13 })
 })
 
 test('a price goes with its material, and stays when it was typed before any, which gives only its tax rate', async () => {

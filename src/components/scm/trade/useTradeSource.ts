@@ -61,8 +61,8 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
 
   async function find(text: string): Promise<SourceOption[]> {
     // The partner of the order that is chosen now says nothing about the next one.
-    const partnerId = isFree(form.value, 'partnerId') ? undefined : form.value.partnerId
-    const query = { partnerId: partnerId ?? undefined, current: 1 }
+    const partnerId = isFree(form.value, 'partnerId') ? undefined : form.value.partnerId!
+    const query = { partnerId, current: 1 }
     if (byDocument()) {
       const { records } = await listTradeDocs(sourceKind, { ...query, docNo: text || undefined, size: 50 })
       return records.map((doc) => ({ id: doc.id, label: documentLabel(doc) }))

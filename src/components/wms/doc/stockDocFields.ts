@@ -3,6 +3,7 @@ import type { StockRow } from '@/api/wms/stock'
 import { generateRowKey } from '@/composables/useLineItems'
 import { StockInType } from '@/enums'
 import { getTodayDate } from '@/utils/date'
+import { fillIn, fillOver } from '@/utils/fillIn'
 import { calcAvailableQty, getStockDocCategoryDict, type StockDocKind } from '@/utils/wms/helpers'
 import { isTypedSince } from '@/utils/typedSince'
 import type { MaterialSelectEvent } from '../MaterialSelect.vue'
@@ -98,7 +99,7 @@ export function changeWarehouse(kind: StockDocKind, form: StockDocFields, id: nu
   form.warehouseId = id
   if (kind !== 'in') return form.items.splice(0).length > 0
   for (const line of form.items)
-    Object.assign(line, { locationId: defaultLocation(form, line), locationCode: null })
+    fillOver(line, { locationId: defaultLocation(form, line) }, { locationCode: null })
   return false
 }
 
@@ -121,8 +122,10 @@ export function applyLineMaterial(
   Object.assign(line, { defaultWarehouseId, defaultLocationId })
   if (!batchEnabled) Object.assign(line, { batchNo: undefined, productionDate: null, expiryDate: null })
   if (!serialEnabled) line.serialNos = null
-  line.locationId ||= defaultLocation(form, line)
-  if (scanRatio && !serialEnabled) line.qty ??= scanRatio
+  fillIn(line, {
+    locationId: defaultLocation(form, line),
+    qty: (!serialEnabled && scanRatio) || undefined,
+  })
 }
 
 /** Answers how many of the rows were lines already. */

@@ -15,5 +15,6 @@ export default {
   typeWO: 'WIP Production',
   typeSO: 'SO Pending Delivery',
   typeWM: 'WO Pending Issue',
+  typeTR: 'Transfer in Transit',
   balance: 'Balance',
 }

@@ -15,5 +15,6 @@ export default {
   typeWO: '生产在制',
   typeSO: '销售待发',
   typeWM: '工单待领料',
+  typeTR: '调拨在途',
   balance: '结余',
 }

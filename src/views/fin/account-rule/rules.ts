@@ -1,5 +1,6 @@
 import type { AccountOption } from '@/api/fin/account'
 import type { AccountRule, AccountRulePayload } from '@/api/fin/accountRule'
+import { isOff, unnamed } from '@/composables/useOffer'
 import { translate } from '@/utils/i18n'
 
 /** A rule as it is saved, with what the user has made of it. */
@@ -29,11 +30,11 @@ export function isChanged(rule: EditedRule): boolean {
 /** What an empty picker stands for: that of a role, or that of one value of its dimension. */
 export function placeholders(rules: readonly EditedRule[], leaves: AccountOption[], all: AccountOption[]) {
   const nameOf = (account?: AccountOption) => account && `${account.code} ${account.name}`
-  const chosen = (id: number) => nameOf(all.find((account) => account.id === id)) ?? String(id)
+  const chosen = (id: number) => nameOf(all.find((account) => account.id === id)) ?? unnamed()
   const followed = ({ fallback }: EditedRule) => rules.find(({ role }) => role === fallback)
 
   function preset(code: string, anyLevel = false): string {
-    const account = (anyLevel ? all : leaves).find((each) => each.code === code)
+    const account = (anyLevel ? all : leaves).find((each) => each.code === code && !isOff(each))
     return nameOf(account) ?? translate('fin.accountRule.invalidAccount', { code })
   }
 

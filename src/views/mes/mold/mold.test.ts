@@ -28,5 +28,5 @@ test('a product whose name holds the separator shifts no label', async () => {
   expect(listMaterialOptions).not.toHaveBeenCalled()
 
   const labels = await productLabels({ productIds: [1, 2, 3], productNames: '上盖、下盖组件、面板、底座' })
-  expect(labels).toEqual(['上盖、下盖组件', '面板', '#3'])
+  expect(labels).toEqual(['上盖、下盖组件', '面板', '已停用或已删除'])
 })

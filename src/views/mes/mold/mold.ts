@@ -1,5 +1,6 @@
 import type { MoldRecord, MoldAction } from '@/api/mes/mold'
 import { listMaterialOptions } from '@/api/wms/material'
+import { unnamed } from '@/composables/useOffer'
 import { MoldStatus } from '@/enums'
 import { dotted } from '@/utils/format'
 
@@ -44,5 +45,5 @@ export async function productLabels({
   if (productIds.length === 1 && productNames) return [productNames]
   const searches = await Promise.allSettled([...new Set(pieces)].map((piece) => listMaterialOptions(piece)))
   const found = searches.flatMap((search) => (search.status === 'fulfilled' ? search.value : []))
-  return productIds.map((id) => found.find((product) => product.id === id)?.name ?? `#${id}`)
+  return productIds.map((id) => found.find((product) => product.id === id)?.name ?? unnamed())
 }

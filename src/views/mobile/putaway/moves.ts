@@ -5,7 +5,7 @@ import type { LocationOption } from '@/api/wms/location'
 import { listStockSerials, type StockRow } from '@/api/wms/stock'
 import { fillPutawayLocations } from '@/composables/wms/putaway'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
-import { round4 } from '@/utils/number'
+import { round4, toNumber } from '@/utils/number'
 import { calcAvailableQty, splitSerials } from '@/utils/wms/helpers'
 
 export interface MoveLine extends LineMaterial, LineTracking, Pick<StockRow, 'batchNo'> {
@@ -27,9 +27,10 @@ export interface Moving {
   draft?: { id: number; content: string }
 }
 
-/** What has been entered stays with the stock that is still there. */
-export function showStock(moving: Moving, rows: StockRow[]): void {
+/** What has been entered stays with the stock that is still there; answers whether the moves can be made as they were. */
+export function showStock(moving: Moving, rows: StockRow[]): boolean {
   const entered = new Map(moving.lines.map((line) => [line.key, line]))
+  const moves = moving.lines.filter(isMove).map((line) => ({ line, qty: toNumber(line.qty) }))
   moving.lines = rows.flatMap((row) => {
     const available = round4(calcAvailableQty(row))
     if (available <= 0) return []
@@ -45,6 +46,9 @@ export function showStock(moving: Moving, rows: StockRow[]): void {
     return Object.assign(line, { available, qty, serialPool: undefined })
   })
   if (moving.current && !moving.lines.includes(moving.current)) moving.current = undefined
+  return moves.every(
+    ({ line, qty }) => moving.lines.includes(line) && line.qty === qty && qty <= line.available,
+  )
 }
 
 /** What a transfer has moved is no longer to be put away. */

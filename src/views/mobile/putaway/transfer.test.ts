@@ -22,6 +22,11 @@ beforeEach(() => {
   vi.mocked(confirmStockDoc).mockRejectedValueOnce(new Error('no answer')).mockResolvedValue(true)
 })
 
+async function tryAgain(moving: Moving): Promise<string> {
+  await followDraft(moving)
+  return bookMoves(moving, true)
+}
+
 /** Five of the twenty pieces of material 3 and the serial number S1 of material 4 have been sent. */
 async function loseAnswer(status?: string): Promise<Moving> {
   const moving = { warehouseId: 1, source: { id: 2 }, lines: [] as unknown } as Moving
@@ -39,9 +44,9 @@ test('a second try goes on with the same transfer as it is now, and one in appro
   const moving = await loseAnswer('DRAFT')
   moving.lines[0]!.qty = 6
   vi.mocked(updateStockDoc).mockRejectedValueOnce(new Error('no answer either'))
-  await expect(bookMoves(moving, true)).rejects.toThrow('no answer either')
+  await expect(tryAgain(moving)).rejects.toThrow('no answer either')
   moving.lines[0]!.qty = 5
-  expect(await bookMoves(moving, true)).toBe('wms.doc.submittedApproval')
+  expect(await tryAgain(moving)).toBe('wms.doc.submittedApproval')
   expect(sent()).toEqual(['3: 5,4: S1'])
   expect(vi.mocked(updateStockDoc).mock.calls.map(([, , { items }]) => items[0]!.qty)).toEqual([6, 5])
   expect(moving.draft).toBeUndefined()
@@ -58,7 +63,7 @@ test.each([
     Object.assign(moving.lines[0]!, { qty: 6, toLocationId: 8 })
     Object.assign(moving.lines[1]!, { qty: 2, serials: ['S1', 'S2'] })
     moving.lines[2]!.toLocationId = 9
-    await bookMoves(moving, true)
+    await tryAgain(moving)
     expect(sent()).toEqual(['3: 5,4: S1', '4: S2,6: 8'])
     expect(info).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(told))
   },
@@ -66,7 +71,7 @@ test.each([
 
 test('a transfer that somebody has deleted is made anew', async () => {
   const moving = await loseAnswer()
-  await bookMoves(moving, true)
+  await tryAgain(moving)
   expect(sent()).toEqual(['3: 5,4: S1', '3: 5,4: S1'])
 })
 

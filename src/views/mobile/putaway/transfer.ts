@@ -12,17 +12,8 @@ import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { isMove, takeOut, type MoveLine, type Moving } from './moves'
 
-/**
- * Books the moves as a transfer within the warehouse, and answers the key of the message that says how far it got; nothing
- * when the last try has done it all.
- */
-export async function bookMoves(
-  moving: Moving,
-  mayConfirm: boolean,
-  mayEdit = true,
-): Promise<string | undefined> {
-  await followDraft(moving)
-  if (!moving.lines.some(isMove)) return undefined
+/** Books the moves as a transfer within the warehouse, and answers the key of the message that says how far it got. */
+export async function bookMoves(moving: Moving, mayConfirm: boolean, mayEdit = true): Promise<string> {
   const id = await saveDraft(moving, mayEdit)
   const inApproval = mayConfirm && (await confirmStockDoc('transfer', id))
   moving.draft = undefined

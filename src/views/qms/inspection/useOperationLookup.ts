@@ -3,6 +3,7 @@ import { getWorkOrder, listWorkOrders } from '@/api/mes/wo'
 import { fillsWhile, type InputScope } from '@/composables/inputScope'
 import { useLoader } from '@/composables/useLoader'
 import { InspectionType } from '@/enums'
+import { fillIn, fillOver } from '@/utils/fillIn'
 import { translate } from '@/utils/i18n'
 import { materialText } from '@/utils/wms/helpers'
 import type { InspectionValues } from './inspectionValues'
@@ -15,9 +16,6 @@ export function useOperationLookup(
   const typedNo = computed(() => form.value.sourceNo?.trim() ?? '')
   const isWanted = computed(() => isReady() && form.value.type === InspectionType.FAI)
   const finishedNo = ref('')
-  /** The material that came from a work order; one that the user chose stays. */
-  let filledIn: number | undefined
-  watch(form, () => (filledIn = undefined))
 
   const order = useLoader(
     findWorkOrder,
@@ -25,10 +23,11 @@ export function useOperationLookup(
     {
       ifNull: null,
       onLoaded(found) {
-        const { materialId } = form.value
-        if (!found || (materialId && ![filledIn, found.materialId].includes(materialId))) return
-        filledIn = found.materialId
-        Object.assign(form.value, { materialId: found.materialId, materialLabel: materialText(found) })
+        if (!found) return
+        const { materialId } = found
+        // Also in a stored inspection, the order's own material is the order's.
+        const fill = form.value.materialId === materialId ? fillOver : fillIn
+        fill(form.value, { materialId }, { materialLabel: materialText(found) })
       },
     },
   )

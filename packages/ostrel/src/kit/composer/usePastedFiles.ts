@@ -7,7 +7,7 @@ import { worded } from '../presentation/wording'
 import type { MediaMetadata } from '../services/attachments'
 import { actionToast } from '../services/toast'
 import { uploadQueueFor } from '../services/unsent'
-import type { UnsentFile } from '../services/uploadQueue'
+import type { PastedAttachment } from '../services/uploadQueue'
 import type { Composer } from './composerContext'
 
 export type PastedFiles = ReturnType<typeof usePastedFiles>
@@ -15,9 +15,7 @@ export type PastedFiles = ReturnType<typeof usePastedFiles>
 /** Files from the clipboard, which wait above the text of their conversation until the user sends. */
 export function usePastedFiles(composer: Composer) {
   const files = computed(() => uploadQueueFor(composer.client.value))
-  const chosenFor = ({ conversationId }: ImConversation) =>
-    files.value.list(conversationId).filter(({ state }) => state === 'chosen')
-  const entries = computed(() => chosenFor(composer.conversation()))
+  const entries = computed(() => files.value.pastedFor(composer.conversation().conversationId))
 
   // Like the text, they go with their group.
   watchEffect(() => isInactiveGroup(composer.conversation()) && entries.value.forEach(remove))
@@ -45,7 +43,7 @@ export function usePastedFiles(composer: Composer) {
     files.value.choose(chosen, composer.conversation(), metadata)
   }
 
-  function remove({ id }: UnsentFile) {
+  function remove({ id }: PastedAttachment) {
     files.value.cancel(id)
   }
 
@@ -53,12 +51,12 @@ export function usePastedFiles(composer: Composer) {
    * Gives the way to send what waits now. By the time it's used, the user may have opened another conversation; what is
    * refused goes on waiting.
    */
-  function take(send: (entry: UnsentFile, conversation: ImConversation) => boolean) {
+  function take(send: (entry: PastedAttachment, conversation: ImConversation) => boolean) {
     const conversation = composer.conversation()
     const taken = entries.value
     return () => {
       for (const entry of taken) {
-        if (!chosenFor(conversation).includes(entry)) continue
+        if (!files.value.pastedFor(conversation.conversationId).includes(entry)) continue
         if (!send(entry, conversation)) return
         remove(entry)
       }

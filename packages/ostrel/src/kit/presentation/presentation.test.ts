@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { ImMessage } from '../../engine/recordTypes'
 import { createKitTextTranslator } from '../english'
 import { callRecordLabel } from './calls'
-import { messageCard } from './card'
+import { messageCard, messageKind } from './card'
 import { readableText } from './content'
 import { conversationRow, singlePeerId } from './conversationRow'
 import { favoriteSourceId, favoriteToMessage } from './favorites'
@@ -113,6 +113,15 @@ it.each([
   ['video', true, null, 150, 220],
 ])('boxes a %s of %s × %s', (kind, mediaWidth, mediaHeight, width, height) => {
   expect(mediaBox(kind, mediaWidth, mediaHeight)).toEqual({ width, height })
+})
+
+it.each([
+  ['img', { size: 20 * 2 ** 20 }, 'img'],
+  ['img', { size: 20 * 2 ** 20 + 1 }, 'file'],
+  ['file', { mime: 'image/png' }, 'img'],
+  ['file', { mime: 'image/png', isPlain: true }, 'file'],
+])('draws %s of %j as %s', (contentType, content, kind) => {
+  expect(messageKind({ contentType, content: json(content) })).toBe(kind)
 })
 
 it('cards four lines of a forward, and no coordinates off the globe', () => {

@@ -22,7 +22,6 @@ export interface UnsentFile {
   readonly conversation: ImConversation
   readonly file: File
   readonly kind: AttachmentKind
-  /** "chosen" ones wait above the text until the user sends them. */
   readonly state: 'chosen' | 'queued' | 'uploading' | 'sending' | 'failed'
   /** The address of a chosen picture. */
   readonly preview?: string
@@ -31,6 +30,9 @@ export interface UnsentFile {
   readonly error?: { code: string; serverMessage: string }
   readonly uploaded?: unknown
 }
+
+/** It waits above the text until the user sends. */
+export type PastedAttachment = UnsentFile & { readonly state: 'chosen' }
 
 export interface UploadOptions {
   /** A sound whose length is known is a voice message; others are files. */
@@ -99,7 +101,11 @@ export class AttachmentUploadQueue {
     return [...this.tasks.values()].filter((task) => task.conversation.conversationId === conversationId)
   }
 
-  /** Has a file wait until it is started. */
+  pastedFor(conversationId: string): PastedAttachment[] {
+    const isPasted = (file: UnsentFile): file is PastedAttachment => file.state === 'chosen'
+    return this.list(conversationId).filter(isPasted)
+  }
+
   choose(file: File, conversation: ImConversation, metadata?: MediaMetadata): void {
     const task = this.add('chosen', file, conversation, { metadata })
     // Opened in a tab of its own, the address of an SVG picture would run its scripts on our origin.

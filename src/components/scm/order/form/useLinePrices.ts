@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { listPriceHistory } from '@/api/scm/priceList'
+import { changeCurrency } from '@/composables/fin/changeCurrency'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
-import { askForConversion } from '@/composables/fin/useCurrencyChange'
 import { asAsked, whenTypingRests, type InputScope } from '@/composables/inputScope'
 import { fillTaxRate, lookUpDefaultPrices } from '@/composables/scm/defaultPrices'
 import { PriceSource } from '@/enums'
@@ -9,7 +9,6 @@ import { fillIn, fillOver, isFree } from '@/utils/fillIn'
 import { round4 } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { USUAL_TAX_RATE } from '@/utils/scm/lines'
-import { isTypedSince } from '@/utils/typedSince'
 import { baseQty, toLinePrice, type LineFields, type OrderFields } from './orderFields'
 import type { SupplierTerms } from './useSupplierTerms'
 
@@ -27,7 +26,7 @@ export function useLinePrices(
     lookupLastPrice,
     repriceLine,
     repriceLines,
-    changeCurrency,
+    chooseCurrency,
     isLastPriceUsable,
   }
 
@@ -110,20 +109,11 @@ export function useLinePrices(
     fillGaps()
   }
 
-  /**
-   * What was looked up is no price in another currency; the lines are priced anew as soon as its rate is known. A price that
-   * came with the order may be converted, and one that was typed since stays.
-   */
-  async function changeCurrency(currency: string): Promise<void> {
+  /** What was looked up is no price in another currency; the lines are priced anew as soon as its rate is known. */
+  function chooseCurrency(currency: string): Promise<void> {
     const order = form.value
-    const { currency: before, orderDate, items } = order
-    if (currency === before) return
-    order.currency = currency
-    for (const line of items) if (isFree(line, 'unitPrice')) line.unitPrice = null
-    const given = items.filter((line) => line.unitPrice && !isTypedSince(line, 'unitPrice', 0))
-    if (!given.length) return
-    const factor = await inputs.fills(askForConversion(before, currency, orderDate))
-    if (factor && order.currency === currency)
-      for (const line of given) line.unitPrice = round4(line.unitPrice! * factor)
+    if (currency !== order.currency)
+      for (const line of order.items) if (isFree(line, 'unitPrice')) line.unitPrice = null
+    return inputs.fills(changeCurrency(order, currency, order.orderDate))
   }
 }

@@ -149,7 +149,7 @@ it.each(['sales', 'purchase'] as const)(
     await editor.selectPartner(partner(1))
     await editor.selectMaterial(line, material)
     const changeCurrency = async (currency: string) => {
-      editor.prices.changeCurrency(currency)
+      editor.prices.chooseCurrency(currency)
       editor.prices.repriceLines()
       await flushPromises()
       return line.unitPrice
@@ -175,6 +175,50 @@ it.each(['sales', 'purchase'] as const)(
     expect(line.taxRate).toBe(6)
   },
 )
+
+it.each([
+  ['sales', 'partner'],
+  ['sales', 'material'],
+  ['purchase', 'partner'],
+  ['purchase', 'material'],
+] as const)('a %s line keeps neither the price nor the tax rate of another %s', async (kind, changed) => {
+  const answers = {
+    [SALES_PRICES]: () => [{ ...terms, source: 'CUSTOMER_PRICE' }],
+    [AGREEMENTS]: () => [terms],
+  }
+  const { editor, line } = await open(kind, answers)
+  await editor.selectPartner(partner(1))
+  await editor.selectMaterial(line, material)
+  expect(line).toMatchObject({ unitPrice: 5, taxRate: 6 })
+  const change = () =>
+    changed === 'partner'
+      ? editor.selectPartner(partner(2))
+      : editor.selectMaterial(line, { ...material, id: 8, label: 'M8' })
+  answers[SALES_PRICES] = () => [
+    { materialId: line.materialId!, price: 8, taxRate: null as never, source: 'RETAIL' },
+  ]
+  await change()
+  expect(line).toMatchObject({ unitPrice: kind === 'sales' ? 8 : null, taxRate: 13 })
+})
+
+it.each([
+  [true, 10],
+  [false, 70],
+])('converts the price that a draft came with: %s', async (isWanted, unitPrice) => {
+  const confirm = vi
+    .spyOn(modal, 'confirm')
+    .mockImplementation(({ onOk, onCancel }) => (isWanted ? onOk : onCancel)?.() as never)
+  const items = [
+    { materialId: 7, price: 70, qty: 1 },
+    { materialId: 8, price: 70, qty: 1 },
+  ]
+  const { editor } = await open('purchase', { '/fin/currency/rate/of': () => 7 }, { partnerId: 1, items })
+  const [given, typed] = editor.form.value.items
+  editor.setPrice(typed!, 71)
+  await editor.prices.chooseCurrency('USD')
+  expect(confirm).toHaveBeenCalledOnce()
+  expect([given!.unitPrice, typed!.unitPrice]).toEqual([unitPrice, 71])
+})
 
 const SALES_PRICES = '/scm/pricing/default'
 const AGREEMENTS = '/scm/supplier-price/supplier/1'

@@ -5,9 +5,9 @@ import { getRebateBalance } from '@/api/scm/rebate'
 import type { MaterialBarcodeHit } from '@/api/wms/material'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { BASE_CURRENCY, getCurrencySymbol } from '@/composables/fin/useCurrencies'
+import { asAsked } from '@/composables/inputScope'
 import { takeAwayTerms, takeBackTerms } from '@/composables/scm/defaultPrices'
 import { useCustomFields } from '@/composables/useCustomFields'
-import { asAsked } from '@/composables/inputScope'
 import { useFormDrawer } from '@/composables/useFormDrawer'
 import { useLoader } from '@/composables/useLoader'
 import { message } from '@/ui'
@@ -99,6 +99,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     changeUnit,
     choosePack,
     setPrice,
+    setDiscount,
     isLocked,
   }
 
@@ -141,7 +142,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     const options = code ? await listPartnerOptions(ORDER_KINDS[kind].partner, code).catch(() => null) : null
     if (form.value !== order || order.partnerId !== partnerId) return
     const current = changePartner(options?.find(({ id }) => id === partnerId)?.level).catch(() => undefined)
-    await Promise.all(order.items.map((line) => prices.lookupLastPrice(line, current)))
+    await Promise.all([current, ...order.items.map((line) => prices.lookupLastPrice(line, current))])
   }
 
   function selectPartner({ id, code, name, level }: PartnerOption): Promise<void> {
@@ -157,7 +158,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
       })
       takeBackTerms(line, 'unitPrice')
     }
-    if (isOfContract) void prices.changeCurrency(BASE_CURRENCY)
+    if (isOfContract) void prices.chooseCurrency(BASE_CURRENCY)
     return inputs.fills(changePartner(level, true))
   }
 
@@ -213,6 +214,11 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     if (isLocked(line)) return
     Object.assign(line, { unitPrice, priceSource: null })
     noteTyped(line, 'unitPrice')
+  }
+
+  function setDiscount(wholeDiscount: number | undefined): void {
+    form.value.wholeDiscount = wholeDiscount
+    noteTyped(form.value, 'wholeDiscount')
   }
 
   function isLocked(line: LineFields): boolean {

@@ -74,7 +74,7 @@ describe('the approvers', () => {
 
     await press('确定')
 
-    expect(edited()!.assignee!.names).toEqual(['财务', '9'])
+    expect(edited()!.assignee!.names).toEqual(['财务', '没了'])
     expect(edited()).not.toHaveProperty('next')
   })
 

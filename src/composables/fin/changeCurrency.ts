@@ -1,0 +1,50 @@
+import { message } from '@/ui'
+import { confirmed } from '@/utils/confirmed'
+import { restate } from '@/utils/fillIn'
+import { translate } from '@/utils/i18n'
+import { round2, round4, toNumber } from '@/utils/number'
+import { isPlain } from '@/utils/sameContent'
+import { isTypedSince } from '@/utils/typedSince'
+import { getExchangeRate } from './useCurrencies'
+
+/** What forms and their lines call an amount in the document's currency, with the decimals that it keeps. */
+const AMOUNTS = {
+  price: round4,
+  unitPrice: round4,
+  amount: round2,
+  amountLimit: round2,
+  wholeDiscount: round2,
+}
+
+/**
+ * Gives a document another currency. The amounts that it came with are converted if its user says so. What they have typed,
+ * and its fields have noted by `noteTyped`, is meant in the new currency.
+ */
+export async function changeCurrency(
+  document: { currency?: string | null },
+  to: string,
+  date?: string | null,
+): Promise<void> {
+  const from = document.currency
+  if (to === from) return
+  document.currency = to
+  const fields: Record<string, unknown> = { ...document }
+  const lines = Object.values(fields).filter(Array.isArray).flat()
+  const given = [document, ...lines].filter(isPlain).flatMap((part) =>
+    Object.entries(AMOUNTS)
+      .filter(([name]) => toNumber(part[name]) && !isTypedSince(part, name, 0))
+      .map(([name, round]) => ({ part, name, round })),
+  )
+  if (!given.length) return
+  const [old, rate] = await Promise.all([getExchangeRate(from, date), getExchangeRate(to, date)])
+  if (!old || !rate) return void message.warning(translate('fin.exchangeRate.notConverted', { from, to }))
+  const isWanted = await confirmed({
+    title: translate('fin.exchangeRate.convertTitle', { to }),
+    content: translate('fin.exchangeRate.convertBody', { from, to, rate: round4(old / rate) }),
+    okText: translate('fin.exchangeRate.convert'),
+    cancelText: translate('fin.exchangeRate.keepNumbers'),
+  })
+  if (!isWanted || document.currency !== to) return
+  for (const { part, name, round } of given)
+    restate(part, { [name]: round((toNumber(part[name]) * old) / rate) })
+}
