@@ -221,6 +221,8 @@ type Key<T> = keyof T & string
 export interface ResourceOptions<T extends Row, Shown extends object> {
   /** "fin:currency": fin:currency:list to read, :add, :edit and :remove to change. */
   perms?: string | { read?: string | string[]; write: string }
+  /** Rights of other pages whose forms read it too. */
+  readers?: string[]
   /** Pickers on other pages read it too, so every signed-in user may. */
   shared?: boolean
   /** Names of the fields, for messages and the change history. */

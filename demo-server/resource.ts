@@ -16,7 +16,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
     state: State<Table<T>>,
     options: ResourceOptions<T, Shown> & { only?: Verb[] } = {},
   ) {
-    const { perms, labels = {}, only, actions = {} } = options
+    const { perms, readers = [], labels = {}, only, actions = {} } = options
     const table = api.db(state)
     const seen = (call: Call) => seenBy(call)(state)
     const serves = (verb: Verb) => !only || only.includes(verb)
@@ -24,7 +24,7 @@ export function createResource(api: Omit<Api, 'resource'>, reportGap: (text: str
       if (typeof perms === 'string') return { perm: `${perms}:${action}` }
       return { perm: action === 'list' ? perms?.read : perms?.write }
     }
-    const reading = options.shared ? {} : needs('list')
+    const reading = options.shared ? {} : { perm: [needs('list').perm ?? [], readers].flat() }
 
     const show = (row: T, call: Call) => options.show?.(row, call) ?? (row as unknown as Shown)
     const sorted = (rows: Shown[]) =>

@@ -141,7 +141,7 @@ describe('permissions', () => {
     ['wuqian', { dataScope: 3 }, ['huangzt', 'wuqian']],
     ['zhouming', { dataScope: 4 }, ['sales', 'zhouming', 'chenyue', 'huangzt', 'wuqian']],
     ['wuqian', { dataScope: 5 }, ['wuqian']],
-  ])('show %s with the scope %j the orders of %j', async (username, scope, names) => {
+  ])('show %s with the scope %j nothing but the orders of %j', async (username, scope, names) => {
     const { server, call, signIn } = await startServer()
     const { db } = server
     await signIn('admin')
@@ -157,6 +157,10 @@ describe('permissions', () => {
     )
     expect(theirs.length).toBeGreaterThan(0)
     expect(data.total).toBe(theirs.length)
+
+    const other = db(orders.sales).rows.find((order) => !theirs.includes(order))
+    for (const line of other ? [`GET /scm/sales/order/${other.id}`, `PUT /scm/sales/order/${other.id}`] : [])
+      expect((await call(line, {})).code, line).toBe(404)
   })
 
   it('follow the menus that a role is given', async () => {

@@ -36,9 +36,10 @@ async function reviewOffset(page: Page): Promise<void> {
   await answer(page, '确定', '已复核，红字单据和凭证已生成')
 }
 
+/** Nothing more is sold to them, but what they owe is settled all the same. */
 function newCustomer(db: Database) {
   const { id: _id, ...model } = db(customers).get(2)
-  const { id: partnerId } = db(customers).insert({ ...model, code: 'C9001', name: NAME })
+  const { id: partnerId } = db(customers).insert({ ...model, code: 'C9001', name: NAME, status: 0 })
   const bill = (amount: number, currency?: string) =>
     raiseBill(actor(db, 'accountant'), { kind: 'AR', partnerId, sourceType: 'TICKET', amount, currency })
   return { partnerId, bill }

@@ -4,7 +4,7 @@ import { changeableFields, FIELDS, formButtons, hasSaveButton, type Field } from
 import { Guide } from './guide.ts'
 import type { PageEntry } from './pages.ts'
 import { changesSince, readStored, type Change } from './storedRows.ts'
-import { dictCodes, namelessTexts } from './switchedOff.ts'
+import { dictCodes, namelessTexts, SHOWS_CODES } from './switchedOff.ts'
 
 const QUESTION = '.ant-modal-confirm'
 const LAYERS = '.sub-page, .ant-drawer-open .ant-drawer-content-wrapper, .ant-modal'
@@ -164,6 +164,7 @@ export class SaveWalker {
   }
 
   private async noteNameless(part: Locator): Promise<void> {
+    if (SHOWS_CODES.test(this.file)) return
     const texts = await part.evaluate(namelessTexts, dictCodes(this.server.db))
     if (texts.length) this.note(`it has no name for ${texts.join(', ')}`)
   }

@@ -28,6 +28,9 @@ export function switchAllOff(db: Database): void {
   for (const item of db(dictItems).rows) if (item.builtin) item.status = 0
 }
 
+/** Pages that are about the codes themselves. */
+export const SHOWS_CODES = /^system\/(?:biz-dict|code-rule|dict)\//
+
 /** The values that only a dictionary turns into words. */
 export const dictCodes = (db: Database): string[] =>
   db(dictItems).rows.flatMap(({ value, label }) =>
@@ -37,7 +40,11 @@ export const dictCodes = (db: Database): string[] =>
 /** Runs in the browser: what shows as a bare id or code. */
 export function namelessTexts(part: Element, codes: string[]): string[] {
   const isCode = new Set(codes)
-  const shown = [...part.querySelectorAll('td, dd, .ant-select-content, .ant-select-selection-item')]
+  const shown = [
+    ...part.querySelectorAll(
+      'tr:not(.row-as-text) > td, dd, .ant-select-content, .ant-select-selection-item',
+    ),
+  ]
   const texts = shown
     .filter((element) => element.getClientRects().length)
     .map((element) => (element as HTMLElement).innerText.trim())

@@ -22,7 +22,8 @@ test('a double click is one click for what decides, and none for what has come u
     [second!, down],
     [second!, again],
     [pay!, 0],
+    [second!, again],
   ] as const)
     click(met, detail)
-  expect(pressed.join('')).toBe('前前付后后付')
+  expect(pressed.join('')).toBe('前前付后后付后')
 })

@@ -11,6 +11,8 @@ export function installDoubleClick(): void {
   let pressed: Element | null = null
 
   function sortOut(event: MouseEvent): void {
+    // Scripts and the keyboard click, too, and may do so between two clicks of the mouse.
+    if (event.detail === 0) return
     const met = (event.target as Element).closest(TARGETS)
     if (event.detail < 2 || !met) pressed = met
     else if (met !== pressed || met.matches(DECISIONS)) {

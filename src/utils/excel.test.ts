@@ -86,16 +86,15 @@ describe('reading', () => {
     expect(await readExcelRows(file, columns)).toEqual([{ rowNum: 2, code: 'M', qty: '2' }])
   })
 
-  it('takes mapped headers in place of the titles', async () => {
+  it('takes mapped places in place of the titles, also of equal headers', async () => {
     const file = await workbook(
-      ['Item', 'Count', '交期'],
-      `<row r="2">${text('A2', 'M')}${text('C2', 'x')}</row>`,
+      ['', 'Price', 'Price', '数量'],
+      `<row r="2">${text('B2', 'first')}${text('C2', 'second')}${text('D2', '5')}</row>`,
     )
-    const headerMap = { code: 'Item', qty: 'Count' }
-    expect(await readExcelRows(file, columns, headerMap)).toEqual([{ rowNum: 2, code: 'M' }])
-    await expect(readExcelRows(file, columns, { code: 'Item' })).rejects.toThrow(
-      '缺少列：数量，请使用导入模板',
-    )
+    expect(await readExcelRows(file, columns, { code: 0, qty: 1 })).toEqual([
+      { rowNum: 2, code: 'first', qty: 'second' },
+    ])
+    await expect(readExcelRows(file, columns, { code: 0 })).rejects.toThrow('缺少列：数量，请使用导入模板')
   })
 
   it('gives headers with the first rows that hold anything', async () => {

@@ -66,18 +66,22 @@ export async function exportExcel(
   downloadBlob(file, `${name}${stamp}.xlsx`)
 }
 
-/** The first worksheet's rows below the header, by the columns' titles or, when given, by the mapped headers. */
+/**
+ * The first worksheet's rows below the header, by the columns' titles. `placeByColumn` tells where they stand among the headers
+ * instead, as `readExcelHeaders` lists them: several may have the same text.
+ */
 export async function readExcelRows(
   file: Blob,
   columns: readonly ExcelColumn[],
-  headerMap?: Readonly<Record<string, string | undefined>>,
+  placeByColumn?: Readonly<Record<string, number | undefined>>,
 ): Promise<ImportedRow[]> {
   const { texts, typedAs } = await readSheet(file)
   const [header = [], ...rows] = texts
-  const positions = new Map(header.map((text, index) => [headerText(text), index]))
-  positions.delete('')
+  const headings = headingsOf(header)
   const positionOf = ({ key, title }: ExcelColumn) =>
-    positions.get(headerMap ? (headerMap[key] ?? '') : title)
+    placeByColumn
+      ? headings[placeByColumn[key] ?? -1]?.position
+      : headings.findLast(({ text }) => text === title)?.position
 
   const missing = columns.filter((column) => column.required && positionOf(column) === undefined)
   if (missing.length) {
@@ -103,14 +107,14 @@ export async function readExcelRows(
 /** The header texts and the first rows that hold anything below them. */
 export async function readExcelHeaders(file: Blob, sampleCount = 3) {
   const [header = [], ...rows] = (await readSheet(file)).texts
-  const positions = header.flatMap((text, index) => (text ? [index] : []))
+  const headings = headingsOf(header)
   const samples: string[][] = []
   for (const row of rows) {
     if (samples.length >= sampleCount) break
-    const texts = positions.map((position) => row[position] ?? '')
+    const texts = headings.map(({ position }) => row[position] ?? '')
     if (texts.some(Boolean)) samples.push(texts)
   }
-  return { headers: positions.map((position) => headerText(header[position]!)), samples }
+  return { headers: headings.map(({ text }) => text), samples }
 }
 
 /** The cell texts of every worksheet. */
@@ -134,9 +138,10 @@ export function downloadExcelTemplate(
 const holdsText = ({ type }: ExcelColumn) => !type || type === 'text'
 
 /** Templates mark required columns with a star. */
-function headerText(text: string) {
-  return text.replace(/^\*/, '').trim()
-}
+const headingsOf = (header: readonly string[]) =>
+  header
+    .map((text, position) => ({ text: text.replace(/^\*/, '').trim(), position }))
+    .filter(({ text }) => text)
 
 /** What would make spreadsheet programs call the whole file damaged stays out of it. */
 function writableCell(value: CellValue): CellValue {

@@ -9,11 +9,11 @@ import { opportunities } from '../crm/tables.ts'
 import { isOverdue as isLateTicket, isUnresolved, tickets } from '../crm/ticketBook.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { activeEmployees } from '../hr/staff.ts'
-import { isInProgress, workOrders } from '../mes/workOrderBook.ts'
+import { isInProgress, isLate, workOrders } from '../mes/workOrderBook.ts'
 import { projects, showProject } from '../pm/projectBook.ts'
 import { isUnderWay, orders } from '../scm/orderBook.ts'
 import { openQty } from '../scm/orderLines.ts'
-import { isLate, lastSync, latestSnapshot, total, tradeFacts, warehouse, type Fact } from './facts.ts'
+import { lastSync, latestSnapshot, total, tradeFacts, warehouse, type Fact } from './facts.ts'
 import { percentOf } from './tradeLines.ts'
 
 const between = (facts: readonly Fact[], begin: string, end = day()) =>

@@ -89,7 +89,7 @@ const stockFacts = (db: Database, date: string): Fact[] =>
     values: { qty, amount },
   }))
 
-export const isLate = (order: StoredWorkOrder): boolean =>
+const wasLate = (order: StoredWorkOrder): boolean =>
   Boolean(order.planEnd) &&
   order.planEnd! < (isInProgress(order) ? day() : (order.finishTime ?? '').slice(0, 10))
 
@@ -105,7 +105,7 @@ function productionFacts(db: Database): Fact[] {
         orders: 1,
         planQty: order.qty,
         finishedQty: order.finishedQty,
-        late: Number(isLate(order)),
+        late: Number(wasLate(order)),
         scrapQty: sumOf(own, ({ scrapQty }) => scrapQty),
         hours: sumOf(own, ({ hours }) => hours),
       },

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { AiToolResult } from '../../../src/api/ai/chat.ts'
 import type { CockpitData } from '../../../src/api/bi/cockpit.ts'
 import type {
   JxcAssetsResult,
@@ -8,8 +9,12 @@ import type {
 } from '../../../src/api/bi/jxc.ts'
 import type { PivotResult } from '../../../src/api/bi/olap.ts'
 import type { SalesScreenData } from '../../../src/api/bi/screen.ts'
+import type { PageResult } from '../../../src/api/client.ts'
+import type { CrmOverview, CrmTrendRow } from '../../../src/api/crm/analysis.ts'
+import type { CrmCustomer, CrmCustomerSummary } from '../../../src/api/crm/customer.ts'
 import { stockValues } from '../../books/stockTables.ts'
 import { day, monthDay } from '../../clock.ts'
+import type { DashboardTodo } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
 import { tradeDocs } from '../scm/tradeBook.ts'
@@ -93,4 +98,38 @@ it("lets nobody change another's report or read a private one", async () => {
     await call('DELETE /bi/board/1'),
   ]
   expect(answers.map(({ code }) => code)).toEqual([404, 403, 403])
+})
+
+it('tells a salesperson what their own lists hold, whoever counts it', async () => {
+  const { call, request, signIn } = await startServer()
+  await signIn('sales')
+  const read = async <T>(path: string) => (await call<T>(`GET ${path}`)).data
+  const { openOpps, wonTotal } = await read<CrmOverview>('/crm/analysis/overview')
+  const customers = await read<PageResult<CrmCustomer>>('/crm/customer?size=100')
+  const todos = await read<DashboardTodo[]>('/dashboard/todos')
+  const { data: chat } = await call<{ id: number }>('POST /ai/chat/conversations', {})
+  const { body } = await request(`POST /ai/chat/conversations/${chat.id}/send`, { content: '销售' })
+  const told = JSON.parse(/^event: data\ndata: (.*)$/m.exec(body)![1]!) as AiToolResult
+
+  const figures: [figure: number, list: string][] = [
+    [openOpps, '/crm/opportunity?status=OPEN'],
+    [wonTotal, '/crm/opportunity?status=WON'],
+    [todos.find(({ link }) => link.startsWith('/scm/sales?'))?.count ?? 0, '/scm/sales/order?status=DRAFT'],
+    [
+      sumOf(told.data!, ({ orderCount }) => Number(orderCount)),
+      `/scm/sales/order?beginDate=${day(-29)}&endDate=${day()}`,
+    ],
+  ]
+  for (const { customerId: id, openOppCount } of customers.records) {
+    const { orderCount } = await read<CrmCustomerSummary>(`/crm/customer/${id}/summary`)
+    figures.push([openOppCount, `/crm/opportunity?status=OPEN&customerId=${id}`])
+    figures.push([orderCount, `/scm/sales/order?partnerId=${id}`])
+  }
+  for (const [figure, list] of figures) expect(figure, list).toBe((await read<PageResult<object>>(list)).total)
+
+  const trend = await read<CrmTrendRow[]>('/crm/analysis/trend')
+  const report = await read<JxcReportResult>(
+    `/bi/jxc/sales?begin=${monthDay(-11, 1)}&end=${day()}&groupBy=MONTH`,
+  )
+  expect(sumOf(trend, ({ sales }) => sales)).toBe(report.total.netAmount)
 })

@@ -28,7 +28,7 @@ it('converts a lead once, and not under a code that is taken', async () => {
 
 it('allows one order after the win, and another only when that is deleted', async () => {
   const { server, call, signIn } = await startServer()
-  await signIn('sales')
+  await signIn('admin')
   const path = `/crm/opportunity/${server.db(opportunities).rows.at(-1)!.id}`
   const order = () => call<number>(`POST ${path}/order`, {})
   expect((await order()).code).toBe(400)

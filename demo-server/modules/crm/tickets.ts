@@ -9,6 +9,7 @@ import type {
   TicketPayload,
   WarrantyInfo,
 } from '../../../src/api/crm/ticket.ts'
+import type { TicketStatus } from '../../../src/enums.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule, type DashboardTodo } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
@@ -80,15 +81,19 @@ export default defineModule({
   history: ticketHistory,
 
   dashboard({ db, user, can, say }) {
-    const mine = db(tickets).rows.filter((ticket) => ticket.assigneeId === user.id && isUnresolved(ticket))
-    const todo: DashboardTodo = {
-      module: say('客户', 'CRM'),
-      title: say('待我处理的服务工单', 'My open service tickets'),
-      count: mine.length,
-      level: mine.some(isOverdue) ? 'danger' : 'normal',
-      link: '/crm/ticket?mine=1',
+    if (!can('crm:ticket:list')) return {}
+    const todo = (status: TicketStatus, title: string): DashboardTodo => {
+      const mine = db(tickets).rows.filter((row) => row.assigneeId === user.id && row.status === status)
+      const level = mine.some(isOverdue) ? 'danger' : 'normal'
+      const link = `/crm/ticket?mine=1&status=${status}`
+      return { module: say('客户', 'CRM'), title, count: mine.length, level, link }
     }
-    return { todos: mine.length && can('crm:ticket:list') ? [todo] : [] }
+    return {
+      todos: [
+        todo('OPEN', say('指派给我的新服务工单', 'New service tickets for me')),
+        todo('PROCESSING', say('我处理中的服务工单', 'Service tickets I am working on')),
+      ],
+    }
   },
 
   routes({ db, get, post, put, resource }) {

@@ -113,6 +113,7 @@ export default defineModule({
     resource('/mes/bom', boms, {
       only: ['list', 'remove'],
       perms: 'mes:bom',
+      readers: ['mes:ecn:add', 'mes:ecn:edit'],
       search: ['materialCode', 'materialName'],
       show: (bom: StoredBom) => showRow(db, bom),
       removing({ id }) {

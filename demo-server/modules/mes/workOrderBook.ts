@@ -87,6 +87,10 @@ export const woStepDue = defineSignal<{ order: StoredWorkOrder; qty: number; rep
 export const isInProgress = ({ status }: Pick<StoredWorkOrder, 'status'>): boolean =>
   status === 'RELEASED' || status === 'STARTED'
 
+/** Not finished by the planned day. */
+export const isLate = (order: StoredWorkOrder): boolean =>
+  isInProgress(order) && (order.planEnd ?? '9') < day()
+
 /** What will still be made: drafts too. */
 export const openWorkOrders = (db: Database): StoredWorkOrder[] =>
   db(workOrders).rows.filter((order) => order.status === 'DRAFT' || isInProgress(order))

@@ -11,7 +11,6 @@ import type {
 } from '../../../src/api/mes/wo.ts'
 import type { WorkOrderStatus } from '../../../src/enums.ts'
 import { Refusal } from '../../answers.ts'
-import { day } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
@@ -26,6 +25,7 @@ import {
   draftWorkOrder,
   editWorkOrder,
   isInProgress,
+  isLate,
   releaseWorkOrder,
   reportWork,
   splitWorkOrder,
@@ -124,8 +124,9 @@ export default defineModule({
         {
           ...about,
           title: say('已过计划完工日的工单', 'Work orders past their planned finish'),
-          count: running.filter(({ planEnd }) => planEnd && planEnd < day()).length,
+          count: rows.filter(isLate).length,
           level: 'danger',
+          link: '/mes/wo?late=1',
         },
       ],
       figures: [
@@ -152,6 +153,7 @@ export default defineModule({
       perms: { read: READERS, write: 'mes:wo:edit' },
       search: ['materialCode', 'materialName'],
       date: 'planStart',
+      filters: { late: ({ id }, value) => value !== 'true' || isLate(db(workOrders).get(id)) },
       show: showRow,
       detail: (order) => showLines(db, order),
     })

@@ -151,7 +151,7 @@ export default defineModule({
           ? db(timesheets).rows.filter(({ status }) => status === 'SUBMITTED').length
           : 0,
         level: 'normal',
-        link: '/pm/timesheet',
+        link: '/pm/timesheet?tab=review',
       },
     ],
   }),

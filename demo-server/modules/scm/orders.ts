@@ -50,10 +50,17 @@ const page = (kind: OrderKind, id: number, icon: string, roles: string[]): PageM
   },
 })
 
-/** Whoever receives, ships or takes back goods needs their orders. */
+/** Whoever receives, ships, takes back, plans or contracts goods needs their orders. */
 const READERS: Record<OrderKind, string[]> = {
   purchase: ['scm:purchase:list', 'scm:purchaseIn:add', 'scm:purchaseReturn:add'],
-  sales: ['scm:sales:list', 'scm:salesOut:add', 'scm:salesReturn:add', 'scm:delivery:add', 'mes:plan:add'],
+  sales: [
+    'scm:sales:list',
+    'scm:salesOut:add',
+    'scm:salesReturn:add',
+    'scm:delivery:add',
+    'mes:plan:add',
+    'crm:contract:edit',
+  ],
 }
 
 const LOGGED = {
@@ -195,7 +202,7 @@ export default defineModule({
       title: say('待收货的采购订单', 'Purchase orders to receive'),
       count: can('scm:purchaseIn:add') ? seen(orders.purchase).rows.filter(isUnderWay).length : 0,
       level: 'normal' as const,
-      link: can('scm:purchase:list') ? '/scm/purchase?receivable=1' : '/scm/purchase-in',
+      link: can('scm:purchase:list') ? '/scm/purchase?receivable=1' : '/m/receive',
     }
     return {
       todos: [

@@ -140,8 +140,9 @@ export default defineModule({
     )
     resource<StoredCheck, StockCheckRow>('/wms/check', stockChecks, {
       only: ['list', 'get', 'remove'],
-      // The stock history opens the counts that it lists.
-      perms: { read: ['wms:check:list', 'wms:stock:list'], write: 'wms:check:remove' },
+      perms: 'wms:check',
+      // The stock history opens the counts that it lists, and on phones they are counted.
+      readers: ['wms:stock:list', 'wms:check:edit'],
       date: 'bizDate',
       show: ({ items, ...row }) => ({ ...row, itemCount: items.length }),
       detail: ({ items }, call) => ({

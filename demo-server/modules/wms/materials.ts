@@ -75,6 +75,7 @@ export default defineModule({
 
     resource('/wms/material', materials, {
       perms: 'wms:material',
+      readers: ['wms:assembly:add'],
       labels,
       required: ['code', 'name'],
       unique: ['code', 'barcode'],

@@ -110,8 +110,8 @@ export interface RefundPayload {
 export const listSettlements = (kind: SettlementKind, query: SettlementQuery) =>
   apiClient.get<PageResult<Settlement>>(`/fin/settlement/${kind}`, { params: query })
 
-export const getSettlement = (kind: SettlementKind, id: number) =>
-  apiClient.get<SettlementDetail>(`/fin/settlement/${kind}/${id}`)
+export const getSettlement = (kind: SettlementKind, id: number, options: { silent?: boolean } = {}) =>
+  apiClient.get<SettlementDetail>(`/fin/settlement/${kind}/${id}`, options)
 
 /** Answers the new document's id. */
 export const createSettlement = (kind: SettlementKind, body: SettlementPayload) =>

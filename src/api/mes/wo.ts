@@ -86,6 +86,8 @@ export interface WorkOrderQuery extends PageQuery {
   /** The range of the planned start. */
   beginDate?: string
   endDate?: string
+  /** In progress after the planned finish. */
+  late?: boolean
 }
 
 export type WoSplitPayload = Pick<WorkOrderPayload, 'qty' | 'planStart' | 'planEnd'>

@@ -2,6 +2,7 @@ import { round2, toNumber } from '@/utils/number'
 
 interface Amounts {
   currency?: string | null
+  exchangeRate?: number | null
   amount: number
   amountFc?: number | null
   settledAmount?: number | null
@@ -21,3 +22,16 @@ export function openInCurrency(bill: Amounts): number {
   if (currencyOf(bill) === BASE) return openAmount(bill)
   return round2(toNumber(bill.amountFc) - toNumber(bill.settledFc))
 }
+
+/** What has been entered for a bill but waits for approval, in the bill's currency: until then the bill stays as open as before. */
+export interface Promised {
+  inApproval: number
+}
+
+/** What can still be settled, written off or refunded of a bill, in its own currency; negative on a red bill. */
+export const freeAmount = (bill: Amounts & Promised): number =>
+  round2(openInCurrency(bill) - bill.inApproval)
+
+/** The same in the base currency. */
+export const freeInBase = (bill: Amounts & Promised): number =>
+  bill.inApproval ? round2(freeAmount(bill) * (toNumber(bill.exchangeRate) || 1)) : openAmount(bill)

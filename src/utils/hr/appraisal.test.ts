@@ -7,6 +7,7 @@ test.each([
   [[100], [59.9], '59.9', 'D'],
   [[60, 50], [100, 100], '110.0', 'S'],
   [[70, 30], [100, null], '70.0', 'B'],
+  [[70, 30], [100, NaN], '-', '-'],
 ])('weights %j with scores %j give %s, grade %s', (weights, values, score, grade) => {
   const lines = weights.map((weight, index) => ({ weight, value: values[index] }))
   expect(weightedScoreGrade(lines)).toMatchObject({ score, grade })

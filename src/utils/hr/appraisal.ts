@@ -1,4 +1,4 @@
-import { round4, roundTo, sumBy, toNumber } from '../number'
+import { formatNumber, round4, roundTo, sumBy, toNumber } from '../number'
 
 const GRADES = [
   { grade: 'S', least: 90, color: 'gold' },
@@ -12,6 +12,7 @@ const GRADES = [
 export function weightedScoreGrade(lines: readonly { value?: number | null; weight: number }[]) {
   const points = sumBy(lines, ({ value, weight }) => toNumber(value) * toNumber(weight), round4)
   const score = roundTo(points, -1) / 100
-  const { grade, color } = GRADES.find(({ least }) => score >= least)!
-  return { score: score.toFixed(1), grade, color }
+  // While a score can't be read, none is known.
+  const { grade, color } = GRADES.find(({ least }) => score >= least) ?? { grade: '-', color: 'default' }
+  return { score: formatNumber(score, { min: 1 }), grade, color }
 }

@@ -56,7 +56,7 @@ export default defineModule({
   }),
 
   routes({ db, get, post, put, del, resource }) {
-    const draft = (call: Call<unknown>) => ownDraft(call, 'claim', db(expenseClaims).get(call.id))
+    const draft = (call: Call<unknown>) => ownDraft(call, 'claim', seenBy(call)(expenseClaims).get(call.id))
     resource('/fin/claim', expenseClaims, {
       only: ['list'],
       perms: 'fin:claim',

@@ -20,7 +20,7 @@ it("keeps employees to their own claims, within blocking budgets, and repayments
 
   await signIn('sales')
   for (const line of [`GET /fin/claim/${id}`, `DELETE /fin/claim/${id}`, `POST /fin/claim/${id}/submit`]) {
-    expect((await call(line)).code).toBe(403)
+    expect((await call(line)).code).toBe(404)
   }
 
   await signIn('shixin')

@@ -51,7 +51,7 @@ export default defineModule({
   }),
 
   routes({ db, get, post, del, resource }) {
-    const draft = (call: Call) => ownDraft(call, 'loan', db(loans).get(call.id))
+    const draft = (call: Call) => ownDraft(call, 'loan', seenBy(call)(loans).get(call.id))
     resource('/fin/loan', loans, {
       only: ['list'],
       perms: { read: READ, write: adding.perm },

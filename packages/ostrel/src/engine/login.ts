@@ -2,7 +2,7 @@ import type { Announcer } from './announcer'
 import type { ImPlatformAdapter } from './browser'
 import type { Clock } from './clock'
 import { checkSession, sessionSnapshot, type ImSession, type ResolvedImClientConfig } from './config'
-import { check } from './errors'
+import { check, toOstrelError } from './errors'
 import { deepCopy } from './json'
 import { isPlainObject } from './values'
 
@@ -88,10 +88,13 @@ export class Login {
       this.isFresh = true
       this.scheduleRefresh(RENEWAL_PAUSE_MS)
     } catch (failure) {
+      if (!isUnreachable(failure)) {
+        this.refuse()
+        throw failure
+      }
       // Nobody has refused this user: after a night's sleep the network comes back later than the clock.
-      if (isUnreachable(failure)) this.refreshAt = this.session.clock.now() + RETRY_MS
-      else this.refuse()
-      throw failure
+      this.refreshAt = this.session.clock.now() + RETRY_MS
+      throw toOstrelError(failure)
     }
   }
 

@@ -2,12 +2,11 @@ import { computed, shallowReactive, type ComputedRef } from 'vue'
 import { listUnsettledBills, type Bill, type BillAllocation, type BillKind } from '@/api/fin/bill'
 import { lookAtDecided } from '@/composables/lookAt'
 import { loadAll, useLoader } from '@/composables/useLoader'
+import type { Promised } from '@/utils/fin/bill'
 import { amountsInApproval } from './inApproval'
 
 /** A bill with what the user enters for it, in its own currency. */
-export interface OpenBill extends Bill {
-  /** The part that others have entered already, and that is still open until it is approved. */
-  inApproval: number
+export interface OpenBill extends Bill, Promised {
   settle: number | null
   discount: number | null
 }

@@ -1,15 +1,15 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { allocateToBills, settleAllBills } from '@/utils/fin/allocation'
-import { currencyOf, openInCurrency } from '@/utils/fin/bill'
+import { currencyOf, freeAmount } from '@/utils/fin/bill'
 import { round2, sumBy, toNumber } from '@/utils/number'
 import { enterAmounts, type OpenBill } from '../bills/useOpenBills'
 
 export const discountedOpen = (bill: OpenBill): number =>
-  round2(openInCurrency(bill) - toNumber(bill.discount))
+  round2(freeAmount(bill) - toNumber(bill.discount))
 
 export const leftForDiscount = (bill: OpenBill): number =>
-  round2(openInCurrency(bill) - toNumber(bill.settle))
+  round2(freeAmount(bill) - toNumber(bill.settle))
 
 /** The money of a receipt or payment, and what it writes off the ticked bills, all of one currency. */
 export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
@@ -23,7 +23,7 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
     if (ticked.value[0]) return currencyOf(ticked.value[0])
     return currencies.value.length === 1 ? currencies.value[0]! : BASE_CURRENCY
   })
-  const openTotal = computed(() => sumBy(ticked.value, openInCurrency))
+  const openTotal = computed(() => sumBy(ticked.value, freeAmount))
   const settledTotal = computed(() => sumBy(ticked.value, 'settle'))
   const discountTotal = computed(() => sumBy(ticked.value, 'discount'))
   const difference = computed(() => round2(toNumber(amount.value) - settledTotal.value))

@@ -13,6 +13,7 @@ export default {
   planDate: 'Planned Date',
   planStart: 'Planned Start',
   planEnd: 'Planned Finish',
+  late: 'Late and unfinished',
   to: 'to {v}',
   finishWarehouse: 'Completion Warehouse',
   finishWarehouseShort: 'Warehouse',

@@ -13,6 +13,7 @@ export default {
   planDate: '计划日期',
   planStart: '计划开工',
   planEnd: '计划完工',
+  late: '已逾期未完工',
   to: '至 {v}',
   finishWarehouse: '完工入库仓库',
   finishWarehouseShort: '入库仓库',

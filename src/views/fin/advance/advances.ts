@@ -1,7 +1,7 @@
 import type { Advance } from '@/api/fin/advance'
 import type { OpenBill } from '@/components/fin/bills/useOpenBills'
 import { formatForeignAmount, isForeignCurrency } from '@/composables/fin/useCurrencies'
-import { openInCurrency } from '@/utils/fin/bill'
+import { freeAmount } from '@/utils/fin/bill'
 import { round2, toNumber } from '@/utils/number'
 
 /** What differs between the two kinds; the texts are message keys. */
@@ -47,7 +47,7 @@ export function fillByDueDate(bills: readonly OpenBill[], available: number): vo
   const due = ({ dueDate, billDate }: OpenBill) => dueDate || billDate
   let left = available
   for (const bill of bills.toSorted((a, b) => due(a).localeCompare(due(b)))) {
-    bill.settle = round2(Math.min(left, openInCurrency(bill))) || null
+    bill.settle = round2(Math.min(left, freeAmount(bill))) || null
     left = round2(left - toNumber(bill.settle))
   }
 }

@@ -4,6 +4,7 @@ import type { ImConversation } from '../../engine/recordTypes'
 import { isGroupInfoNotice, isGroupInfoSignal, signalGroupId } from '../presentation/signals'
 import { useClientEvents, type Kit } from '../services/context'
 import { firstFilled } from '../services/firstFilled'
+import { unsentOf } from '../services/unsent'
 import { useProfiles } from './useProfiles'
 
 /** The client's conversations in its own order, kept current by its events. */
@@ -63,6 +64,7 @@ export function useConversations(kit: Kit) {
 
   async function remove(conversationId: string, how: 'hide' | 'delete') {
     await kit.request(`conversations.${how}`, { conversationId })
+    if (how === 'delete') unsentOf(kit).drop(conversationId)
     // It is still there when something was said in it meanwhile.
     conversations.value = await kit.request<ImConversation[]>('conversations.list')
   }

@@ -125,6 +125,7 @@ export function storedMetadata(type: string, content: unknown): MediaMetadata | 
   const height = boundedPositive(fields.height, LONGEST_SIDE)
   const duration = boundedPositive(fields.duration, LONGEST_PLAY)
   const hasSize = !!width && !!height && width * height <= LARGEST_AREA
+  if (type === 'file') return {}
   if (type === 'img') return hasSize ? { width, height } : undefined
   if (type === 'video') return hasSize && duration ? { width, height, duration } : undefined
   return duration ? { duration } : undefined

@@ -42,6 +42,12 @@ export class Unsent {
     return text ? { mark: '草稿', text } : undefined
   }
 
+  /** What was meant for a conversation that its user deletes. */
+  drop(conversationId: string): void {
+    this.files.drop(conversationId)
+    this.texts.delete(conversationId)
+  }
+
   /** A message needs no mark for the moment that it takes on a good line. */
   private get isConnected(): boolean {
     return this.client.getConnectionState() === 'connected'

@@ -66,8 +66,8 @@ const FIRST_PAUSE_MS = 5_000
  */
 export class AttachmentUploadQueue {
   private readonly tasks = shallowReactive(new Map<string, Task>())
-  /** A run goes on only while its task is this one. */
-  private active: Task | undefined
+  /** What is on its way: an attempt goes on only while it is this one. */
+  private active: { readonly task: Task } | undefined
   private client!: QueueClient
   private owner = ''
   private stops: (() => void)[] = []
@@ -123,7 +123,7 @@ export class AttachmentUploadQueue {
     const task = this.tasks.get(id)
     if (!task || task.state === 'sending') return
     this.remove(task)
-    if (this.active !== task) return
+    if (this.active?.task !== task) return
     this.active = undefined
     this.endPause()
     this.client.request('attachments.cancel', { clientTag: id }).catch(() => undefined)
@@ -160,6 +160,11 @@ export class AttachmentUploadQueue {
     })
     this.tasks.set(id, task)
     return task
+  }
+
+  /** With its conversation. */
+  drop(conversationId: string): void {
+    for (const { id } of this.list(conversationId)) this.cancel(id)
   }
 
   private remove({ id, preview }: Task): void {
@@ -201,14 +206,15 @@ export class AttachmentUploadQueue {
     while (!this.active) {
       const task = [...this.tasks.values()].find(({ state }) => state === 'queued')
       if (!task) return
-      this.active = task
+      const attempt = (this.active = { task })
+      const isDropped = () => this.active !== attempt
       try {
-        await this.deliver(task)
-        if (this.active === task) this.remove(task)
+        await this.deliver(task, isDropped)
+        if (!isDropped()) this.remove(task)
       } catch (failure) {
-        if (this.active === task) await this.fail(task, failure)
+        if (!isDropped()) await this.fail(task, failure)
       }
-      if (this.active !== task) return
+      if (isDropped()) return
       this.active = undefined
     }
   }
@@ -237,10 +243,9 @@ export class AttachmentUploadQueue {
     })
   }
 
-  private async deliver(task: Task): Promise<void> {
+  private async deliver(task: Task, isDropped: () => boolean): Promise<void> {
     const { id, file, kind, conversation, mentions = [] } = task
     const record = { data: file, name: file.name, size: file.size, mimeType: fileMimeType(file) }
-    const isDropped = () => this.active !== task
 
     Object.assign(task, { state: 'uploading', progress: undefined })
     task.assertSend?.(kind)
