@@ -3,10 +3,9 @@
 import { depts, rolesOf, users, type Actor, type RoleRecord } from './access.ts'
 import { Table, type Database, type NewRow, type Row, type State } from './state.ts'
 
-export function limitSight<T extends Row>(
-  table: State<Table<T>>,
-  sight: (by: Actor) => (row: T) => boolean,
-): void {
+type Sight<T> = (by: Actor) => (row: T) => boolean
+
+export function limitSight<T extends Row>(table: State<Table<T>>, sight: Sight<T>): void {
   table.sight = sight
 }
 
@@ -33,7 +32,7 @@ export function seenBy(by: Actor): Database {
   const seen = <T>(state: State<T>): T => {
     const value = by.db(state)
     if (!state.sight || !(value instanceof Table)) return value
-    return new SeenTable(value, state.sight(by) as (row: Row) => boolean) as T
+    return new SeenTable(value, (state.sight as Sight<Row>)(by)) as T
   }
   return Object.assign(seen, { undoable: by.db.undoable })
 }

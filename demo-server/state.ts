@@ -1,7 +1,6 @@
 import { NotFound } from './answers.ts'
 import { atTime, moment } from './clock.ts'
 import { forGood, keep, onUndo, undoable, undoableRequest } from './undo.ts'
-import type { Actor } from './user.ts'
 
 /**
  * What one running server remembers. A module declares its state once; each server makes its own copy the first time
@@ -12,7 +11,7 @@ export interface State<T> {
   /** A refused request doesn't take it back: failed sign-ins, logs. */
   lasting?: boolean
   /** Who sees which rows of a table (see `dataScope.ts`). */
-  sight?: (by: Actor) => (row: never) => boolean
+  sight?: (by: never) => (row: never) => boolean
 }
 
 export interface Database {

@@ -69,7 +69,8 @@ const vite = await createServer({
     port: PORT,
     strictPort: true,
     host: process.env.HOST,
-    proxy: { '/api': target, '/im': { target, ws: true } },
+    // The pages /im-login and /im-callback are the client's own.
+    proxy: { '/api': target, '^/im(?!-)': { target, ws: true } },
   },
 })
 demoReady = startDemo()

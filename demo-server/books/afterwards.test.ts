@@ -1,6 +1,6 @@
 // What becomes of documents when an order, a voucher, a person or a decision behind them is taken back.
 import { expect, it } from 'vitest'
-import { actor, users, type Actor } from '../access.ts'
+import { actor, depts, users, type Actor } from '../access.ts'
 import { day, period } from '../clock.ts'
 import { settlements } from '../modules/fin/settlementBook.ts'
 import { candidates, hireCandidate, recruits } from '../modules/hr/recruitBook.ts'
@@ -17,6 +17,7 @@ import { sendNotice } from '../modules/scm/sourcing/shippingNotices.ts'
 import { postTradeDoc } from '../modules/scm/tradeBook.ts'
 import { confirmCheck, draftCheck } from '../modules/wms/checkBook.ts'
 import { stockDocs } from '../modules/wms/docBook.ts'
+import { takesPart } from '../modules/workflow/approvers.ts'
 import { instances, openTasks } from '../modules/workflow/engine.ts'
 import { processes } from '../modules/workflow/models.ts'
 import { approveFully } from '../modules/workflow/start.ts'
@@ -160,7 +161,7 @@ const CHAINS: Record<string, (by: Actor, call: Call) => Promise<[unknown, unknow
       [['HIRED', 'CLOSED'], ['OFFER', 'OPEN'], 'HIRED', 1],
     ]
   },
-  async 'whoever has left is replaced by the successor, else by what the step says'(by, call) {
+  async 'whoever has left is replaced by the successor, else by whom the step finds now'(by, call) {
     const { db } = by
     const idOf = (username: string) => db(users).rows.find((user) => user.username === username)!.id
     const leave = (username: string, handoverUserId: number | null) => {
@@ -176,9 +177,10 @@ const CHAINS: Record<string, (by: Actor, call: Call) => Promise<[unknown, unknow
     await leave(username, idOf('planner'))
     const second = asked()
     await leave('planner', null)
+    const heads = db(depts).rows.map(({ leaderUserId }) => leaderUserId)
     return [
-      [second, instance.records.at(-1)!.comment],
-      [[idOf('planner')], '没有审批人，自动通过'],
+      [second, asked().map((id) => takesPart(db(users).get(id)) && heads.includes(id))],
+      [[idOf('planner')], [true]],
     ]
   },
 }

@@ -184,9 +184,15 @@ export function attachVoucher(by: Actor, document: Vouchered, input: VoucherInpu
   const { voucherNo } = voucherOf(by.db, document)
   if (voucherNo)
     throw new Refusal(`单据已生成凭证 ${voucherNo}`, `The document already has voucher ${voucherNo}`)
-  // Booked anew after its voucher was reversed, its own month may be closed.
-  const isLate = by.db(vouchers).find(document.voucherId) && !isPeriodOpen(by.db, input.voucherDate)
-  const voucher = createVoucher(by, isLate ? { ...input, voucherDate: day() } : input)
+  // What was reversed counts anew from then on, or its first month would hold it twice.
+  const reversal = by
+    .db(vouchers)
+    .rows.find(({ reversalOf }) => reversalOf && reversalOf === document.voucherId)?.voucherDate
+  const since = reversal && !isPeriodOpen(by.db, reversal) ? day() : reversal
+  const voucher = createVoucher(
+    by,
+    since && since > input.voucherDate ? { ...input, voucherDate: since } : input,
+  )
   document.voucherId = voucher.id
   return voucher
 }

@@ -37,6 +37,7 @@ it.each([
   [200, { code: 200 }, '服务异常（200）'],
   [200, { code: 400, msg: '额度已用完' }, '额度已用完'],
   [403, { msg: 'internal' }, '没有权限，请联系管理员'],
+  [401, {}, 'The session has ended'],
 ])('takes the JSON answer %i %j for a failure', async (status, body, message) => {
   await expect(eventsOf(new Response(JSON.stringify(body), { status }))).rejects.toMatchObject({
     message,

@@ -14,7 +14,7 @@ export const sendAiMessage = (
   signal: AbortSignal,
 ) => postAiStream(`/ai/chat/conversations/${conversationId}/send`, { content }, handlers, signal)
 
-/** Resolves when the stream has ended or was aborted, and when the session has ended. */
+/** Resolves when the stream has ended or was aborted. */
 export async function postAiStream(
   path: string,
   body: object,
@@ -49,10 +49,13 @@ export function failWithMessage(text: string): Promise<never> {
   return markHandled(new Error(text))
 }
 
-async function refused(response: Response, token: string | null): Promise<void> {
+async function refused(response: Response, token: string | null): Promise<never> {
   const { status } = response
   const { code, msg } = ((await response.json().catch(() => null)) ?? {}) as Partial<ApiEnvelope>
-  if (status === 401 || code === 401) return endSession({ token })
+  if (status === 401 || code === 401) {
+    endSession({ token })
+    return markHandled(new Error('The session has ended'))
+  }
   if (status === 403) return failWithMessage(translate('layout.forbidden'))
   return failWithMessage(
     msg || translate(code === 403 ? 'layout.forbidden' : 'layout.serverError', { status }),

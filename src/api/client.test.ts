@@ -106,6 +106,12 @@ describe('answers', () => {
     expect(api.failureKind(failure)).toBe(kind)
   })
 
+  it('leave nothing open where a POST only reads', async () => {
+    answer = cut
+    const failure = await api.apiClient.post('/x', {}, { onlyReads: true }).catch((error: unknown) => error)
+    expect(api.failureKind(failure)).toBe('trouble')
+  })
+
   it('tell of a time-out', async () => {
     answer = () => undefined
     await expect(api.apiClient.get('/x', { timeout: 20 })).rejects.toMatchObject({ handled: true })

@@ -39,6 +39,8 @@ declare module 'axios' {
     silent?: boolean
     /** Sent in place of the page's own; null sends none. */
     token?: string | null
+    /** Of a POST that changes nothing: when its answer is lost, it can simply be sent again. */
+    onlyReads?: boolean
   }
 }
 
@@ -90,8 +92,9 @@ export function failureKind(error: unknown): FailureKind {
   // The session's end, a server that has waited too long, and one that is asked too often.
   if (status >= 400 && status < 500 && ![401, 408, 429].includes(status)) return 'refused'
   const isUnanswered = [0, 502, 504].includes(status) && error.code !== 'ERR_CANCELED'
+  const { method, onlyReads } = error.config ?? {}
   // Whatever else changes data comes to the same when it is sent twice.
-  return isUnanswered && error.config?.method === 'post' ? 'unknown' : 'trouble'
+  return isUnanswered && method === 'post' && !onlyReads ? 'unknown' : 'trouble'
 }
 
 export const isRefusal = (error: unknown): boolean => ['refused', 'missing'].includes(failureKind(error))
@@ -261,8 +264,10 @@ function reportFailure(error: AxiosError<Partial<ApiEnvelope> | undefined>): Pro
   return markHandled(error)
 }
 
+const TIMEOUT = 15_000
+
 // Without a cookie to look for, requests leave at once.
-const http = axios.create({ baseURL: '/api', timeout: 15_000, xsrfCookieName: '' })
+const http = axios.create({ baseURL: '/api', timeout: TIMEOUT, xsrfCookieName: '' })
 
 /** Set at once, so that a page's request is on its way while the page is drawn. */
 http.interceptors.request.use(
@@ -281,6 +286,15 @@ http.interceptors.request.use(
 const holdsNaN = (value: unknown): boolean =>
   isPlain(value) ? Object.values(value).some(holdsNaN) : Number.isNaN(value)
 
+/** A file may take as long as its bytes keep coming. The browser counts from the start, but takes a later end at any time. */
+function extendTimeout(patience = TIMEOUT): AxiosRequestConfig['onDownloadProgress'] {
+  const start = performance.now()
+  return ({ event }) => {
+    const request = event?.target as XMLHttpRequest | undefined
+    if (request) request.timeout = performance.now() - start + patience
+  }
+}
+
 async function request<T>(config: AxiosRequestConfig): Promise<T> {
   if (holdsNaN(config.data)) {
     showRequestError(translate('common.rule.notNumber'))
@@ -289,7 +303,8 @@ async function request<T>(config: AxiosRequestConfig): Promise<T> {
   const isShared = config.token === undefined
   if (isShared && sessionOwner() instanceof Promise) await tokenToSend(config.silent)
   const token = isShared ? getToken() : config.token
-  const answer = http.request({ ...config, token })
+  const onDownloadProgress = config.responseType === 'blob' ? extendTimeout(config.timeout) : undefined
+  const answer = http.request({ onDownloadProgress, ...config, token })
   // What is only read, or asked for by the page itself, comes again with the page; a user's changes and files don't.
   const isFile = config.responseType === 'blob' || config.data instanceof FormData
   const isLasting = isFile || (config.method !== 'get' && !config.silent)

@@ -204,5 +204,8 @@ export function whenTypingRests<Line extends object>(
 
 /** For a loader whose answer goes into the fields. */
 export function fillsWhile(loading: Ref<boolean>, inputs = useInputScope()): void {
-  watch(loading, (isLoading, _, onCleanup) => isLoading && onCleanup(inputs.holdUp()), { immediate: true })
+  watch(loading, (isLoading, _, onCleanup) => isLoading && onCleanup(inputs.holdUp()), {
+    immediate: true,
+    flush: 'sync',
+  })
 }

@@ -140,7 +140,11 @@ export default defineModule({
     get<AiReportSource[]>(
       '/ai/report/sources',
       (call) =>
-        toolsOf(call).map(({ name, label }) => ({ key: name, label: call.say(...label), allData: seesAllData(call) })),
+        toolsOf(call).map(({ name, label }) => ({
+          key: name,
+          label: call.say(...label),
+          allData: seesAllData(call),
+        })),
       reading,
     )
     get<AiReport>('/ai/report/:id', (call) => show(readable(call)), reading)

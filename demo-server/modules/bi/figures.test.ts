@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import type { AiToolResult } from '../../../src/api/ai/chat.ts'
 import type { CockpitData } from '../../../src/api/bi/cockpit.ts'
 import type {
   JxcAssetsResult,
@@ -12,11 +11,13 @@ import type { SalesScreenData } from '../../../src/api/bi/screen.ts'
 import type { PageResult } from '../../../src/api/client.ts'
 import type { CrmOverview, CrmTrendRow } from '../../../src/api/crm/analysis.ts'
 import type { CrmCustomer, CrmCustomerSummary } from '../../../src/api/crm/customer.ts'
+import type { OrderRow } from '../../../src/api/scm/order.ts'
 import { stockValues } from '../../books/stockTables.ts'
 import { day, monthDay } from '../../clock.ts'
 import type { DashboardTodo } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
+import { isApproved } from '../scm/orderBook.ts'
 import { tradeDocs } from '../scm/tradeBook.ts'
 
 it('agrees with the documents and with itself, to the cent', async () => {
@@ -109,23 +110,24 @@ it('tells a salesperson what their own lists hold, whoever counts it', async () 
   const todos = await read<DashboardTodo[]>('/dashboard/todos')
   const { data: chat } = await call<{ id: number }>('POST /ai/chat/conversations', {})
   const { body } = await request(`POST /ai/chat/conversations/${chat.id}/send`, { content: '销售' })
-  const told = JSON.parse(/^event: data\ndata: (.*)$/m.exec(body)![1]!) as AiToolResult
+  const told = JSON.parse(/^event: data\ndata: (.*)$/m.exec(body)![1]!) as { data: { orderCount: number }[] }
 
   const figures: [figure: number, list: string][] = [
     [openOpps, '/crm/opportunity?status=OPEN'],
     [wonTotal, '/crm/opportunity?status=WON'],
     [todos.find(({ link }) => link.startsWith('/scm/sales?'))?.count ?? 0, '/scm/sales/order?status=DRAFT'],
-    [
-      sumOf(told.data!, ({ orderCount }) => Number(orderCount)),
-      `/scm/sales/order?beginDate=${day(-29)}&endDate=${day()}`,
-    ],
   ]
   for (const { customerId: id, openOppCount } of customers.records) {
     const { orderCount } = await read<CrmCustomerSummary>(`/crm/customer/${id}/summary`)
     figures.push([openOppCount, `/crm/opportunity?status=OPEN&customerId=${id}`])
     figures.push([orderCount, `/scm/sales/order?partnerId=${id}`])
   }
-  for (const [figure, list] of figures) expect(figure, list).toBe((await read<PageResult<object>>(list)).total)
+  for (const [figure, list] of figures)
+    expect(figure, list).toBe((await read<PageResult<object>>(list)).total)
+
+  const recent = `/scm/sales/order?beginDate=${day(-29)}&endDate=${day()}&size=100`
+  const placed = (await read<PageResult<OrderRow>>(recent)).records.filter(isApproved)
+  expect(sumOf(told.data, ({ orderCount }) => orderCount)).toBe(placed.length)
 
   const trend = await read<CrmTrendRow[]>('/crm/analysis/trend')
   const report = await read<JxcReportResult>(

@@ -3,7 +3,6 @@ import type { GoodsView, JxcGoodsRow, JxcRfmResult, JxcRfmRow } from '../../../s
 import { RfmSegment } from '../../../src/enums.ts'
 import { isOwned, stock } from '../../books/stockTables.ts'
 import { addDays, day } from '../../clock.ts'
-import { seenBy } from '../../dataScope.ts'
 import type { Call } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
 import { groupRows } from '../fin/stockAge.ts'
@@ -30,7 +29,7 @@ function goodsFigures(call: Call) {
   const stockAt = (date: string) => byMaterial(stockOn(db, date).filter(isHere))
   const ordered = (kind: 'sales' | 'purchase') =>
     byMaterial(
-      seenBy(call)(orders[kind])
+      db(orders[kind])
         .rows.filter((order) => isUnderWay(order) && isHere(order))
         .flatMap(({ items }) => items),
     )

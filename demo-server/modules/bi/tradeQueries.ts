@@ -33,8 +33,7 @@ function groupOf(dimension = '') {
   return GROUPS[dimension as JxcDimension]
 }
 
-export const visibleLines = (call: Call, report: JxcReport): TradeLine[] =>
-  tradeLines(seenBy(call), report)
+export const visibleLines = (call: Call, report: JxcReport): TradeLine[] => tradeLines(seenBy(call), report)
 
 export const isFound = (keyword = '', ...texts: string[]): boolean =>
   texts.some((text) => text.toLowerCase().includes(keyword.toLowerCase()))

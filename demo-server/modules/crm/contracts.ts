@@ -215,7 +215,9 @@ export default defineModule({
       '/crm/contract/active',
       ({ query }) =>
         db(salesContracts)
-          .rows.filter((row) => row.items.length && isInForce(row, Number(query.customerId), query.date || day()))
+          .rows.filter(
+            (row) => row.items.length && isInForce(row, Number(query.customerId), query.date || day()),
+          )
           .map((contract) => {
             const { id, contractNo, name, currency, exchangeRate, contractType } = contract
             const others = ordersOfContract(db, contract).filter(

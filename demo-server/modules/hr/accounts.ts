@@ -71,7 +71,8 @@ export default defineModule({
   name: 'hr',
 
   routes({ db, get, put }) {
-    const accountOf = (call: Caller & { id: number }) => staffAccount(call, seenBy(call)(employees).get(call.id).userId)
+    const accountOf = (call: Caller & { id: number }) =>
+      staffAccount(call, seenBy(call)(employees).get(call.id).userId)
 
     get<Employee | null>(
       '/hr/employee/by-user/:id',

@@ -89,6 +89,7 @@ function carryOut(by: Actor, change: StoredChange, request: EmployeeChangeReques
   if (type === 'LEAVE') {
     Object.assign(employee, { status: 'LEFT', leaveDate: changeDate, leaveReason: reason })
     if (account) {
+      by.db(successors).delete(account.id)
       if (handoverUserId) by.db(successors).set(account.id, handoverUserId)
       announce(by, workHandedOver, { fromUserId: account.id, toUserId: handoverUserId })
       closeAccount(by.db, account)

@@ -90,7 +90,7 @@ export function checkEmployee(
   employee: StoredEmployee,
   { employees: staff, accounts } = numbersInUse(db),
 ): void {
-  const { id, empNo, name, phone, deptId, entryDate, userId } = employee
+  const { id, empNo, name, phone, deptId, entryDate, userId, status } = employee
   if (!/^[\w-]{1,32}$/.test(empNo ?? '')) throw new Refusal('工号格式不正确', 'Invalid employee number')
   if (!name?.trim()) throw new Refusal('请输入姓名', 'Enter the name')
   if (!/^\+?\d{6,20}$/.test(phone ?? '')) throw new Refusal('手机号格式不正确', 'Invalid mobile number')
@@ -102,7 +102,7 @@ export function checkEmployee(
   if (userId && db(employees).rows.some((other) => other.userId === userId && other.id !== id)) {
     throw new Refusal('该账号已关联其他员工', 'The account belongs to another employee')
   }
-  if ((accounts.get(phone) ?? userId) !== userId) {
+  if (status !== 'LEFT' && (accounts.get(phone) ?? userId) !== userId) {
     throw new Refusal(`手机号 ${phone} 已被其他账号使用`, `Another account uses the mobile number ${phone}`)
   }
 }
@@ -124,7 +124,10 @@ export function openAccount({ db, user }: Actor, employee: StoredEmployee, passw
     tenantId: user.tenantId,
     createTime: now(),
   }
-  const former = db(users).rows.find((each) => each.phone === phone && isLeftBehind(db, each))
+  const owner = db(users).rows.find((each) => each.phone === phone && isLeftBehind(db, each))
+  const former = owner?.nickname === name ? owner : undefined
+  // The number has a new owner, who must not find the papers of the old one.
+  if (owner && !former) Object.assign(owner, { username: `${owner.username}-${owner.id}`, phone: '' })
   for (const left of db(employees).rows) if (former && left.userId === former.id) left.userId = null
   const account = former ? Object.assign(former, values) : db(users).insert(values)
   if (password) setPassword(db, account.id, password, true)

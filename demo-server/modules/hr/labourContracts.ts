@@ -8,7 +8,14 @@ import { defineModule, type Call } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { staffGroup } from './menuGroups.ts'
-import { employeeLeft, employeeNames, employeeRemoving, employees, ofEmployee, type StoredEmployee } from './staff.ts'
+import {
+  employeeLeft,
+  employeeNames,
+  employeeRemoving,
+  employees,
+  ofEmployee,
+  type StoredEmployee,
+} from './staff.ts'
 
 type Stored = Omit<LabourContract, 'employeeName' | 'empNo' | 'deptName' | 'empStatus' | 'daysLeft'>
 

@@ -102,7 +102,11 @@ export default defineModule({
       },
       reading,
     )
-    get<SalaryHistoryEntry[]>('/hr/salary/:id/history', (call) => salaryHistory(db, seenBy(call)(employees).get(call.id).id), reading)
+    get<SalaryHistoryEntry[]>(
+      '/hr/salary/:id/history',
+      (call) => salaryHistory(db, seenBy(call)(employees).get(call.id).id),
+      reading,
+    )
     get<SalaryRules>(
       '/hr/salary/rules',
       () => {

@@ -91,9 +91,14 @@ export const boms = defineTable<StoredBom>((db) => {
 export const defaultBomOf = (db: Database, materialId: number): StoredBom | undefined =>
   db(boms).rows.find((bom) => bom.materialId === materialId && bom.isDefault === 1 && bom.status === 1)
 
-/** What so many of the product need of an item, its loss included. */
-export const neededQty = ({ qty, lossRate }: Pick<BomItemPayload, 'qty' | 'lossRate'>, count: number) =>
-  round4(count * qty * (1 + lossRate / 100))
+type Usage = Pick<BomItemPayload, 'qty' | 'lossRate'>
+
+/** What one product needs of an item, its loss included: whole, since a few millionths are a bottle for a large order. */
+export const usageOf = ({ qty, lossRate }: Usage): number =>
+  Number((qty * (1 + (lossRate ?? 0) / 100)).toPrecision(12))
+
+/** What so many of the product need of it. */
+export const neededQty = (item: Usage, count: number): number => round4(count * usageOf(item))
 
 export function makeDefault(db: Database, bom: StoredBom): void {
   for (const other of db(boms).rows) {

@@ -3,12 +3,11 @@ import type { MaterialPlan, MaterialPlanDetail, MaterialPlanPayload } from '../.
 import { Refusal } from '../../answers.ts'
 import { quantityOf } from '../../books/stockTables.ts'
 import { defineModule } from '../../module.ts'
-import { round4 } from '../../money.ts'
 import { defineState, type Database } from '../../state.ts'
 import { suppliers } from '../scm/partners.ts'
 import { supplierPrices } from '../scm/prices.ts'
 import { materials, type StoredMaterial } from '../wms/catalogue.ts'
-import { boms, defaultBomOf, neededQty, type StoredBom } from './bomBook.ts'
+import { boms, defaultBomOf, usageOf, type StoredBom } from './bomBook.ts'
 
 /** By material id; most materials follow their bill of materials or their supplier. */
 const plans = defineState((db) => {
@@ -98,28 +97,33 @@ function detailOf(db: Database, material: StoredMaterial): MaterialPlanDetail {
   }
 }
 
-/** What a work order draws for so many of a product: a phantom's own parts stand in its place. */
-export const partsFor = (
-  db: Database,
-  bom: StoredBom,
-  count: number,
-): { materialId: number; qty: number }[] => {
+export interface Part {
+  materialId: number
+  /** For one product. */
+  unitQty: number
+}
+
+/** What a work order draws: a phantom's own parts stand in its place. */
+export function partsOf(db: Database, bom: StoredBom): Part[] {
   const totals = new Map<number, number>()
   for (const item of bom.items) {
     const { materialId } = item
-    const qty = neededQty(item, count)
+    const unitQty = usageOf(item)
     const inner = db(plans).get(materialId)?.supplyType === 'PHANTOM' && defaultBomOf(db, materialId)
-    for (const part of inner ? partsFor(db, inner, qty) : [{ materialId, qty }]) {
-      totals.set(part.materialId, round4((totals.get(part.materialId) ?? 0) + part.qty))
+    for (const part of inner ? partsOf(db, inner) : [{ materialId, unitQty: 1 }]) {
+      totals.set(part.materialId, (totals.get(part.materialId) ?? 0) + unitQty * part.unitQty)
     }
   }
-  return [...totals].map(([materialId, qty]) => ({ materialId, qty }))
+  return [...totals].map(([materialId, unitQty]) => ({ materialId, unitQty }))
 }
 
-/** What a subcontractor needs for one piece; nothing for a material that isn't outsourced. */
-export const outsourcedParts = (db: Database, productId: number): { materialId: number; qty: number }[] =>
+/** What a subcontractor needs; nothing for a material that isn't outsourced. */
+export const outsourcedParts = (db: Database, productId: number): Part[] =>
   db(plans).get(productId)?.supplyType === 'OUTSOURCE'
-    ? (defaultBomOf(db, productId)?.items ?? []).map(({ materialId, qty }) => ({ materialId, qty }))
+    ? (defaultBomOf(db, productId)?.items ?? []).map((item) => ({
+        materialId: item.materialId,
+        unitQty: usageOf(item),
+      }))
     : []
 
 export default defineModule({

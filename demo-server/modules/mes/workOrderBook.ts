@@ -19,7 +19,7 @@ import { defineState, defineTable, type Database, type Row } from '../../state.t
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
 import { boms, defaultBomOf } from './bomBook.ts'
-import { partsFor } from './materials.ts'
+import { partsOf } from './materials.ts'
 import { workCenters } from './plant.ts'
 
 export interface StoredWoMaterial extends Row {
@@ -366,11 +366,11 @@ function recipeOf(db: Database, materialId: number, bomId: number | null, isRewo
   if (!isUsable && (bomId || !isRework)) {
     throw new Refusal('该产品没有可用的 BOM', 'This product has no usable bill of materials')
   }
-  const parts = isRework ? [{ materialId, qty: 1 }] : partsFor(db, bom!, 1)
+  const parts = isRework ? [{ materialId, unitQty: 1 }] : partsOf(db, bom!)
   return {
     bomId: bom?.id ?? null,
     bomVersion: bom?.version ?? null,
-    parts: parts.map(({ materialId: partId, qty }) => ({ materialId: partId, unitQty: qty })),
+    parts,
     steps: bom?.ops ?? [],
   }
 }

@@ -9,6 +9,7 @@ import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouseIds } from '../wms/places.ts'
+import { boms } from './bomBook.ts'
 import { supplements } from './supplements.ts'
 import { costsOf, totalCost, workOrders } from './workOrderBook.ts'
 
@@ -47,6 +48,16 @@ async function released() {
       post(kind, [{ materialId, qty, costPrice }], warehouseId),
   }
 }
+
+it('needs of a part what many products take, however little one does', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  await signIn('admin')
+  const bom = db(boms).rows.find(({ materialId }) => db(materials).get(materialId).code === 'ASM-DIM-402')!
+  Object.assign(bom.items[0]!, { qty: 0.000035, lossRate: 2 })
+  const { data: id } = await call<number>('POST /mes/wo', { materialId: bom.materialId, qty: 10_000 })
+  expect(db(workOrders).get(id).materials[0]).toMatchObject({ unitQty: 0.0000357, requiredQty: 0.357 })
+})
 
 it('holds issues and receipts to their limits, and takes all the cost into stock with the last piece', async () => {
   const { db, order, issue, report, receive } = await released()

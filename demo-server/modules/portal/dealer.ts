@@ -70,7 +70,7 @@ function showToDealer(db: Database, stored: StoredOrder): DealerOrder {
   const order = showOrder(db, 'sales', stored)
   return {
     ...pick(order, ['id', 'orderNo', 'orderDate', 'deliveryDate', 'status', 'totalQty', 'totalAmount']),
-    ...pick(order, ['rebateAmount', 'wholeDiscount', 'discountAmount']),
+    ...pick(order, ['currency', 'exchangeRate', 'rebateAmount', 'wholeDiscount', 'discountAmount']),
     ...pick(order, ['remark', 'source', 'createTime', 'createByName', 'approveTime']),
     items: order.items.map((line) =>
       pick(line, [...MATERIAL, 'qty', 'price', 'origPrice', 'amount', 'gift', 'promotionName', 'doneQty']),

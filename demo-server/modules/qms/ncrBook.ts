@@ -35,7 +35,7 @@ const UNREVIEWED = {
   doneTime: null,
 } as const
 
-/** The draft that was to scrap them is gone: what is still there is held again, and waits for another review. */
+/** What was to scrap them is taken back: what is still there is held again, and waits for another review. */
 export function keepFromScrap({ db }: Actor, { docNo }: StoredStockDoc): void {
   const ncr = db(ncrs).rows.find(({ scraps }) => scraps?.some((each) => each.docNo === docNo))
   if (!ncr) return
@@ -125,11 +125,13 @@ const DISPOSITIONS: Record<NcrDisposition, (by: Actor, ncr: StoredNcr, review: N
     return '已生成返工工单'
   },
   SCRAP(by, ncr) {
-    ncr.scraps = stillHeld(by.db, ncr).map((hold) => {
+    const scraps = stillHeld(by.db, ncr).map((hold) => {
       const { id: holdId, qty } = hold
       return { holdId, qty, docNo: draftScrap(by, hold, ncr) }
     })
-    const numbers = ncr.scraps.map(({ docNo }) => docNo)
+    // Those of an earlier review can still be taken back.
+    ncr.scraps = [...(ncr.scraps ?? []), ...scraps]
+    const numbers = scraps.map(({ docNo }) => docNo)
     return numbers.length ? `已生成报废出库单 ${numbers.join('、')}，待仓库确认` : '已判定报废'
   },
   CONCESSION(by, ncr) {

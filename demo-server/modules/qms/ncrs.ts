@@ -5,7 +5,7 @@ import { codeRule } from '../../numbers.ts'
 import { suppliers } from '../scm/partners.ts'
 import { approver, choose, flow, head, otherwise, role, rule, when } from '../workflow/design.ts'
 import { namesOfMaterial } from '../wms/catalogue.ts'
-import { stockDocRemoved } from '../wms/docBook.ts'
+import { stockDocUndone } from '../wms/docBook.ts'
 import { cancelNcr, keepFromScrap, raiseNcr, reviewNcr, workOrderByNo } from './ncrBook.ts'
 import { ncrs, type StoredNcr } from './tables.ts'
 
@@ -57,7 +57,7 @@ export default defineModule({
     },
   ],
 
-  listeners: [stockDocRemoved.listen(keepFromScrap)],
+  listeners: [stockDocUndone.listen(keepFromScrap)],
 
   routes({ db, post, resource }) {
     resource('/qms/ncr', ncrs, {

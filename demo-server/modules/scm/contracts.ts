@@ -14,8 +14,9 @@ import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineState, defineTable, type Database } from '../../state.ts'
+import { rateOn } from '../fin/currency.ts'
 import { approver, flow, head } from '../workflow/design.ts'
-import { approveFully, listed, startApproval } from '../workflow/start.ts'
+import { approveFully, listed, priced, startApproval } from '../workflow/start.ts'
 import { purchasingGroup } from './menuGroups.ts'
 import {
   isApproved,
@@ -103,7 +104,9 @@ export function draftContract(by: Actor, input: ContractInput): StoredPurchaseCo
 /** Answers whether it went to approval; else it waits for the company's signature. */
 export function submitContract({ db, user }: Actor, contract: StoredPurchaseContract): boolean {
   expectStatus(contract, 'DRAFT')
-  const { supplierName, totalAmount } = showContract(db, contract)
+  const { supplierName, totalAmount, currency } = showContract(db, contract)
+  const exchangeRate = rateOn(db, currency, day())
+  if (!exchangeRate) throw new Refusal(`请先维护 ${currency} 的汇率`, `There is no rate of ${currency} yet`)
   const isSent = startApproval(db, {
     kind: 'scm_contract',
     record: contract,
@@ -111,8 +114,8 @@ export function submitContract({ db, user }: Actor, contract: StoredPurchaseCont
     userId: user.id,
     details: [
       { field: 'supplierName', label: '供应商', type: 'INPUT', value: supplierName },
-      { field: 'totalAmount', label: '合同金额', type: 'NUMBER', value: totalAmount },
-      listed(contract.items.map((line) => lineText(db, { ...line, qty: line.qtyLimit }))),
+      ...priced('totalAmount', '合同金额', totalAmount, { currency, exchangeRate }),
+      listed(contract.items.map((line) => lineText(db, { ...line, qty: line.qtyLimit }, currency))),
     ],
     ended: ({ status }) => (contract.status = status === 'APPROVED' ? 'COMPANY_SIGN' : 'DRAFT'),
   })

@@ -17,7 +17,7 @@ import { rateOn } from '../fin/currency.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
 import { instances, terminate, withdraw } from '../workflow/engine.ts'
-import { listed, startApproval } from '../workflow/start.ts'
+import { listed, priced, startApproval } from '../workflow/start.ts'
 import {
   executedQty,
   expectOn,
@@ -197,7 +197,10 @@ export function submitOrder(by: Actor, kind: OrderKind, order: StoredOrder): boo
     record: order,
     documentNo: order.orderNo,
     userId: by.user.id,
-    details: [listed(order.items.map((line) => lineText(by.db, line)))],
+    details: [
+      ...priced('totalAmount', '订单金额', order.totalAmount, order),
+      listed(order.items.map((line) => lineText(by.db, line, order.currency))),
+    ],
     ended({ status }, last) {
       if (status === 'APPROVED') approveOrder(last, kind, order)
       else order.status = 'DRAFT'

@@ -10,7 +10,7 @@ import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { approver, flow, head } from '../workflow/design.ts'
 import { instances, terminate } from '../workflow/engine.ts'
-import { approveFully, listed, startApproval } from '../workflow/start.ts'
+import { approveFully, listed, priced, startApproval } from '../workflow/start.ts'
 import {
   expectUnderWay,
   orderClosed,
@@ -21,7 +21,7 @@ import {
   type OrderNews,
   type StoredOrder,
 } from './orderBook.ts'
-import { grossPrice } from './orderLines.ts'
+import { grossPrice, priceText } from './orderLines.ts'
 import { lineMaterial } from './promotions.ts'
 
 interface StoredChange extends OrderChange {
@@ -66,7 +66,11 @@ export function changeOrder(by: Actor, kind: OrderKind, order: StoredOrder, inpu
     record: change,
     documentNo: change.changeNo,
     userId: by.user.id,
-    details: [listed(change.items.map(changeText))],
+    details: [
+      ...priced('oldAmount', '变更前金额', change.oldAmount, order),
+      ...priced('newAmount', '变更后金额', change.newAmount, order),
+      listed(change.items.map((line) => changeText(line, order.currency))),
+    ],
     ended: ({ status }, last) => end(last, status === 'APPROVED'),
   })
   if (!isSent) end(by, true)
@@ -95,10 +99,11 @@ function checkChangeable(db: Database, kind: OrderKind, order: StoredOrder, inpu
 const CHANGES = { ADD: '新增', MODIFY: '修改', REMOVE: '删除' }
 
 /** As approvers read it: what stays is named once. */
-function changeText(line: OrderChangeLine): string {
+function changeText(line: OrderChangeLine, currency: string): string {
+  const priceOf = (price: number | null) => price && priceText(price, currency)
   const fields = [
     ['数量', line.oldQty, line.newQty],
-    ['单价', line.oldPrice, line.newPrice],
+    ['单价', priceOf(line.oldPrice), priceOf(line.newPrice)],
     ['交期', line.oldDeliveryDate, line.newDeliveryDate],
   ]
   const texts = fields.flatMap(([name, old, next]) => {
@@ -172,9 +177,13 @@ export default defineModule({
   routes({ db, get, post }) {
     for (const kind of ['purchase', 'sales'] as const) {
       const orderOf = (call: Call<unknown>) => seenBy(call)(orders[kind]).get(call.id)
-      get<OrderChange[]>(`/scm/${kind}/order/:id/changes`, (call) => changesOf(db, kind, orderOf(call).id).toReversed(), {
-        perm: `scm:${kind}:list`,
-      })
+      get<OrderChange[]>(
+        `/scm/${kind}/order/:id/changes`,
+        (call) => changesOf(db, kind, orderOf(call).id).toReversed(),
+        {
+          perm: `scm:${kind}:list`,
+        },
+      )
       post<number, OrderChangePayload>(
         `/scm/${kind}/order/:id/change`,
         (call) => changeOrder(call, kind, orderOf(call), call.body).id,

@@ -25,11 +25,15 @@ const lineIds = defineState(() => ({ last: 0 }))
 export function lineText(
   db: Database,
   line: { materialId: number; qty?: number | null; price: number },
+  currency = 'CNY',
 ): string {
   const { unit } = db(materials).get(line.materialId)
   const qty = line.qty ? ` × ${line.qty} ${unit ?? ''}`.trimEnd() : ''
-  return `${materialText(db, line.materialId)}${qty}，单价 ${line.price}`
+  return `${materialText(db, line.materialId)}${qty}，单价 ${priceText(line.price, currency)}`
 }
+
+export const priceText = (price: number, currency: string): string =>
+  currency === 'CNY' ? String(price) : `${currency} ${price}`
 
 /** Still to be received or shipped. */
 export const openQty = (line: StoredLine): number => Math.max(0, round4(line.qty - executedQty(line)))
@@ -67,7 +71,10 @@ export function newLine(db: Database, input: LineInput & { price: number }): Sto
   const { code, isTemplate, units } = db(materials).get(materialId)
   if (isTemplate) throw new Refusal(`物料 ${code} 不能下单`, `${code} cannot be ordered`)
   checkTerms(db, { materialId, qty, price, taxRate, deliveryDate })
-  const unit = units.find((each) => each.unit === input.unitName)
+  const { unitName = null } = input
+  const unitRatio = unitName
+    ? input.unitRatio || units.find(({ unit }) => unit === unitName)?.ratio || null
+    : null
   return {
     id: (db(lineIds).last += 1),
     materialId,
@@ -77,8 +84,8 @@ export function newLine(db: Database, input: LineInput & { price: number }): Sto
     price: round4(price),
     origPrice: null,
     amount: round2(round4(qty) * round4(price)),
-    unitName: unit?.unit ?? null,
-    unitRatio: unit?.ratio ?? null,
+    unitName: unitRatio ? unitName : null,
+    unitRatio,
     taxRate,
     deliveryDate,
     remark: input.remark ?? null,

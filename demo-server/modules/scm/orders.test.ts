@@ -6,7 +6,16 @@ import { day } from '../../clock.ts'
 import { round2 } from '../../money.ts'
 import { startServer } from '../../testing.ts'
 import { materials } from '../wms/catalogue.ts'
-import { approveOrder, closeOrder, orders, placeOrder, recordProgress, reviseOrder } from './orderBook.ts'
+import { approve, instances, openTasks } from '../workflow/engine.ts'
+import {
+  approveOrder,
+  closeOrder,
+  orders,
+  placeOrder,
+  recordProgress,
+  reviseOrder,
+  submitOrder,
+} from './orderBook.ts'
 import { customers } from './partners.ts'
 import { defaultPrice, materialByCode } from './pricing.ts'
 
@@ -121,6 +130,38 @@ it('leaves the agreed price alone when only the quantity or the discount changes
   const change = { ...terms, action: 'MODIFY' as const, orderItemId: order.items[0]!.id, qty: 5 }
   reviseOrder(by, 'purchase', order, { lines: [change], wholeDiscount: 0 })
   expect(order.items).toMatchObject([{ price: 0.0525, amount: 0.26 }, { price: 0.0525 }])
+})
+
+it('keeps the size of a pack that the material no longer has', async () => {
+  const { db, call, idOf } = await start('admin')
+  const material = db(materials).get(idOf('RES-001'))
+  const [{ unit: unitName, ratio: unitRatio }] = material.units as [{ unit: string; ratio: number }]
+  const items = [{ materialId: material.id, qty: 2 * unitRatio, price: 0.01, unitName, unitRatio }]
+  const body = { partnerId: 2, items }
+  const { data: id } = await call<number>('POST /scm/purchase/order', body)
+  material.units = []
+  await call(`PUT /scm/purchase/order/${id}`, body)
+  expect(db(orders.purchase).get(id).items).toMatchObject([{ qty: 2 * unitRatio, unitName, unitRatio }])
+})
+
+it.each([
+  ['USD', 20_203, true],
+  ['JPY', 765_432, false],
+])('asks about %s %d as about so many yuan', async (currency, price, isLarge) => {
+  const { db, by, idOf } = await start('buyer')
+  const order = placeOrder(by, 'purchase', {
+    partnerId: 2,
+    currency,
+    items: [{ materialId: idOf('RES-001'), qty: 1, price }],
+  })
+  submitOrder(by, 'purchase', order)
+  const instance = db(instances).get(order.flowInstanceId!)
+  const [first] = openTasks(db, instance)
+  approve(db, first!, actor(db, first!.userId).user)
+  expect(order.status).toBe(isLarge ? 'APPROVING' : 'APPROVED')
+  expect(instance.business).toContainEqual(
+    expect.objectContaining({ value: `${currency} ${price.toFixed(2)}` }),
+  )
 })
 
 it('imports external orders all or not at all, and each only once', async () => {

@@ -23,7 +23,7 @@ type Direction = 'OUTSOURCE' | 'OUTSOURCE_RETURN'
 export function componentsOf(db: Database, order: StoredOrder): OutsourceMaterial[] {
   const rows = order.items.flatMap((line) => {
     const { materialCode: productCode, materialName: productName } = lineMaterial(db, line.materialId)
-    return outsourcedParts(db, line.materialId).map(({ materialId, qty: unitQty }) => ({
+    return outsourcedParts(db, line.materialId).map(({ materialId, unitQty }) => ({
       ...lineMaterial(db, materialId),
       productCode,
       productName,

@@ -182,10 +182,7 @@ export default defineModule({
     const { can, say } = call
     if (!can('scm:quotation:order')) return {}
     const endsSoon = ({ status, validTo }: StoredQuotation) =>
-      status === 'APPROVED' &&
-      validTo !== null &&
-      validTo >= day() &&
-      validTo <= day(7)
+      status === 'APPROVED' && validTo !== null && validTo >= day() && validTo <= day(7)
     return {
       todos: [
         {

@@ -55,6 +55,19 @@ export function confirmCheck(by: Actor, check: StoredCheck): boolean {
   Object.assign(check, readBooks(db, check.items))
   // What is confirmed are these differences: goods may come and go until the approval.
   const corrections = check.items.flatMap((line) => correctionsOf(db, line))
+  const waiting = db(stockChecks).rows.find(
+    ({ status, items }) =>
+      status === 'APPROVING' &&
+      items.some((line) =>
+        correctionsOf(db, line).some((slot) => corrections.some((own) => isSameSlot(own, slot))),
+      ),
+  )
+  if (waiting) {
+    throw new Refusal(
+      `盘点单 ${waiting.docNo} 的差异正在审批，请等审批结束`,
+      `The differences of ${waiting.docNo} are in approval; wait until that has ended`,
+    )
+  }
   const submitted =
     check.diffCount > 0 &&
     startApproval(db, {

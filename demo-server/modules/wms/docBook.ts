@@ -42,7 +42,8 @@ export const transfersUnderWay = (db: Database, materialId: number, warehouseId?
 export const transitQty = (db: Database, materialId: number, warehouseId?: number): number =>
   sumOf(transfersUnderWay(db, materialId, warehouseId), ({ qty }) => qty)
 
-export const stockDocRemoved = defineSignal<StoredStockDoc>()
+/** A draft was deleted, or a document reversed. */
+export const stockDocUndone = defineSignal<StoredStockDoc>()
 
 const MANUAL_TYPES = { in: ['OTHER', 'CONSIGN_IN'], out: ['OTHER', 'SCRAP'] }
 const BIZ_TYPES = { in: 'IN', out: 'OUT', transfer: 'TRANSFER' } as const
@@ -61,7 +62,7 @@ export function editStockDoc({ db }: Actor, doc: StoredStockDoc, input: StockDoc
 export function removeStockDoc(by: Actor, doc: StoredStockDoc): void {
   expectDraft(doc)
   by.db(stockDocs).remove([doc.id])
-  announce(by, stockDocRemoved, doc)
+  announce(by, stockDocUndone, doc)
 }
 
 /** Answers whether it waits for approval. */
@@ -122,6 +123,7 @@ export function reverseStockDoc(by: Actor, doc: StoredStockDoc): StoredStockDoc 
   })
   reverseStock(by, doc.docNo, { docId: red.id, docNo: red.docNo })
   doc.reversed = 1
+  announce(by, stockDocUndone, doc)
   return red
 }
 

@@ -85,11 +85,17 @@ export default defineModule({
       check(values, old) {
         if (!old) Object.assign(values, { ...blankMaterial(), ...values })
         const tracking = ['batchEnabled', 'serialEnabled'] as const
-        const changed = old && tracking.some((key) => key in values && values[key] !== old[key])
-        if (changed && db(stock).rows.some(({ materialId }) => materialId === old.id)) {
+        if (!old || !db(stock).rows.some(({ materialId }) => materialId === old.id)) return
+        if (tracking.some((key) => key in values && values[key] !== old[key])) {
           throw new Refusal(
             '已发生库存业务的物料不能修改追踪方式',
             'The tracking of a material with stock movements cannot be changed',
+          )
+        }
+        if (old.unit && 'unit' in values && values.unit !== old.unit) {
+          throw new Refusal(
+            '已发生库存业务的物料不能修改计量单位',
+            'The unit of a material with stock movements cannot be changed',
           )
         }
       },

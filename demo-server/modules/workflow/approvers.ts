@@ -37,17 +37,17 @@ export function resolveAssignee(db: Database, assignee: Assignee | undefined, in
   }
 }
 
-/** Those of the initiator's own tenant. */
 export function administrators(db: Database, initiatorId: number): User[] {
   const initiator = db(users).get(initiatorId)
   const roleIds = db(roles).rows.flatMap(({ code, id }) => (code === ADMIN_ROLE ? id : []))
-  return withRoles(db, roleIds, initiator).filter(({ tenantId }) => tenantId === initiator.tenantId)
+  return withRoles(db, roleIds, initiator)
 }
 
-/** Nobody is asked about their own request as long as others have the role. */
+/** Those of the initiator's own tenant. Nobody is asked about their own request as long as others have the role. */
 function withRoles(db: Database, roleIds: number[], initiator: User): User[] {
   const active = db(roles).rows.filter(({ id, status }) => status === 1 && roleIds.includes(id))
-  const found = unique(db(users).rows.filter((user) => active.some(({ id }) => user.roleIds.includes(id))))
+  const colleagues = db(users).rows.filter(({ tenantId }) => tenantId === initiator.tenantId)
+  const found = unique(colleagues.filter((user) => active.some(({ id }) => user.roleIds.includes(id))))
   const others = found.filter((user) => user !== initiator)
   return others.length ? others : found
 }

@@ -352,7 +352,8 @@ function addTask(run: Run, node: Pick<FlowNode, 'id' | 'name'>, { id: userId }: 
 function ask(run: Run, task: Task): void {
   const { db, instance, time } = run
   const user = standIn(db, task.userId)
-  if (!user) return drop(run, task)
+  // Nobody takes over the decision about their own request.
+  if (!user || (user.id !== task.userId && user.id === instance.startUserId)) return drop(run, task)
   if (user.id !== task.userId) {
     note(run, 'TRANSFER', task.nodeName, task.userId, `账号已停用，转交给${user.nickname}`)
   }
@@ -360,14 +361,23 @@ function ask(run: Run, task: Task): void {
   tell(run, [user.id], `${instance.name}待您审批`, `当前节点：${task.nodeName}`, linkTo(task))
 }
 
-/** The others decide; without any, the step does what it does when it finds nobody. */
+/** The others decide; without any, the step looks again for whom it addresses. */
 function drop(run: Run, task: Task): void {
   const { db, instance } = run
   task.state = 'VOID'
   const node = nodeOf(instance, task.nodeId)
   const [next] = unfinishedAt(db, instance, node)
-  if (!next) askApprovers(run, node, [])
-  else if (next.state === 'WAITING') ask(run, next)
+  if (!next) {
+    const done = new Set(
+      tasksOf(db, instance).flatMap((each) => (each.nodeId === node.id ? each.userId : [])),
+    )
+    const found = resolveAssignee(db, node.assignee, instance.startUserId)
+    askApprovers(
+      run,
+      node,
+      found.filter(({ id }) => !done.has(id)),
+    )
+  } else if (next.state === 'WAITING') ask(run, next)
 }
 
 const linkTo = ({ id, instanceId }: Task) => `/workflow/todo?instanceId=${instanceId}&taskId=${id}`

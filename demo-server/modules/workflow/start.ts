@@ -5,6 +5,7 @@ import { actor, userName, type Actor, type User } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import type { Fields } from '../../module.ts'
+import { round2 } from '../../money.ts'
 import { bySort, type Database } from '../../state.ts'
 import {
   approve,
@@ -67,6 +68,20 @@ export const listed = (lines: string[], label = '明细'): BusinessField => ({
   type: 'TEXTAREA',
   value: lines.join('\n'),
 })
+
+/** An amount as conditions compare it, in yuan; a foreign one approvers read as it was agreed, too. */
+export function priced(
+  field: string,
+  label: string,
+  amount: number | null,
+  { currency, exchangeRate }: { currency: string; exchangeRate: number },
+): BusinessField[] {
+  if (currency === 'CNY' || amount === null) return [{ field, label, type: 'NUMBER', value: amount }]
+  return [
+    { field, label: `${label}（折人民币）`, type: 'NUMBER', value: round2(amount * exchangeRate) },
+    { field: `${field}Agreed`, label, type: 'INPUT', value: `${currency} ${amount.toFixed(2)}` },
+  ]
+}
 
 /** Whoever is asked again reads what was wrong with it before. */
 function lastRefusal(db: Database, { flowInstanceId }: { flowInstanceId?: number | null }): BusinessField[] {

@@ -109,4 +109,7 @@ export interface ImportMapping {
 
 /** Asks which import column each header of a workbook means. */
 export const mapImportColumns = (request: ImportMappingRequest) =>
-  apiClient.post<{ mappings: ImportMapping[] }>('/ai/import/mapping', request, { timeout: 150_000 })
+  apiClient.post<{ mappings: ImportMapping[] }>('/ai/import/mapping', request, {
+    timeout: 150_000,
+    onlyReads: true,
+  })

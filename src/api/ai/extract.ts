@@ -34,7 +34,7 @@ export interface AiExtraction extends Partial<AiTokens> {
 }
 
 /** Reading pictures takes minutes. */
-const READING = { timeout: 300_000 }
+const READING = { timeout: 300_000, onlyReads: true }
 
 export const listExtractTargets = () => apiClient.get<AiExtractTarget[]>('/ai/extract/targets')
 

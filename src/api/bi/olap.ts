@@ -57,4 +57,5 @@ export interface PivotResult {
 }
 
 export const listCubes = () => apiClient.get<OlapCube[]>('/bi/olap/cubes')
-export const runPivot = (query: PivotQuery) => apiClient.post<PivotResult>('/bi/olap/pivot', query)
+export const runPivot = (query: PivotQuery) =>
+  apiClient.post<PivotResult>('/bi/olap/pivot', query, { onlyReads: true })

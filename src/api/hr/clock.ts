@@ -124,7 +124,7 @@ export const checkClockReadiness = (body: PunchRequest, options?: AxiosRequestCo
   apiClient.post<ClockReadiness>('/hr/self/clock/readiness', body, { silent: true, ...options })
 
 export const precheckClock = (body: PunchRequest) =>
-  apiClient.post<ClockPrecheck>('/hr/self/clock/precheck', body)
+  apiClient.post<ClockPrecheck>('/hr/self/clock/precheck', body, { onlyReads: true })
 
 export const submitClock = (body: PunchRequest) => apiClient.post<DayPunches>('/hr/self/clock', body)
 

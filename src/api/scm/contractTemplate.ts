@@ -51,4 +51,9 @@ export const deleteContractTemplate = (id: number) => apiClient.delete(`${BASE}/
 
 /** A PDF file, filled with sample data. */
 export const previewContractTemplate = (body: ContractTemplateFields) =>
-  apiClient.post<Blob>(`${BASE}/preview`, body, { responseType: 'blob', timeout: 60_000, silent: true })
+  apiClient.post<Blob>(`${BASE}/preview`, body, {
+    responseType: 'blob',
+    timeout: 60_000,
+    silent: true,
+    onlyReads: true,
+  })

@@ -18,6 +18,8 @@ export type DealerOrderRow = Pick<
   | 'status'
   | 'totalQty'
   | 'totalAmount'
+  | 'currency'
+  | 'exchangeRate'
   | 'rebateAmount'
   | 'wholeDiscount'
   | 'discountAmount'

@@ -22,6 +22,8 @@ export interface OrderLinePayload {
   price: number
   /** The unit that the line was entered in; null for the base unit. */
   unitName: string | null
+  /** Base units in one `unitName` when the line was entered: the material's pack may have another size by now. */
+  unitRatio: number | null
   taxRate: number
   deliveryDate: string | null
   remark: string | null
@@ -52,8 +54,6 @@ export interface OrderLine extends OrderLinePayload, LineMaterial, LineTracking 
   /** The price as entered; null when nothing was taken off. */
   origPrice: number | null
   amount: number
-  /** Base units in one `unitName`. */
-  unitRatio: number | null
   gift: boolean
   promotionName: string | null
   /** The line's part of the whole discount. */

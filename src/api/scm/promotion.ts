@@ -94,4 +94,4 @@ export const updatePromotionStatus = (id: number, status: number) =>
 export const deletePromotion = (id: number) => apiClient.delete(`/scm/promotion/${id}`)
 
 export const previewPromotions = (body: PromotionPreviewRequest) =>
-  apiClient.post<PromotionPreview>('/scm/promotion/preview', body)
+  apiClient.post<PromotionPreview>('/scm/promotion/preview', body, { onlyReads: true })

@@ -92,11 +92,13 @@ export interface PrintJob {
 
 const templatePath = (key: string) => `/system/print-template/${encodeURIComponent(key)}`
 
+const RENDERED = { responseType: 'blob', onlyReads: true } as const
+
 export const renderPrintPdf = (job: PrintJob) =>
-  apiClient.post<Blob>('/system/print/pdf', job, { responseType: 'blob', timeout: 120_000 })
+  apiClient.post<Blob>('/system/print/pdf', job, { ...RENDERED, timeout: 120_000 })
 /** The design that the server would print the job with, for a start in the report designer. */
 export const exportPrintJrxml = (job: PrintJob) =>
-  apiClient.post<Blob>('/system/print/jrxml', job, { responseType: 'blob', timeout: 60_000 })
+  apiClient.post<Blob>('/system/print/jrxml', job, { ...RENDERED, timeout: 60_000 })
 
 export const getPrintTemplates = () => apiClient.get<PrintTemplates | null>('/system/print-template')
 export const updatePrintTemplate = (key: string, settings: PrintTemplateSettings) =>

@@ -51,4 +51,6 @@ export const listLocationOptions = (warehouseId: number) =>
 
 /** One answer per line, in their order. */
 export const suggestPutawayLocations = (request: PutawayRequest) =>
-  apiClient.post<({ locationId?: number | null } | null)[]>('/wms/location/putaway', request)
+  apiClient.post<({ locationId?: number | null } | null)[]>('/wms/location/putaway', request, {
+    onlyReads: true,
+  })

@@ -2,7 +2,7 @@ import { shallowRef, type Ref } from 'vue'
 import { getCurrencyRate, listCurrencies, type CurrencyRecord } from '@/api/fin/currency'
 import { cache } from '@/utils/cache'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
-import { formatMoney, formatPrice } from '@/utils/number'
+import { formatMoney, formatPrice, round2 } from '@/utils/number'
 
 export const BASE_CURRENCY = 'CNY'
 
@@ -49,6 +49,15 @@ export function renewCurrencies(): Promise<CurrencyRecord[] | null> {
 
 export function isForeignCurrency(code: string | null | undefined): code is string {
   return Boolean(code) && code !== BASE_CURRENCY
+}
+
+/** For an amount that leaves its document; null while the document has no rate. */
+export function toYuan(
+  amount: number,
+  { currency, exchangeRate }: { currency?: string | null; exchangeRate?: number | string | null },
+): number | null {
+  if (!isForeignCurrency(currency)) return amount
+  return Number(exchangeRate) ? round2(amount * Number(exchangeRate)) : null
 }
 
 export function getCurrencySymbol(code?: string | null): string {

@@ -5,7 +5,7 @@ import { listLocationOptions, type LocationOption } from '@/api/wms/location'
 import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
 import { isOff } from '@/composables/useOffer'
 import { translate } from '@/utils/i18n'
-import { isRefused } from '@/utils/number'
+import { isRefused, round4, sumBy } from '@/utils/number'
 import { materialText } from '@/utils/wms/helpers'
 
 export interface MaterialScan {
@@ -33,6 +33,23 @@ export const refused = (key: string, values = {}): ScanTip => ({ text: translate
 
 /** A line of the document that is worked on. */
 export type ScanLine = LineMaterial & LineTracking
+
+/** Gives a scanned pack to the lines in their order, as much as each has room for. False where it is too much for all of them. */
+export function shareOut<Line>(
+  lines: readonly Line[],
+  qty: number,
+  roomOf: (line: Line) => number,
+  give: (line: Line, part: number) => void,
+): boolean {
+  if (qty > sumBy(lines, roomOf, round4)) return false
+  let rest = qty
+  for (const line of lines) {
+    const part = Math.min(rest, roomOf(line))
+    if (part > 0) give(line, part)
+    rest = round4(rest - part)
+  }
+  return true
+}
 
 export async function resolveScan(
   code: string,

@@ -64,6 +64,7 @@ export default {
   moveTo: 'Move to',
   copy: 'Copy',
   copyTo: 'Copy to',
+  copying: 'Copying {n} items…',
   trashAction: 'Move to recycle bin',
   restore: 'Restore',
   purge: 'Delete permanently',

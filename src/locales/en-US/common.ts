@@ -91,6 +91,7 @@ export default {
     unset: 'Not set',
   },
   msg: {
+    partOfList: 'The first {n} of {total}',
     saved: 'Saved',
     saveSuccess: 'Saved successfully',
     deleted: 'Deleted',

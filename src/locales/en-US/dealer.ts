@@ -2,7 +2,7 @@ export default {
   order: {
     tip: 'Orders are reviewed by sales after submission and can be withdrawn before approval',
     shop: 'Place Order',
-    discount: 'Discount ¥{amount}',
+    discount: 'Discount {amount}',
     submitOrder: 'Submit Order ({n} items)',
     searchPlaceholder: 'Material code or name',
     priceTip:

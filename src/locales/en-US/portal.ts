@@ -103,6 +103,7 @@ export default {
     editBid: 'Edit Bid',
     msgPrice: 'Please quote for every material',
     submitted: 'Bid submitted',
+    closedUnsent: 'Bidding has closed. Changes that were not submitted did not count',
   },
   statement: {
     allStatus: 'All statuses',

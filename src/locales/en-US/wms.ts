@@ -468,6 +468,7 @@ export default {
     name: 'Material Name',
     unit: 'Unit of Measure',
     unitPh: 'e.g. pcs, box, kg',
+    unitTip: 'Can no longer be changed once there have been stock movements',
     safetyTip: 'Alerts when total stock falls below it; planning keeps it in reserve',
     noAlert: 'No alert',
     reorderPointExtra: 'Left out of reorder suggestions when empty',

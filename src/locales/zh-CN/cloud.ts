@@ -63,6 +63,7 @@ export default {
   moveTo: '移动到',
   copy: '复制',
   copyTo: '复制到',
+  copying: '正在复制 {n} 项…',
   trashAction: '移入回收站',
   restore: '恢复',
   purge: '彻底删除',

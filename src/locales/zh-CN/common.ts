@@ -91,6 +91,7 @@ export default {
     unset: '未设置',
   },
   msg: {
+    partOfList: '仅显示前 {n} 条，共 {total} 条',
     saved: '已保存',
     saveSuccess: '保存成功',
     deleted: '已删除',

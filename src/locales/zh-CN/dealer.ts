@@ -2,7 +2,7 @@ export default {
   order: {
     tip: '订单提交后由销售审核，审核前可以撤销',
     shop: '我要订货',
-    discount: '优惠 ¥{amount}',
+    discount: '优惠 {amount}',
     submitOrder: '提交订单（{n} 种）',
     searchPlaceholder: '物料编码或名称',
     priceTip: '价格按价目表（起订数量越大价格越低），提交时自动应用促销活动',

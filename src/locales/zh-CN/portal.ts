@@ -103,6 +103,7 @@ export default {
     editBid: '修改投标',
     msgPrice: '请为每个物料报价',
     submitted: '投标已提交',
+    closedUnsent: '投标已截止，未提交的修改没有生效',
   },
   statement: {
     allStatus: '全部状态',

@@ -452,6 +452,7 @@ export default {
     name: '物料名称',
     unit: '计量单位',
     unitPh: '如：个、箱、kg',
+    unitTip: '发生库存业务后不能修改',
     safetyTip: '库存合计低于该值时预警，MRP 计算净需求时预留',
     noAlert: '不预警',
     reorderPointExtra: '为空不参与补货建议',

@@ -29,8 +29,7 @@ export interface Promised {
 }
 
 /** What can still be settled, written off or refunded of a bill, in its own currency; negative on a red bill. */
-export const freeAmount = (bill: Amounts & Promised): number =>
-  round2(openInCurrency(bill) - bill.inApproval)
+export const freeAmount = (bill: Amounts & Promised): number => round2(openInCurrency(bill) - bill.inApproval)
 
 /** The same in the base currency. */
 export const freeInBase = (bill: Amounts & Promised): number =>

@@ -28,8 +28,12 @@ export function expiryTone({ status, daysLeft }: { status: string; daysLeft: num
   return daysLeft < 0 ? 'danger' : 'warning'
 }
 
-export const termEnd = (startDate: string, years = USUAL_YEARS): string =>
-  zonedDate(startDate).add(years, 'year').subtract(1, 'day').format(DAY)
+export function termEnd(startDate: string, years = USUAL_YEARS): string {
+  const start = zonedDate(startDate)
+  const end = start.add(years, 'year')
+  // Where there is no 29 February, the years have ended with the 28th.
+  return (end.date() === start.date() ? end.subtract(1, 'day') : end).format(DAY)
+}
 
 /** Follows the old term at once, for as many whole years. */
 export function renewedTerm(old: Term & { contractType: string }): Term {

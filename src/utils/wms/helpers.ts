@@ -2,7 +2,7 @@ import { StockDocStatus, StockInType, StockOutType } from '@/enums'
 import { zonedDate, type DateInput } from '@/utils/date'
 import { joinWords } from '@/utils/format'
 import { currentLocale, translate } from '@/utils/i18n'
-import { formatDecimal, toNumber } from '@/utils/number'
+import { formatDecimal, round4, toNumber } from '@/utils/number'
 
 export type StockDocKind = 'in' | 'out' | 'transfer'
 
@@ -113,12 +113,15 @@ export function isReversibleStockDoc(doc: {
 type Quantity = number | string | null | undefined
 
 export function calcAvailableQty({ qty, frozenQty }: { qty?: Quantity; frozenQty?: Quantity }): number {
-  return toNumber(qty) - toNumber(frozenQty)
+  return round4(toNumber(qty) - toNumber(frozenQty))
 }
 
 export function formatQty(value: Quantity): string {
   return formatDecimal(value, 4, currentLocale())
 }
+
+/** What one product needs of a part: six decimals, since it is multiplied by thousands. */
+export const formatUsage = (value: Quantity): string => formatDecimal(value, 6, currentLocale())
 
 export const qtyText = (qty: Quantity, unit?: string | null): string =>
   `${formatQty(qty)} ${unit ?? ''}`.trim()

@@ -30,6 +30,23 @@ it('sends one file after the other, without what the server holds or cannot take
   expect(states()).toEqual(['done', 'done'])
 })
 
+it('begins anew after a refusal, and goes on after trouble', async () => {
+  const { add, retry, put, remove, post, states } = queueWith()
+  const retried = async (failure: object) => {
+    put.mockRejectedValueOnce(Object.assign(new Error('上传任务已结束'), failure))
+    add(files('a'), PLACE)
+    await flushPromises()
+    expect(states().at(-1)).toBe('failed')
+    post.mockClear()
+    retry()
+    await flushPromises()
+    return post.mock.calls.map(([url]) => url)
+  }
+  expect(await retried({ code: 500 })).toEqual(['/cloud/uploads', '/cloud/uploads/a/complete'])
+  expect(await retried({})).toEqual(['/cloud/uploads/a/complete'])
+  expect([remove.mock.calls.length, states()]).toEqual([1, ['done', 'done']])
+})
+
 it('ends a session that was still being made when the user cancelled, and goes on with the next', async () => {
   const { add, cancel, tasks, post, put, remove, states } = queueWith()
   const session = deferred<object>()

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref, shallowReactive, shallowRef } from 'vue'
+import { isRefusal } from '@/api/client'
 import type { CloudEntry, CloudPlace } from '@/api/cloud/drive'
 import {
   completeCloudUpload,
@@ -66,7 +67,10 @@ export function useUploadQueue(onCreated: (entry: CloudEntry) => void) {
       // Whoever has seen a newer version in the list means to follow it.
       const { overwrite } = task.target
       const now = overwrite && latest(overwrite)
-      if (now && now.versionNo !== task.version) startAgain(task, now)
+      if (now && now.versionNo !== task.version) {
+        forgetUpload(task)
+        task.target = { ...task.target, overwrite: now }
+      }
       Object.assign(task, { state: 'queued', error: '' })
     }
     void run()
@@ -108,8 +112,10 @@ export function useUploadQueue(onCreated: (entry: CloudEntry) => void) {
       task.state = 'done'
       onCreated(entry)
     } catch (error) {
-      if (!signal.aborted)
-        Object.assign(task, { state: 'failed', error: failureText(error) || translate('cloud.uploadError') })
+      if (signal.aborted) return
+      // Such as one that has ended on the server: a retry needs a new one.
+      if (isRefusal(error)) forgetUpload(task)
+      Object.assign(task, { state: 'failed', error: failureText(error) || translate('cloud.uploadError') })
     } finally {
       task.controller = undefined
     }
@@ -125,10 +131,10 @@ function isAcceptable({ name, size }: File): boolean {
   return false
 }
 
-/** What was sent to follow an older version is refused for ever. */
-function startAgain(task: CloudUploadTask, overwrite: CloudEntry): void {
+/** What the server has refused once, or was sent to follow an older version, is refused for ever. */
+function forgetUpload(task: CloudUploadTask): void {
   if (task.upload) abandonUpload(task.upload)
-  Object.assign(task, { upload: undefined, completedBytes: 0, target: { ...task.target, overwrite } })
+  Object.assign(task, { upload: undefined, completedBytes: 0 })
 }
 
 async function start(task: CloudUploadTask): Promise<CloudUploadSession> {

@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { authLogin, getCaptcha, getPublicConfig, type SystemConfig } from '@/api/system/auth'
 import { getImAuthorizeUrl, listImProviders, type ImProvider } from '@/api/system/im'
 import { deferred, mountComposable, testRouter } from '@/composables/testing'
+import { useConfigStore } from '@/stores/config'
 import { useSignIn } from './useSignIn'
 
 vi.mock('@/api/system/auth')
@@ -112,6 +113,17 @@ describe('after signing in', () => {
       }).toEqual(kept)
     },
   )
+})
+
+it('goes on with whatever waits for settings that come late', async () => {
+  const opening = openPage()
+  vi.mocked(getPublicConfig).mockRejectedValue(new Error('down'))
+  const { page } = await opening
+  expect(getCaptcha).not.toHaveBeenCalled()
+  vi.mocked(getPublicConfig).mockResolvedValue({ captchaMode: 'ALWAYS' })
+  await useConfigStore().load()
+  await flushPromises()
+  expect([page.captchaImage.value, page.settled.value]).toEqual(['data:1', true])
 })
 
 describe('the agreements', () => {

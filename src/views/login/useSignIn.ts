@@ -38,6 +38,14 @@ export function useSignIn() {
   const consent = ref(false)
   /** Everything that the page shows has arrived: what stands below it can't be pushed down any more. */
   const settled = ref(false)
+  /** Should they fail to come now, a retry brings them. */
+  const settings = new Promise<void>((resolve) => {
+    watch(
+      () => config.loaded,
+      (isLoaded) => isLoaded && resolve(),
+      { immediate: true },
+    )
+  })
 
   const agreementVersion = computed(() => config.agreements?.version)
   const asksConsent = computed(() => appShell || Boolean(agreementVersion.value))
@@ -82,6 +90,12 @@ export function useSignIn() {
     if (config.tenantEnabled) writeStorage(TENANT_KEY, form.tenantName)
   }
 
+  /** A captcha serves one attempt. */
+  function dropCaptcha(): void {
+    Object.assign(form, { captchaId: undefined, captchaCode: '' })
+    captchaImage.value = ''
+  }
+
   /** After a failure the server may ask for a captcha, or for consent to other texts. Nobody has to wait for it. */
   async function refresh(): Promise<void> {
     await config.load(true, true).catch(() => undefined)
@@ -101,6 +115,7 @@ export function useSignIn() {
       rememberNames()
       await enter(passwordExpired, route.query.redirect)
     } catch (error) {
+      if (asksCaptcha.value) dropCaptcha()
       failed.value = true
       void refresh()
       throw error
@@ -111,7 +126,7 @@ export function useSignIn() {
 
   async function open(): Promise<void> {
     const remembered = form.username
-    await config.loadUnlessFresh()
+    await config.loadUnlessFresh().catch(() => settings)
     if (config.demoMode && !form.password && form.username === remembered) {
       const accounts = config.demoAccounts ?? []
       const own = accounts.find(({ username, kind }) => [username, kind].includes(form.username))

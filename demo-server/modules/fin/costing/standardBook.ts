@@ -11,7 +11,7 @@ import { unitCostOf } from '../../../books/stockTables.ts'
 import { firstDayOf, isDate, now } from '../../../clock.ts'
 import { round4, sumOf } from '../../../money.ts'
 import { defineTable, type Database } from '../../../state.ts'
-import { boms, defaultBomOf, neededQty } from '../../mes/bomBook.ts'
+import { boms, defaultBomOf, usageOf } from '../../mes/bomBook.ts'
 import { workCenters } from '../../mes/plant.ts'
 import { materialNames } from '../names.ts'
 
@@ -115,7 +115,7 @@ function made(db: Database, id: number, standard: (id: number) => Standard): Sta
   if (!bom) return undefined
   const items = bom.items.map((item) => {
     const part = standard(item.materialId)
-    const [unitQty, unitCost] = [neededQty(item, 1), unitStandard(part)]
+    const [unitQty, unitCost] = [usageOf(item), unitStandard(part)]
     return {
       materialId: item.materialId,
       ...materialNames(db, item.materialId),

@@ -75,7 +75,7 @@ export function submitClaim({ db }: Actor, claim: StoredClaim): Text[] {
 /** What its payment clears of the claimant's loan, and nobody is paid. */
 export function loanOffsetOf(db: Database, { loanId, amount }: StoredClaim): number {
   const loan = db(loans).find(loanId)
-  return loan ? Math.min(outstanding(loan), amount) : 0
+  return loan?.status === 'PAID' ? Math.min(outstanding(loan), amount) : 0
 }
 
 export function payClaim(by: Actor, claim: StoredClaim, { accountId, date }: Payment): void {

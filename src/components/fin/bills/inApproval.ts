@@ -1,4 +1,4 @@
-import { failureKind } from '@/api/client'
+import { failureKind, showRequestError } from '@/api/client'
 import type { Bill, BillKind } from '@/api/fin/bill'
 import { getSettlement, listSettlements, type SettlementKind } from '@/api/fin/settlement'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
@@ -41,7 +41,10 @@ async function readItems(kind: SettlementKind, id: number) {
   try {
     return await getSettlement(kind, id, { silent: true })
   } catch (error) {
-    if (!['refused', 'missing'].includes(failureKind(error))) throw error
+    if (!['refused', 'missing'].includes(failureKind(error))) {
+      showRequestError((error as Error).message)
+      throw error
+    }
     return { currency: null, items: [] }
   }
 }

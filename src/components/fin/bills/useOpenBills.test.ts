@@ -49,11 +49,18 @@ test('a payment that a colleague has sent to approval is seen, although the bill
   const records = [
     { id: 7, status: 'APPROVING' },
     { id: 6, status: 'APPROVED' },
+    { id: 5, status: 'APPROVING' },
   ] as Settlement[]
-  payments.mockResolvedValue({ records, total: 2 })
-  vi.mocked(getSettlement).mockImplementation(
-    async (_, id) => ({ id, items: [{ billId: 1, amount: 190, discount: 10 }] }) as SettlementDetail,
-  )
+  // The older ones stand on the second page, and one of them belongs to a bill that is gone.
+  const newer = Array.from({ length: 500 }, (_, id) => ({ id: 100 + id, status: 'APPROVED' }) as Settlement)
+  payments.mockImplementation(async (_, { current }) => ({
+    records: current === 1 ? newer : records,
+    total: 503,
+  }))
+  vi.mocked(getSettlement).mockImplementation(async (_, id) => {
+    if (id === 5) throw Object.assign(new Error('单据不存在'), { code: 400, handled: true })
+    return { id, items: [{ billId: 1, amount: 190, discount: 10 }] } as SettlementDetail
+  })
   expect(await areAsShown()).toBe(false)
   expect(bills.value.map(({ inApproval, settle }) => [inApproval, settle])).toEqual([
     [200, 200],

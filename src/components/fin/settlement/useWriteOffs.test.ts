@@ -7,7 +7,7 @@ function setUp(...amounts: (number | [number, string])[]) {
   const bills = amounts.map((each, index) => {
     const [amount, currency] = [each].flat()
     const bill = { id: index + 1, billDate: `2026-0${index + 1}-01`, amount, amountFc: amount, currency }
-    return shallowReactive({ ...bill, settle: null, discount: null } as OpenBill)
+    return shallowReactive({ ...bill, inApproval: 0, settle: null, discount: null } as OpenBill)
   })
   return { bills, ...useWriteOffs(shallowRef(bills)) }
 }
@@ -36,6 +36,15 @@ it('ticks one currency only, also when all bills are ticked at once', () => {
     'USD',
     150,
   ])
+})
+
+it('settles nothing that waits for approval', () => {
+  const form = setUp(100, 40)
+  Object.assign(form.bills[0]!, { inApproval: 70 })
+  Object.assign(form.bills[1]!, { inApproval: 40 })
+  expect(form.openTotal.value).toBe(30)
+  form.fillAll()
+  expect(form.payload()).toMatchObject({ totalAmount: 30, items: [{ billId: 1, amount: 30 }] })
 })
 
 it('leaves a discounted bill only its rest, keeps a typed amount and empties an unticked bill', () => {

@@ -5,11 +5,9 @@ import { currencyOf, freeAmount } from '@/utils/fin/bill'
 import { round2, sumBy, toNumber } from '@/utils/number'
 import { enterAmounts, type OpenBill } from '../bills/useOpenBills'
 
-export const discountedOpen = (bill: OpenBill): number =>
-  round2(freeAmount(bill) - toNumber(bill.discount))
+export const discountedOpen = (bill: OpenBill): number => round2(freeAmount(bill) - toNumber(bill.discount))
 
-export const leftForDiscount = (bill: OpenBill): number =>
-  round2(freeAmount(bill) - toNumber(bill.settle))
+export const leftForDiscount = (bill: OpenBill): number => round2(freeAmount(bill) - toNumber(bill.settle))
 
 /** The money of a receipt or payment, and what it writes off the ticked bills, all of one currency. */
 export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {

@@ -1,5 +1,6 @@
 import type { PromotionGift } from '@/api/scm/promotion'
-import { listStock, type StockRow } from '@/api/wms/stock'
+import type { StockRow } from '@/api/wms/stock'
+import { stockAt } from '@/composables/wms/stockAt'
 import { round4, sumBy } from '@/utils/number'
 import { stockSlotOptions } from '@/utils/scm/stockSlots'
 import { getExpiryTag } from '@/utils/wms/helpers'
@@ -52,6 +53,6 @@ export async function allocateGift(
 }
 
 async function usableStock(warehouseId: number, materialId: number): Promise<StockRow[]> {
-  const page = await listStock({ warehouseId, materialId, current: 1, size: 200 }).catch(() => null)
-  return (page?.records ?? []).filter(({ expiryDate }) => getExpiryTag(expiryDate)?.color !== 'red')
+  const stock = await stockAt({ warehouseId, materialId }).catch(() => [])
+  return stock.filter(({ expiryDate }) => getExpiryTag(expiryDate)?.color !== 'red')
 }

@@ -23,6 +23,8 @@ export default {
   allForeign: 'All foreign currencies',
   ratePositive: 'Rates must be greater than 0',
   rateUnchanged: 'No rate has changed',
+  ratesNotSaved:
+    'Rates have been entered but not saved. Save them first, since the revaluation uses the saved ones.',
   ratesSaved: '{n} rates saved',
   revalue: 'Revaluation',
   revalueTip:

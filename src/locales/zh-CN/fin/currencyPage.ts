@@ -22,6 +22,7 @@ export default {
   allForeign: '全部外币',
   ratePositive: '汇率必须大于 0',
   rateUnchanged: '汇率没有变化',
+  ratesNotSaved: '录入的汇率尚未保存，重估按已保存的汇率计算，请先保存',
   ratesSaved: '已保存 {n} 个汇率',
   revalue: '期末调汇',
   revalueTip: '按期末汇率重估未结清的外币应收、应付，差额计入汇兑损益并生成凭证（未审核）。',

@@ -1,5 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
 import { createSelfLeave, getSelfLeaveRules, listSelfWorkdays, type LeavePayload } from '@/api/hr/leave'
+import { fillsWhile } from '@/composables/inputScope'
 import { useFormDrawer } from '@/composables/useFormDrawer'
 import { useLoader } from '@/composables/useLoader'
 import { LeaveKind, OvertimeComp } from '@/enums'
@@ -22,7 +23,6 @@ export function useLeaveForm(onSuccess: () => void) {
   const drawer = useFormDrawer<LeaveForm, object, LeavePayload>({
     about: null,
     emptyForm: () => ({ kind: LeaveKind.LEAVE, type: 'PERSONAL', reason: '' }),
-    canSave: (): boolean => !rules.loading.value && (hours.value !== null || !workdays.loading.value),
     toPayload: ({ kind, type, range, reason }): LeavePayload => ({
       kind,
       type: type || null,
@@ -50,6 +50,8 @@ export function useLeaveForm(onSuccess: () => void) {
     },
   })
   const workdays = useLoader(listSelfWorkdays, leaveDates, { when, ifNull: 0 })
+  fillsWhile(rules.loading, drawer.inputs)
+  fillsWhile(workdays.loading, drawer.inputs)
 
   const hours = computed(() => {
     const { kind, range, hours: typed } = form.value

@@ -51,7 +51,7 @@ export const newItem = (): ItemFields => ({ key: generateRowKey(), qty: 1, lossR
 
 export const newOperation = (ops: OperationFields[]): OperationFields => ({
   key: generateRowKey(),
-  seq: Math.max(0, ...ops.map(({ seq }) => seq ?? 0)) + 10,
+  seq: Math.max(0, ...ops.map(({ seq }) => seq || 0)) + 10,
   name: '',
   stdHours: 0,
   pieceRate: null,

@@ -3,7 +3,7 @@ import type { PrintColumn } from '@/composables/print/printDoc'
 import { localizePrintName } from '@/composables/print/names'
 import { printDocuments } from '@/composables/print/printDocuments'
 import { standardPrintColumns } from '@/composables/print/registry'
-import { formatQty, materialText, qtyText } from '@/utils/wms/helpers'
+import { formatQty, formatUsage, materialText, qtyText } from '@/utils/wms/helpers'
 
 const TITLE = '生产任务单'
 
@@ -39,7 +39,7 @@ export function printWorkOrder(order: WorkOrder): Promise<void> {
       ],
       columns: [
         ...standardPrintColumns<WoMaterial>(),
-        quantity('单位用量', ({ unitQty }) => formatQty(unitQty)),
+        quantity('单位用量', ({ unitQty }) => formatUsage(unitQty)),
         quantity('需求数量', ({ requiredQty }) => formatQty(requiredQty)),
         quantity('补料', ({ supplementQty }) => (Number(supplementQty) ? formatQty(supplementQty) : '')),
         quantity('已领', ({ issuedQty }) => formatQty(issuedQty)),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DeliveryNotice } from '@/api/scm/delivery'
-import type { ScanResult } from '@/composables/wms/scan'
+import type { ScanResult, ScanTip } from '@/composables/wms/scan'
 import { applyScan, followPicks, toPickLines, type Picking } from './picking'
 
 const item = (ratio = 1) => ({ type: 'material', material: { id: 1 }, ratio }) as ScanResult
@@ -22,6 +22,24 @@ test('a box counts as its pieces, and is refused where the location gives fewer'
   const tips = await Promise.all(scans.map((scan) => applyScan(picking, scan)))
   expect(tips.map(({ ok }) => ok)).toEqual([false, true, true, false, true, true, true, false])
   expect(picking.lines.map(({ picked }) => picked)).toEqual([13, 12])
+})
+
+test('a carton fills several lines of its location, but only those of one batch', () => {
+  const slots = [30, 'A', 40, 'B', 70, 'A'] as const
+  const notice = {
+    items: [{ id: 5, materialId: 1 }],
+    picks: [0, 2, 4].map((at) => ({ id: at, deliveryItemId: 5, qty: slots[at], batchNo: slots[at + 1] })),
+  } as DeliveryNotice
+  const picking: Picking = { warehouseId: 1, lines: toPickLines(notice) }
+  const scan = () => {
+    const { ok } = applyScan(picking, item(50)) as ScanTip
+    return [ok, ...picking.lines.map(({ picked }) => picked)]
+  }
+  expect([scan(), scan(), scan()]).toEqual([
+    [true, 30, 0, 20],
+    [true, 30, 0, 70],
+    [false, 30, 0, 70],
+  ])
 })
 
 test('picks stay when the office mends a shortage, and surplus goods are to be put back', () => {

@@ -2,7 +2,14 @@ import type { DeliveryItem, DeliveryNotice, DeliveryPickPayload } from '@/api/sc
 import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { LocationOption } from '@/api/wms/location'
 import { listStockSerials } from '@/api/wms/stock'
-import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
+import {
+  accepted,
+  refused,
+  shareOut,
+  type MaterialScan,
+  type ScanResult,
+  type ScanTip,
+} from '@/composables/wms/scan'
 import { translate } from '@/utils/i18n'
 import { round4, sumBy, toNumber } from '@/utils/number'
 import { inWalkingOrder } from '@/utils/scm/lines'
@@ -60,7 +67,8 @@ export const shortItems = ({ items, picks }: Pick<DeliveryNotice, 'items' | 'pic
   )
 
 export const pickedQty = ({ picked }: PickLine): number => round4(toNumber(picked))
-export const isOpen = (line: PickLine): boolean => pickedQty(line) < line.qty
+const roomOf = (line: PickLine): number => Math.max(0, round4(line.qty - pickedQty(line)))
+export const isOpen = (line: PickLine): boolean => roomOf(line) > 0
 
 export const toPickPayload = (line: PickLine): DeliveryPickPayload => ({
   deliveryItemId: line.deliveryItemId,
@@ -83,7 +91,10 @@ export function applyScan(picking: Picking, result: ScanResult): ScanTip | Promi
 function pickMaterial(picking: Picking, { material, ratio }: MaterialScan): ScanTip {
   const open = picking.lines.filter((line) => line.materialId === material.id && isOpen(line))
   if (!open.length) return refused('mobile.pick.notNeeded', { code: material.code })
-  const line = open.find(({ locationId }) => (locationId || 0) === (picking.location?.id ?? 0))
+  const here = open.filter(({ locationId }) => (locationId || 0) === (picking.location?.id ?? 0))
+  // A pack is of one batch.
+  const likeOf = ({ batchNo }: PickLine) => here.filter((line) => (line.batchNo || '') === (batchNo || ''))
+  const line = here.find((each) => ratio <= sumBy(likeOf(each), roomOf, round4)) ?? here[0]
   if (!line) {
     const places = new Set(open.map(({ locationCode }) => formatLocation(locationCode)))
     return refused('mobile.pick.goTo', { locations: [...places].join(translate('mobile.common.listSep')) })
@@ -91,14 +102,17 @@ function pickMaterial(picking: Picking, { material, ratio }: MaterialScan): Scan
   picking.current = line
   const name = line.materialName
   if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
-  const picked = round4(toNumber(line.picked) + ratio)
-  if (picked > line.qty) return refused('mobile.pick.overQty', { name })
-  line.picked = picked
+  const like = likeOf(line)
+  const isTaken = shareOut(like, ratio, roomOf, (each, part) => {
+    picking.current = each
+    each.picked = round4(pickedQty(each) + part)
+  })
+  if (!isTaken) return refused('mobile.pick.overQty', { name })
   return accepted('mobile.pick.added', {
     name,
     qty: formatQty(ratio),
-    picked: formatQty(picked),
-    total: formatQty(line.qty),
+    picked: formatQty(sumBy(like, pickedQty, round4)),
+    total: formatQty(sumBy(like, 'qty', round4)),
   })
 }
 

@@ -5,7 +5,7 @@ import type { LocationOption } from '@/api/wms/location'
 import { listStockSerials, type StockRow } from '@/api/wms/stock'
 import { fillPutawayLocations } from '@/composables/wms/putaway'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
-import { round4, toNumber } from '@/utils/number'
+import { toNumber } from '@/utils/number'
 import { calcAvailableQty, splitSerials } from '@/utils/wms/helpers'
 
 export interface MoveLine extends LineMaterial, LineTracking, Pick<StockRow, 'batchNo'> {
@@ -32,7 +32,7 @@ export function showStock(moving: Moving, rows: StockRow[]): boolean {
   const entered = new Map(moving.lines.map((line) => [line.key, line]))
   const moves = moving.lines.filter(isMove).map((line) => ({ line, qty: toNumber(line.qty) }))
   moving.lines = rows.flatMap((row) => {
-    const available = round4(calcAvailableQty(row))
+    const available = calcAvailableQty(row)
     if (available <= 0) return []
     const isSerial = row.serialEnabled === 1
     const line = entered.get(row.id)

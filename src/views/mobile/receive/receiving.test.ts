@@ -12,12 +12,12 @@ const twoLines = (serialEnabled: number): Receiving => ({
   } as Order),
 })
 
-test('order lines fill one after the other, and another warehouse takes their locations away', () => {
+test('a box fills order lines one after the other, and another warehouse takes their locations away', () => {
   const receiving = twoLines(0)
   expect([item(12), item(), item(12)].map((scan) => applyScan(receiving, scan).ok)).toEqual([
+    true,
+    true,
     false,
-    true,
-    true,
   ])
   expect(receiving.lines).toMatchObject([
     { qty: 1, locationId: 7 },

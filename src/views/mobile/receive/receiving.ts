@@ -2,8 +2,15 @@ import type { Order } from '@/api/scm/order'
 import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { TradeDocLinePayload } from '@/api/scm/trade'
 import type { LocationOption } from '@/api/wms/location'
-import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
-import { round4, toNumber } from '@/utils/number'
+import {
+  accepted,
+  refused,
+  shareOut,
+  type MaterialScan,
+  type ScanResult,
+  type ScanTip,
+} from '@/composables/wms/scan'
+import { round4, sumBy, toNumber } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
 import { formatQty } from '@/utils/wms/helpers'
 
@@ -94,19 +101,26 @@ export function applyScan(receiving: Receiving, result: ScanResult): ScanTip {
   return accepted('mobile.common.currentLocationN', { code })
 }
 
+const roomOf = ({ qty, limit }: ReceivingLine): number => Math.max(0, round4(limit - toNumber(qty)))
+
 function receiveMaterial(receiving: Receiving, { material, unit, ratio }: MaterialScan): ScanTip {
   const own = receiving.lines.filter(({ materialId }) => materialId === material.id)
-  const line = own.find(({ qty, limit }) => toNumber(qty) < limit) ?? own[0]
-  if (!line) return refused('mobile.receive.notInOrder', { code: material.code })
-  receiving.current = line
-  line.locationId ??= receiving.location?.id ?? null
-  const name = line.materialName
-  if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
-  const total = round4(toNumber(line.qty) + ratio)
-  if (total > line.limit) return refused('mobile.receive.overQty', { name })
-  line.qty = total
-  const qty = `${formatQty(ratio)} ${line.unit}${ratio === 1 ? '' : ` (1 ${unit})`}`
-  return accepted('mobile.receive.added', { name, qty, total: formatQty(total) })
+  const first = own.find(roomOf) ?? own[0]
+  if (!first) return refused('mobile.receive.notInOrder', { code: material.code })
+  const begin = (line: ReceivingLine) => {
+    receiving.current = line
+    line.locationId ??= receiving.location?.id ?? null
+  }
+  begin(first)
+  const name = first.materialName
+  if (first.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
+  const isTaken = shareOut(own, ratio, roomOf, (line, part) => {
+    begin(line)
+    line.qty = round4(toNumber(line.qty) + part)
+  })
+  if (!isTaken) return refused('mobile.receive.overQty', { name })
+  const qty = `${formatQty(ratio)} ${first.unit}${ratio === 1 ? '' : ` (1 ${unit})`}`
+  return accepted('mobile.receive.added', { name, qty, total: formatQty(sumBy(own, 'qty', round4)) })
 }
 
 function receiveSerial({ lines, current: line }: Receiving, code: string): ScanTip {

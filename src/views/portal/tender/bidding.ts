@@ -7,8 +7,8 @@ import { numberOrNull } from '@/utils/number'
 
 type Timed = Pick<PortalTenderRow, 'status' | 'deadline'>
 
-export const canBid = ({ status, deadline }: Timed) =>
-  status === TenderStatus.BIDDING && zonedDate(deadline).valueOf() > Date.now()
+export const canBid = ({ status, deadline }: Timed, now = Date.now()) =>
+  status === TenderStatus.BIDDING && zonedDate(deadline).valueOf() > now
 
 export function remainingText({ deadline }: Timed): string {
   const minutes = zonedDate(deadline).diff(zonedDate(), 'minute')

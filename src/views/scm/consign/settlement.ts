@@ -2,7 +2,6 @@ import type { ConsignSettlementLine } from '@/api/scm/consignment'
 import type { StockRow } from '@/api/wms/stock'
 import { WarehouseType } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { round4 } from '@/utils/number'
 import { calcAvailableQty, formatQty, splitSerials } from '@/utils/wms/helpers'
 
 export const SETTLE_PERM = 'scm:consign:settle'
@@ -44,7 +43,7 @@ export interface SettleLine extends StockRow {
 
 export const toSettleLines = (stock: readonly StockRow[]): SettleLine[] =>
   stock
-    .map((row) => ({ ...row, key: `stock-${row.id}`, available: round4(calcAvailableQty(row)) }))
+    .map((row) => ({ ...row, key: `stock-${row.id}`, available: calcAvailableQty(row) }))
     .filter(({ available }) => available > 0)
 
 /** What was entered stays with its line, also where others have taken the stock away. */

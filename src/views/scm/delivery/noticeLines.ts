@@ -2,6 +2,7 @@ import { getDelivery, listDeliveries, type DeliveryItem, type DeliveryRow } from
 import { getOrder, type Order } from '@/api/scm/order'
 import type { LineMaterial } from '@/api/scm/recordTypes'
 import { generateRowKey } from '@/composables/useLineItems'
+import { allPages } from '@/composables/useTable'
 import { DeliveryStatus } from '@/enums'
 import { round4, sumBy } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
@@ -34,7 +35,7 @@ export async function loadOpenLines(orderId: number): Promise<{ order: Order; li
 }
 
 async function loadNotifiedItems(orderId: number): Promise<DeliveryItem[]> {
-  const { records } = await listDeliveries({ orderId, current: 1, size: 100 })
-  const notices = await Promise.all(records.filter(isOpenNotice).map(({ id }) => getDelivery(id)))
+  const all = await allPages((page) => listDeliveries({ orderId, ...page }))
+  const notices = await Promise.all(all.filter(isOpenNotice).map(({ id }) => getDelivery(id)))
   return notices.flatMap(({ items }) => items)
 }

@@ -22,7 +22,7 @@ export const balanceOf = ({ issuedQty, returnedQty, consumedQty }: OutsourceMate
   round4(toNumber(issuedQty) - toNumber(returnedQty) - toNumber(consumedQty))
 
 export function issueLine(row: StockRow): OutsourceLine {
-  const max = round4(calcAvailableQty(row))
+  const max = calcAvailableQty(row)
   return { ...row, key: String(row.id), max, qty: Math.min(1, max) }
 }
 

@@ -15,6 +15,7 @@ import { computed, type Component, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { createPurchaseContractFromOrder } from '@/api/scm/contract'
 import { approveOrder, closeOrder, unapproveOrder, withdrawOrder, type Order } from '@/api/scm/order'
+import { toYuan } from '@/composables/fin/useCurrencies'
 import { useAction } from '@/composables/useAction'
 import { useOpenMade } from '@/composables/useOpenMade'
 import { useUserStore } from '@/stores/user'
@@ -100,7 +101,8 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
       salesOrderNo: orderNo,
       customerId: partnerId,
       customerName: partnerName,
-      contractAmount: totalAmount,
+      // A project reckons in yuan.
+      contractAmount: toYuan(totalAmount, shown),
       name: `${partnerName ?? ''} ${orderNo}`.trim(),
     }
     return {

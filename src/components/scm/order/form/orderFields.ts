@@ -89,8 +89,11 @@ export const emptyOrder = (): OrderFields => ({
 export const emptyLine = (): LineFields => toOrderLine({})
 
 export function toOrderLine(given: GivenLine): LineFields {
-  const { materialCode, materialName, qty, price, unitName } = given
-  const ratio = (unitName && toNumber(given.unitRatio)) || 1
+  const { materialCode, materialName, qty, price } = given
+  const ownRatio = (given.unitName && toNumber(given.unitRatio)) || 1
+  // Ten pieces are no number of dozens with four decimals, so they show as pieces.
+  const isInPacks = isSameAfter(qty, 1 / ownRatio) && isSameAfter(price, ownRatio)
+  const [unitName, ratio] = isInPacks ? [given.unitName, ownRatio] : [null, 1]
   const terms = {
     unitPrice: price == null ? null : round4(price * ratio),
     taxRate: given.taxRate == null ? null : Number(given.taxRate),
@@ -101,7 +104,7 @@ export function toOrderLine(given: GivenLine): LineFields {
     materialLabel: materialCode ? `${materialCode} ${materialName ?? ''}` : undefined,
     unit: given.unit,
     serialEnabled: given.serialEnabled ?? 0,
-    ownUnit: unitName ? { unit: unitName, ratio } : undefined,
+    ownUnit: given.unitName ? { unit: given.unitName, ratio: ownRatio } : undefined,
     unitName: unitName || null,
     unitRatio: ratio,
     unitQty: qty == null ? null : round4(qty / ratio),
@@ -119,6 +122,10 @@ export function toOrderLine(given: GivenLine): LineFields {
   return line
 }
 
+/** Whether a stored figure can be told in another unit and comes back as it was. */
+const isSameAfter = (value: number | null | undefined, factor: number): boolean =>
+  value == null || round4(round4(value * factor) / factor) === round4(value)
+
 export const baseQty = (line: LineFields): number => round4(toNumber(line.unitQty) * line.unitRatio)
 
 export const basePrice = ({ unitPrice, unitRatio }: LineFields): number | null =>
@@ -135,13 +142,19 @@ export const keptPrice = (line: LineFields): number => round4(toNumber(basePrice
 export const lineAmount = (line: LineFields): number =>
   line.agreed ? calcPartAmount(line.agreed, baseQty(line)) : calcLineAmount(baseQty(line), basePrice(line))
 
-/** CNY for one unit of the order's currency; 1 while none is known. */
-export const rateOf = ({ currency, exchangeRate }: OrderFields): number =>
-  (isForeignCurrency(currency) && exchangeRate) || 1
+/** CNY for one unit of the order's currency; null while that isn't known. */
+export const rateOf = ({ currency, exchangeRate }: OrderFields): number | null =>
+  isForeignCurrency(currency) ? exchangeRate || null : 1
 
-/** A price in CNY per base unit as the line would show it. */
-export const toLinePrice = (order: OrderFields, line: LineFields, price: number): number =>
-  round4((price * line.unitRatio) / rateOf(order))
+/** A price in CNY per base unit as the line would show it; null while the order has no rate. */
+export function toLinePrice(order: OrderFields, line: LineFields, price: number): number | null {
+  const rate = rateOf(order)
+  return rate && round4((price * line.unitRatio) / rate)
+}
+
+/** The line's price in CNY per base unit; NaN without a price or a rate. */
+export const yuanPrice = (order: OrderFields, line: LineFields): number =>
+  (basePrice(line) ?? Number.NaN) * (rateOf(order) ?? Number.NaN)
 
 /** The server works promotions and discounts in at every save, so they come out here; a contract's prices stay. */
 export function orderFields(order: Order): OrderFields {
@@ -188,7 +201,7 @@ export function orderPayload(kind: OrderKind, order: OrderFields): OrderPayload 
     deliveryDate: order.deliveryDate || null,
     warehouseId: order.warehouseId ?? null,
     currency: order.currency || BASE_CURRENCY,
-    exchangeRate: rateOf(order),
+    exchangeRate: rateOf(order)!,
     contractId: order.contractId ?? null,
     salesContractId: order.salesContractId ?? null,
     rebateAmount: (kind === 'sales' && order.rebateAmount) || null,
@@ -201,6 +214,7 @@ export function orderPayload(kind: OrderKind, order: OrderFields): OrderPayload 
       qty: baseQty(line),
       price: basePrice(line)!,
       unitName: line.unitName,
+      unitRatio: line.unitName ? line.unitRatio : null,
       taxRate: line.taxRate ?? 0,
       deliveryDate: line.deliveryDate || null,
       remark: line.remark || null,

@@ -46,9 +46,9 @@ export function useLinePrices(
     await lookUpDefaultPrices(lines, question, (line, found) => {
       if (order.salesContractId) return
       line.listPrice = found?.priceSource === PriceSource.PRICE_LIST ? found.price : null
-      if (!found) return
-      const { price, priceSource } = found
-      fillIn(line, { unitPrice: toLinePrice(order, line, price) }, { priceSource })
+      const unitPrice = found && toLinePrice(order, line, found.price)
+      // The lines are priced anew as soon as the order has a rate.
+      if (unitPrice != null) fillIn(line, { unitPrice }, { priceSource: found!.priceSource })
     })
   }
 
@@ -61,10 +61,9 @@ export function useLinePrices(
     const agreed = item ?? agreement
     if (!agreed) return
     const fill = item || isForced ? fillOver : fillIn
-    fill(line, {
-      unitPrice: supplier.agreedPrice(line),
-      taxRate: Number(agreed.taxRate ?? USUAL_TAX_RATE),
-    })
+    fill(line, { taxRate: Number(agreed.taxRate ?? USUAL_TAX_RATE) })
+    const unitPrice = supplier.agreedPrice(line)
+    if (unitPrice !== null) fill(line, { unitPrice })
   }
 
   /** Asks at once, but fills the price only when the `current` one has turned out not to exist. */

@@ -23,9 +23,12 @@ export function useMaterialUnits() {
     }
   }
 
+  /** The line's own pack keeps its size, whatever the material's has become. */
   function of({ materialId, ownUnit }: LineFields): PackUnit[] {
     const units = known.get(materialId!) ?? []
-    return !ownUnit || units.some(({ unit }) => unit === ownUnit.unit) ? units : [...units, ownUnit]
+    if (!ownUnit) return units
+    const isKnown = units.some(({ unit }) => unit === ownUnit.unit)
+    return isKnown ? units.map((each) => (each.unit === ownUnit.unit ? ownUnit : each)) : [...units, ownUnit]
   }
 
   function clear(): void {

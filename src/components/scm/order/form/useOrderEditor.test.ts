@@ -300,6 +300,45 @@ it.each([
   expect([keptPrice(line), lineAmount(line), qty * price]).toEqual([kept, amount, amount])
 })
 
+it('sends stored packs back as they were entered, though the material comes in others now', async () => {
+  const stored = { materialId: 7, unit: '个', unitName: '箱', unitRatio: 12 }
+  const { editor } = await open(
+    'purchase',
+    { '/wms/material/7/units': () => [{ unit: '箱', ratio: 15 }] },
+    {
+      items: [
+        { ...stored, qty: 24, price: 5 },
+        { ...stored, qty: 10, price: 5 },
+      ],
+    },
+  )
+  await editor.units.load(7)
+  const { form } = editor
+  const [boxes, pieces] = form.value.items
+  expect([boxes, pieces]).toMatchObject([
+    { unitQty: 2, unitPrice: 60 },
+    { unitQty: 10, unitPrice: 5 },
+  ])
+  expect(orderPayload('purchase', form.value).items).toMatchObject([
+    { qty: 24, price: 5, unitName: '箱', unitRatio: 12 },
+    { qty: 10, price: 5, unitName: null, unitRatio: null },
+  ])
+  editor.changeUnit(pieces!, '箱')
+  expect(pieces).toMatchObject({ unitRatio: 12, unitPrice: 60 })
+})
+
+it('asks for no price in another currency before its rate is known', async () => {
+  const { editor, line } = await open('sales', { '/scm/pricing/default': () => priced(80) })
+  Object.assign(editor.form.value, { currency: 'USD', exchangeRate: null })
+  await editor.selectPartner(partner(1))
+  await editor.selectMaterial(line, material)
+  expect(line.unitPrice ?? null).toBeNull()
+  editor.form.value.exchangeRate = 8
+  editor.prices.repriceLines()
+  await flushPromises()
+  expect(line.unitPrice).toBe(10)
+})
+
 it('shows for a part of a discounted contract line its part of what was signed', () => {
   const line = toOrderLine({ qty: 15_000, price: 4.1083, agreed: { qty: 15_000, amount: 61_625 } })
   expect(lineAmount(line)).toBe(61_625)

@@ -6,7 +6,7 @@ import { translate } from '@/utils/i18n'
 import { round2, sumBy, toNumber } from '@/utils/number'
 import { hasAgreedPrices } from '@/utils/scm/agreedPrices'
 import type { OrderKind } from '@/utils/scm/kinds'
-import { basePrice, baseQty, lineAmount, rateOf, type LineFields, type OrderFields } from './orderFields'
+import { baseQty, lineAmount, rateOf, yuanPrice, type LineFields, type OrderFields } from './orderFields'
 
 /** Prices have four decimals: what differs by less than half of the last one is the same. */
 export const PRICE_TOLERANCE = 0.00005
@@ -26,7 +26,7 @@ export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: 
   /** Before the discount on the whole order. */
   const netTotal = computed(() => {
     const { items, rebateAmount } = form.value
-    const rebate = round2(toNumber(rebateAmount) / rateOf(form.value))
+    const rebate = rebateAmount ? round2(rebateAmount / (rateOf(form.value) ?? Number.NaN)) : 0
     return round2(sumBy(items, lineAmount) - toNumber(preview.value?.discountAmount) - rebate)
   })
 
@@ -57,7 +57,7 @@ export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: 
         materialId: line.materialId!,
         qty: baseQty(line),
         // Without a price it stays null, since JSON knows no NaN.
-        price: (basePrice(line) ?? Number.NaN) * rateOf(form.value),
+        price: yuanPrice(form.value, line),
       })),
     }
   }
@@ -67,7 +67,7 @@ export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: 
     const isWhole =
       items.length && items.every(({ materialId, qty, price }) => materialId && qty > 0 && price != null)
     const keys = form.value.items.map(({ key }) => key)
-    const rate = rateOf(form.value)
+    const rate = rateOf(form.value) ?? Number.NaN
     const answer =
       customerId && orderDate && isWhole ? await previewPromotions(asked).catch(() => null) : null
     if (!isCurrent()) return
@@ -84,9 +84,9 @@ export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: 
 
   /** The warning under a line's price; the server decides whether it can be saved. */
   function checkPriceControl(line: LineFields): string | undefined {
-    const [limit, ownPrice] = [limits.value.get(line.materialId!), basePrice(line)]
-    if (!limit || ownPrice === null) return undefined
-    const price = ownPrice * rateOf(form.value)
+    const limit = limits.value.get(line.materialId!)
+    if (!limit) return undefined
+    const price = yuanPrice(form.value, line)
     const { minSalePrice: least, maxPurchasePrice: most } = limit
     const suffix = limit.controlMode === PriceControlMode.BLOCK ? translate('scm.orderForm.cannotSave') : ''
     if (kind === 'sales' && least != null && price < least - PRICE_TOLERANCE) {

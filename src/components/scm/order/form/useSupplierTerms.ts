@@ -2,7 +2,7 @@ import { computed, shallowRef, type Ref } from 'vue'
 import { listActivePurchaseContracts, type ActivePurchaseContract } from '@/api/scm/contract'
 import { listSupplierPricesBySupplier, type SupplierPrice } from '@/api/scm/partner'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
-import { modal } from '@/ui'
+import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { newest } from '@/utils/newest'
 import { round4, toNumber } from '@/utils/number'
@@ -101,7 +101,7 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     return items.find(({ id }) => id === line.contractItemId) ?? (items.length === 1 ? items[0] : undefined)
   }
 
-  /** The contract's price, else that of the tier which the quantity reaches, in the line's unit; null without either. */
+  /** The contract's price, else that of the tier which the quantity reaches, in the line's unit; null without either or a rate. */
   function agreedPrice(line: LineFields): number | null {
     const item = contractItemOf(line)
     if (item) return round4(item.price * line.unitRatio)
@@ -111,6 +111,11 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
 
   function selectContract(id: number | null): void {
     const isNewest = beginChoice()
+    const contract = contracts.value.find((each) => each.id === id)
+    if (contract?.items.length && !linesLeft(contract).length) {
+      message.warning(translate('scm.signing.exhausted', { no: contract.contractNo }))
+      return
+    }
     if (!id || !form.value.items.length) return applyContract(id)
     modal.confirm({
       title: translate('scm.signing.replaceTitle'),
@@ -128,10 +133,7 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     }
     // The rate's field follows the currency, and asks for a rate where none is on file.
     order.currency = chosen.value.currency || BASE_CURRENCY
-    order.items = chosen.value.items.flatMap(({ id: contractItemId, qtyLimit, orderedQty, ...item }) => {
-      const qty = restOf({ qtyLimit, orderedQty })
-      return qty === null || qty > 0 ? toOrderLine({ ...item, contractItemId, qty }) : []
-    })
+    order.items = linesLeft(chosen.value)
   }
 
   /** Others may have ordered from the same contract. Answers what it has left now of those materials where that has changed. */
@@ -156,6 +158,13 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     return changed.map((item) => `${item.materialCode} ${item.materialName} ${formatQty(restOf(item))}`)
   }
 }
+
+/** What can still be ordered from a contract. */
+const linesLeft = ({ items }: ActivePurchaseContract) =>
+  items.flatMap(({ id: contractItemId, qtyLimit, orderedQty, ...item }) => {
+    const qty = restOf({ qtyLimit, orderedQty })
+    return qty === null || qty > 0 ? toOrderLine({ ...item, contractItemId, qty }) : []
+  })
 
 /** Null without a limit. */
 const restOf = ({
