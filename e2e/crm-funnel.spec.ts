@@ -87,7 +87,7 @@ test('who claims a customer second is told; customers are made, handed on and gi
 
 test('a second chat link changes the record that the detail acts on', async ({ page, demo }) => {
   const [first, second] = demo.server.db(opportunities).rows.slice(-2)
-  await demo.signIn(page, 'sales')
+  await demo.signIn(page, 'zhouming')
   await page.goto(`/crm/opportunity?chatKind=opportunity&chatId=${first!.id}`)
   await expect(page.getByRole('heading', { name: first!.oppNo })).toBeVisible()
   await button(page, '推进阶段').click()

@@ -3,6 +3,7 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { customers } from '../demo-server/modules/scm/partners.ts'
 import { customerPrices } from '../demo-server/modules/scm/prices.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
+import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
 import { warehouseIds } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures.ts'
 import { button, choose, field, number, pick, top } from './steps.ts'
@@ -60,5 +61,21 @@ test('what a wrong choice has filled in goes with it', async ({ page, demo }) =>
     await field(page, '合同名称').fill('年度框架')
     await pick(page, '关联商机', wrong!.name)
     await expect(field(page, '合同名称')).toHaveValue('年度框架')
+  })
+
+  await test.step("a parcel: nothing of the wrong customer's address is left", async () => {
+    const addressOf = (partnerId: number) => db(customers).get(partnerId).address!
+    const sent = db(tradeDocs).rows.filter(
+      ({ kind, partnerId }) => kind === 'salesOut' && db(customers).get(partnerId).status === 1,
+    )
+    const wrong = sent[0]!
+    const right = sent.find(({ partnerId }) => addressOf(partnerId) !== addressOf(wrong.partnerId))!
+    await page.goto('/scm/shipment')
+    await button(page, '新建发运单').click()
+    await choose(page, '销售出库单', wrong.docNo)
+    await expect(field(page, '地址')).toHaveValue(addressOf(wrong.partnerId))
+    await field(page, '地址').fill(`${addressOf(wrong.partnerId)} 3 楼`)
+    await choose(page, '销售出库单', right.docNo)
+    await expect(field(page, '地址')).toHaveValue(addressOf(right.partnerId))
   })
 })

@@ -1,3 +1,4 @@
+import { isRefusal } from '@/api/client'
 import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { isCarried, isSameStored, mergeEdits, type IsSameLine, type Versions } from '@/utils/mergeEdits'
@@ -50,9 +51,15 @@ export function carryOver<Form extends object>(edits: Edits<Form>): CarriedEdits
     const value = await upToDate()
     if (!value) return undefined
     sent = value
-    const answer = await request(value)
-    sent = undefined
-    return answer
+    try {
+      const answer = await request(value)
+      sent = undefined
+      return answer
+    } catch (error) {
+      // What was refused isn't stored; of anything else nobody knows.
+      if (isRefusal(error)) sent = undefined
+      throw error
+    }
   }
 
   async function upToDate(): Promise<Form | undefined> {

@@ -95,22 +95,25 @@ test('what changes while a question stands open is seen before the yes counts', 
 })
 
 test.each([
-  ['while its list is loading', false],
-  ['when the change has taken it out of the list’s filter', true],
-])('a row is saved onto what is stored, also %s', async (_case, isFiltered) => {
+  ['while its list is loading', false, 1],
+  ['when the change has taken it out of the list’s filter', true, 1],
+  ['when that has emptied the last page', true, 2],
+])('a row is saved onto what is stored, also %s', async (_case, isFiltered, page) => {
   let stored: Row = { id: 1, name: '甲', price: 204 }
   let answer = Promise.resolve()
   const query: { price?: number } = {}
-  const fetchPage = async ({ price }: { price?: number }) => {
-    const records = price && price !== stored.price ? [] : [{ ...stored }]
+  const before = Array.from({ length: 10 * (page - 1) }, (_, index) => ({ ...stored, id: 100 + index }))
+  const fetchPage = async ({ price, current, size }: { price?: number; current: number; size: number }) => {
+    const all = price && price !== stored.price ? before : [...before, { ...stored }]
     await answer
-    return { records, total: records.length }
+    return { records: all.slice((current - 1) * size, current * size), total: all.length }
   }
   const { result } = mountComposable(() => ({
     table: useTable(fetchPage, query),
     drawer: useFormDrawer<Form, Row, object>({ emptyForm, update }),
   }))
   if (isFiltered) query.price = 204
+  Object.assign(result.table.pagination, { current: page, pageSize: 10 })
   await result.table.load()
   const [row] = result.table.list.value
   stored = { ...stored, price: 99 }
@@ -199,4 +202,18 @@ test('a deletion names what has come to the record since', async () => {
   const { title, onOk } = dialog.mock.lastCall![0]
   await expect(onOk!()).rejects.toMatchObject({ handled: true })
   expect([(title as () => string)(), call.mock.calls]).toEqual(['删除任务和子任务？', []])
+})
+
+test('what was refused is not stored, so taking it back undoes nobody’s change', async () => {
+  const record = shownRecord({ id: 7, name: '订单', price: 100 })
+  const { result: drawer } = mountComposable(() => useFormDrawer<Form, Row, object>({ emptyForm, update }))
+  await drawer.openEdit(record.given)
+  drawer.form.value.price = 900
+  update.mockRejectedValueOnce(Object.assign(new Error('价格过高'), { code: 400, handled: true }))
+  await expect(drawer.submit()).rejects.toThrow('价格过高')
+  record.now = { ...record.given, price: 900 }
+  Object.assign(drawer.form.value, { price: 100, name: '新订单' })
+  await drawer.submit()
+  expect(update).toHaveBeenCalledOnce()
+  expect(drawer.form.value).toMatchObject({ price: 900, name: '新订单' })
 })

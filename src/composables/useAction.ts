@@ -131,7 +131,11 @@ export function useAction<Args extends unknown[], Result>(
       /** Nobody can agree to what has only just come onto the screen. */
       async function seeFirst(): Promise<void> {
         const isSeen = performance.now() - changedAt > GLANCE
-        if ((await readAgain()) !== 'same' || !isSeen) await markHandled(new Error('Not as it was shown'))
+        // Whoever deletes something of which the figures keep moving has been told so once.
+        const isTold = hasChanged.value && !decides
+        const state = await readAgain()
+        const isAsShown = state === 'same' || (state === 'changed' && isTold)
+        if (!isAsShown || !isSeen) await markHandled(new Error('Not as it was shown'))
       }
 
       /** The dialog stays open, and busy, until the server has answered; a failure lets the user try again. */

@@ -133,7 +133,7 @@ export interface AnsweredTable<Row extends object, Answer, Query> extends Table<
 const EXPORT_PAGES = 20
 const EXPORT_PAGE_SIZE = 500
 
-/** The rows of all pages, for an export; it warns when there are more than it takes. */
+/** The rows of all pages, for an export and for whatever is chosen, summed or decided among them; it warns when there are more than it takes. */
 export async function allPages<Row>(
   fetchPage: (page: { current: number; size: number }) => Promise<PageResult<Row>>,
   complete?: (rows: Row[]) => Promise<unknown>,
@@ -141,7 +141,7 @@ export async function allPages<Row>(
   const rows: Row[] = []
   let total = 0
   for (let current = 1; current <= EXPORT_PAGES; current++) {
-    const page = await fetchPage({ current, size: EXPORT_PAGE_SIZE })
+    const page = (await fetchPage({ current, size: EXPORT_PAGE_SIZE })) ?? (await refuseNothing())
     total = page.total
     if (!page.records?.length) break
     await complete?.(page.records)
@@ -383,9 +383,9 @@ function useRows<Row extends object, Query extends object, Answer>(
       shown.value = { ...shown.value, answer }
       tidySelection()
     }
-    remember(known, keys)
     // The page's last rows may have gone.
     if (!rows.size && pagination.current > 1) await load()
+    remember(known, keys)
     return hasChanged
   }
 

@@ -13,5 +13,8 @@ export function isSameContent(one: unknown, other: unknown): boolean {
 export function copyOf<Value>(value: Value): Value {
   if (Array.isArray(value)) return value.map(copyOf) as Value
   if (!isPlain(value)) return value
-  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, copyOf(part)])) as Value
+  const copy: Record<string | symbol, unknown> = { ...value }
+  // Symbols, too: by one of them a form knows what has been filled in.
+  for (const name of Reflect.ownKeys(copy)) copy[name] = copyOf(copy[name])
+  return copy as Value
 }

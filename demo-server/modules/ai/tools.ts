@@ -8,8 +8,8 @@ import { sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { openWorkOrders } from '../mes/workOrderBook.ts'
 import { isApproved, orderedValue, orders } from '../scm/orderBook.ts'
-import { materials, type StoredMaterial } from '../wms/catalogue.ts'
-import { transitQty } from '../wms/docBook.ts'
+import { materials } from '../wms/catalogue.ts'
+import { isLowStock } from '../wms/docBook.ts'
 
 export type ToolRow = Record<string, string | number | null>
 
@@ -70,9 +70,7 @@ function overdue(db: Database, kind: 'AR' | 'AP') {
 function stockRows(db: Database, { text }: Question): ToolRow[] {
   const all = db(materials).rows.filter(({ status, isTemplate }) => status === 1 && !isTemplate)
   const named = all.filter(({ code, name }) => text.toUpperCase().includes(code) || text.includes(name))
-  const isLow = ({ id, safetyStock }: StoredMaterial) =>
-    quantityOf(db, id) + transitQty(db, id) < (safetyStock ?? 0)
-  return (named.length ? named : all.filter(isLow)).map((material) => ({
+  return (named.length ? named : all.filter(({ id }) => isLowStock(db, id))).map((material) => ({
     materialCode: material.code,
     materialName: material.name,
     unit: material.unit,

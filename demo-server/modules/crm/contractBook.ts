@@ -20,7 +20,7 @@ import { customers } from '../scm/partners.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { lineMaterial } from '../scm/promotions.ts'
 import { quotations } from '../scm/quotationBook.ts'
-import { listed, startApproval } from '../workflow/start.ts'
+import { listed, priced, startApproval } from '../workflow/start.ts'
 import { collectionsOf } from './collections.ts'
 import { opportunities } from './tables.ts'
 
@@ -106,7 +106,8 @@ export function submitSalesContract({ db, user }: Actor, contract: StoredSalesCo
     userId: user.id,
     details: [
       { field: 'customerName', label: '客户', type: 'INPUT', value: name },
-      listed(contract.items.map((line) => lineText(db, { ...line, qty: line.qtyLimit }))),
+      ...priced('amount', '合同金额', contract.amount, contract),
+      listed(contract.items.map((line) => lineText(db, { ...line, qty: line.qtyLimit }, contract.currency))),
     ],
     ended: ({ status }) => (contract.status = status === 'APPROVED' ? 'COMPANY_SIGN' : 'DRAFT'),
   })

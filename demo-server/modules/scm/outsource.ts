@@ -41,7 +41,8 @@ export function componentsOf(db: Database, order: StoredOrder): OutsourceMateria
         (move) => move.docBizType === direction && move.materialId === row.materialId,
       )
       const qty = Math.abs(sumOf(own, (move) => move.qty))
-      return sharing.length > 1 ? spread(qty, needs)[sharing.indexOf(row)]! : qty
+      // Quantities have two decimals more than the money that is spread in cents.
+      return sharing.length > 1 ? round4(spread(qty * 100, needs)[sharing.indexOf(row)]! / 100) : qty
     }
     return { ...row, id: index + 1, issuedQty: share('OUTSOURCE'), returnedQty: share('OUTSOURCE_RETURN') }
   })

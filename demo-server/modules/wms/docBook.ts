@@ -6,7 +6,7 @@ import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
 import { moveStock, reverseStock, type StockLine } from '../../books/stock.ts'
-import { isOwned, materialText, stockAt, type Movement } from '../../books/stockTables.ts'
+import { isOwned, materialText, quantityOf, stockAt, type Movement } from '../../books/stockTables.ts'
 import { day, isDate, now } from '../../clock.ts'
 import { round4, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
@@ -28,6 +28,7 @@ export interface StoredStockDoc extends Omit<
 }
 
 export const stockDocs = defineTable<StoredStockDoc>()
+
 /** What of a material is between two of the company's warehouses: on its way to this one, or to any for good stock. */
 export const transfersUnderWay = (db: Database, materialId: number, warehouseId?: number) =>
   db(stockDocs)
@@ -41,6 +42,11 @@ export const transfersUnderWay = (db: Database, materialId: number, warehouseId?
 
 export const transitQty = (db: Database, materialId: number, warehouseId?: number): number =>
   sumOf(transfersUnderWay(db, materialId, warehouseId), ({ qty }) => qty)
+
+/** Below its safety stock with what is on its way there. */
+export const isLowStock = (db: Database, materialId: number, warehouseId?: number): boolean =>
+  quantityOf(db, materialId, warehouseId) + transitQty(db, materialId, warehouseId) <
+  (db(materials).get(materialId).safetyStock ?? 0)
 
 /** A draft was deleted, or a document reversed. */
 export const stockDocUndone = defineSignal<StoredStockDoc>()

@@ -21,7 +21,7 @@ import { round2, round4, sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
 import type { Database } from '../../state.ts'
 import { materials } from './catalogue.ts'
-import { transitQty } from './docBook.ts'
+import { isLowStock } from './docBook.ts'
 import { enquiriesGroup } from './menuGroups.ts'
 import { contains, COST_PERM, equals, materialNames, named, wantedMaterials } from './stockNames.ts'
 
@@ -68,9 +68,10 @@ function summaryRows(call: Call): StockSummaryRow[] {
     const own = slots.filter((row) => row.materialId === materialId)
     if (isTemplate || (query.warehouseId && !own.length)) return []
     const [qty, frozenQty] = [sumOf(own, (row) => row.qty), sumOf(own, (row) => row.frozenQty)]
-    const coming = () => transitQty(db, materialId, Number(query.warehouseId) || undefined)
     const isListed =
-      query.lowStock === 'true' ? qty + coming() < (safetyStock ?? 0) : qty || query.showZero === 'true'
+      query.lowStock === 'true'
+        ? isLowStock(db, materialId, Number(query.warehouseId) || undefined)
+        : qty || query.showZero === 'true'
     if (!isListed) return []
     const costs = costsOf(call, materialId, own)
     return { materialId, safetyStock, qty, frozenQty, ...materialNames(db, materialId), ...costs }

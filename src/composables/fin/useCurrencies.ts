@@ -60,6 +60,12 @@ export function toYuan(
   return Number(exchangeRate) ? round2(amount * Number(exchangeRate)) : null
 }
 
+/** For an amount that a document takes over; null while it has no rate. */
+export function fromYuan(amount: number, { currency, exchangeRate }: Parameters<typeof toYuan>[1]): number | null {
+  if (!isForeignCurrency(currency)) return amount
+  return Number(exchangeRate) ? round2(amount / Number(exchangeRate)) : null
+}
+
 export function getCurrencySymbol(code?: string | null): string {
   const wanted = code || BASE_CURRENCY
   const known = currencies.value.find((currency) => currency.code === wanted)

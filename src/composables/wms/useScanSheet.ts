@@ -46,13 +46,20 @@ export function useScanSheet<Line extends ScanLine, Doc>(
   const dirty = computed(() => waiting.value || Boolean(cards.value?.hasRefusal()) || isChanged())
   const mayLeave = useDirtyGuard(dirty, saving, close)
 
+  /** Something has changed since the last save, of which nobody has been told. */
+  let isUntold = false
+
   function follow(now: Doc): 'same' | 'changed' | 'done' {
     const state = look(now)
+    isUntold ||= state === 'changed'
     if (state === 'done' && !isChanged()) close()
     return state
   }
   if (document) {
-    onMounted(() => follow(document()))
+    onMounted(() => {
+      follow(document())
+      isUntold = false
+    })
     watch(document, follow)
   }
 
@@ -61,9 +68,10 @@ export function useScanSheet<Line extends ScanLine, Doc>(
     tried.value = true
     // The cards lead to what they refuse.
     if (cards.value?.hasRefusal()) return
-    const state = follow(await read())
-    if (state === 'changed') message.warning(translate('common.msg.changedMeanwhile'))
-    if (state === 'same') await save()
+    if (follow(await read()) === 'done') return
+    if (!isUntold) return void (await save())
+    isUntold = false
+    message.warning(translate('common.msg.changedMeanwhile'))
   }
 
   return {

@@ -7,7 +7,7 @@ import type { Database } from '../../../state.ts'
 import { deliveries } from '../../scm/deliveryBook.ts'
 import { tradeDocs } from '../../scm/tradeBook.ts'
 import { materials } from '../../wms/catalogue.ts'
-import { stockDocs } from '../../wms/docBook.ts'
+import { isLowStock, stockDocs } from '../../wms/docBook.ts'
 import { warehouseName } from '../../wms/stockNames.ts'
 import { groups, isThisMonth, labelOf, lastFortnight, LATEST } from './sums.ts'
 
@@ -48,13 +48,12 @@ function alerts(db: Database, held: StoredStock[]) {
   const byMaterial = new Map(groups(held, ({ materialId }) => materialId))
   return {
     lowStock: db(materials)
-      .rows.filter(({ status, isTemplate }) => status === 1 && !isTemplate)
+      .rows.filter(({ id, status, isTemplate }) => status === 1 && !isTemplate && isLowStock(db, id))
       .map(({ id, name, spec, safetyStock }) => ({
         name: [name, spec].filter(Boolean).join(' '),
         qty: qtyOf(byMaterial.get(id) ?? []),
         safety: safetyStock ?? 0,
-      }))
-      .filter(({ qty, safety }) => qty < safety),
+      })),
     expiring: held.flatMap(({ materialId, batchNo, expiryDate, qty }) =>
       expiryDate && expiryDate <= day(30)
         ? [{ name: db(materials).get(materialId).name, batchNo, expiryDate, qty }]

@@ -41,7 +41,7 @@ export const emptyContract = (): ContractFields => ({
   contractType: 'FIXED',
   currency: BASE_CURRENCY,
   exchangeRate: 1,
-  amount: 0,
+  amount: null,
   wholeDiscount: 0,
   items: [],
   plans: [],

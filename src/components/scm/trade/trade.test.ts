@@ -165,6 +165,11 @@ test('typed lines are asked about before another source replaces them', async ()
   const form = ref(directForm())
   const source = useTradeSource('purchaseIn', form, () => [newTradeLine()])
   Object.assign(form.value, await source.start(undefined, Promise.resolve()))
+  mountComposable(() =>
+    useTradeLines({ kind: 'purchaseIn', form: form.value, direct: true, lineWarehouse: false }),
+  )
+  form.value.partnerId = 9
+  await flushPromises()
   await source.choose(5)
   expect(ask).not.toHaveBeenCalled()
   form.value.items[0]!.qty = 6

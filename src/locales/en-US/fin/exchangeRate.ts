@@ -5,7 +5,7 @@ export default {
   missing: 'No exchange rate for {code}; please enter it manually',
   convertTitle: 'Convert the existing prices and amounts to {to}?',
   convertBody:
-    'They were in {from} and would be converted at 1 {from} = {rate} {to}. Otherwise the numbers stay as they are, in {to}.',
+    'They were in {from} and would be converted at 1 {from} = {rate} {to}. You can also keep the numbers as they are, in {to}.',
   convert: 'Convert',
   keepNumbers: 'Keep Numbers',
   notConverted:

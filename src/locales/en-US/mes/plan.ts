@@ -12,7 +12,7 @@ export default {
   source: 'Source',
   salesOrder: 'Sales Order',
   salesOrderNo: 'Sales order {no}',
-  manual: 'Entered by hand',
+  manual: 'Manual',
   confirm: 'Confirm',
   confirmed: 'Confirmed',
   confirmN: 'Confirm Selected ({n})',

@@ -3,7 +3,7 @@ import { roundTo } from '@/utils/number'
 
 type Line = Pick<KitOrderLine, 'shortageQty' | 'serialEnabled'>
 
-export const decimalsOf = ({ serialEnabled }: Line): number => (serialEnabled === 1 ? 0 : 4)
+const decimalsOf = ({ serialEnabled }: Line): number => (serialEnabled === 1 ? 0 : 4)
 
 /** As much of the shortage as the substitute's stock covers, rounded down. */
 export function proposedQty(

@@ -48,19 +48,18 @@ export const toReceivingLines = ({ items }: Pick<Order, 'items'>): ReceivingLine
  * Others receive the same order, and change it: answers whether what is received here is as it was. What was sent without an
  * answer is booked when the order has just that much less open: it leaves the sheet then.
  */
-export function followOrder(
-  receiving: Receiving,
-  { items }: Pick<Order, 'items'>,
-): 'same' | 'changed' | 'booked' {
+export function followOrder(receiving: Receiving, { items }: Pick<Order, 'items'>): 'same' | 'changed' {
   const open = new Map(items.map((item) => [item.id, calcOpenQty(item)]))
   const openOf = ({ orderItemId }: ReceivingLine) => open.get(orderItemId) ?? 0
   const { sent = [] } = receiving
   const isBooked =
     sent.length > 0 && sent.every((line) => openOf(line) === round4(line.limit - toNumber(line.qty)))
-  const isSame = receiving.lines.every((line) => !line.qty || openOf(line) === line.limit)
+  let isSame = true
   for (const line of receiving.lines) {
-    line.limit = openOf(line)
     const booked = isBooked && sent.find(({ orderItemId }) => orderItemId === line.orderItemId)
+    const expected = booked ? round4(line.limit - toNumber(booked.qty)) : line.limit
+    if (line.qty && openOf(line) !== expected) isSame = false
+    line.limit = openOf(line)
     if (!booked) continue
     line.serials = line.serials.filter((serial) => !booked.serials.includes(serial))
     const rest = round4(toNumber(line.qty) - toNumber(booked.qty))
@@ -68,7 +67,7 @@ export function followOrder(
     if (!line.qty) Object.assign(line, { locationId: null, batchNo: '' })
   }
   if (isBooked) receiving.sent = undefined
-  return isBooked ? 'booked' : isSame ? 'same' : 'changed'
+  return isSame ? 'same' : 'changed'
 }
 
 export const hasEntries = ({ qty, batchNo, locationId }: ReceivingLine): boolean =>

@@ -79,6 +79,7 @@ test('what was measured stays when the plan is changed, and what has no place an
     { name: '宽度', found: '3' },
     { name: '划痕', found: '4' },
   ])
+  expect(unplacedFindings(form, null)).toHaveLength(3)
 })
 
 test('the plan is undecided from a change until the answer to that very change', async () => {

@@ -78,7 +78,10 @@ export function toInspectionValues(
     defectQty: numberOrNull(record.defectQty),
     manual: !record.planId,
     measuredText: Object.fromEntries(saved.map(({ key, measured }) => [key, String(measured ?? '')])),
-    defectCount: Object.fromEntries(saved.map((item) => [item.key, toNumber(item.defectCount)])),
+    // The saved items that are measured have their number of defects, too.
+    defectCount: Object.fromEntries(
+      saved.flatMap((item) => (item.measured == null ? [[item.key, toNumber(item.defectCount)]] : [])),
+    ),
   }
 }
 
@@ -86,13 +89,13 @@ export const isMeasured = ({ method }: Pick<InspectionPlanItem, 'method'>) =>
   method === InspectionMethod.QUANTITATIVE
 
 /** What the inspector has found about items that the plan has no more; the lot would pass without it. */
-export function unplacedFindings({ measuredText, defectCount }: Findings, plan: InspectionPlanDetail) {
-  const items = new Map(named(plan.items).map((item) => [item.key, isMeasured(item)]))
-  const texts = Object.entries(measuredText).filter(([key, text]) => text.trim() && items.get(key) !== true)
-  // The saved items that are measured have their number of defects, too.
-  const counts = Object.entries(defectCount).filter(
-    ([key, count]) => count && !measuredText[key]?.trim() && items.get(key) !== false,
-  )
+export function unplacedFindings(
+  { measuredText, defectCount }: Findings,
+  plan?: InspectionPlanDetail | null,
+) {
+  const items = new Map(named(plan?.items ?? []).map((item) => [item.key, isMeasured(item)]))
+  const texts = Object.entries(measuredText).filter(([key, text]) => text?.trim() && items.get(key) !== true)
+  const counts = Object.entries(defectCount).filter(([key, count]) => count && items.get(key) !== false)
   return [...texts, ...counts].map(([name, found]) => ({ name, found: String(found) }))
 }
 

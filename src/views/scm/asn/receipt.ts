@@ -6,6 +6,8 @@ export interface ReceiptLine {
   key: string
   asnItemId: number
   label: string
+  unit: string | null | undefined
+  serialEnabled: number
   batchNo: string
   /** The supplier's batch stands; without one the receiver may have to enter it. */
   hasSupplierBatch: boolean
@@ -30,6 +32,8 @@ export const toReceiptFields = ({ asnNo, warehouseId, items }: Asn): ReceiptFiel
     key: String(line.id),
     asnItemId: line.id,
     label: materialText(line),
+    unit: line.unit,
+    serialEnabled: line.serialEnabled,
     batchNo: line.batchNo?.trim() ?? '',
     hasSupplierBatch: Boolean(line.batchNo?.trim()),
     needsBatch: line.batchEnabled === 1,

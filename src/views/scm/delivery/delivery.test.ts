@@ -47,6 +47,7 @@ test('only what is open and on no open notice can be announced', async () => {
   vi.mocked(getOrder).mockResolvedValue({ items } as Order)
   vi.mocked(listDeliveries).mockResolvedValue({
     records: statuses.map((status, id) => ({ id, status })),
+    total: 4,
   } as never)
   vi.mocked(getDelivery).mockImplementation(
     async (id) =>

@@ -3,7 +3,10 @@ import type { LabelRecord } from '@/utils/label/types'
 import { round4, sumBy } from '@/utils/number'
 import { formatQty, qtyText } from '@/utils/wms/helpers'
 
-export interface PackLine extends Pick<DeliveryItem, 'materialCode' | 'materialName' | 'unit'> {
+export interface PackLine extends Pick<
+  DeliveryItem,
+  'materialCode' | 'materialName' | 'unit' | 'serialEnabled'
+> {
   key: string
   deliveryItemId: number
   qty: number | null
@@ -37,10 +40,10 @@ export function toPackLines(
 ): PackLine[] {
   const left = leftForBox(items, boxes, box?.id)
   return items.flatMap((item) => {
-    const { id, materialCode, materialName, unit } = item
+    const { id, materialCode, materialName, unit, serialEnabled } = item
     const qty = box ? packedQty(item, [box]) || null : left.get(id)!
     return left.get(id) || qty
-      ? { key: `item-${id}`, deliveryItemId: id, materialCode, materialName, unit, qty }
+      ? { key: `item-${id}`, deliveryItemId: id, materialCode, materialName, unit, serialEnabled, qty }
       : []
   })
 }

@@ -4,6 +4,7 @@ import { getMaterial, type MaterialOption } from '@/api/wms/material'
 import { generateRowKey } from '@/composables/useLineItems'
 import { AssemblyKind } from '@/enums'
 import { getTodayDate } from '@/utils/date'
+import { filledIn } from '@/utils/fillIn'
 import { round4 } from '@/utils/number'
 import { materialText } from '@/utils/wms/helpers'
 
@@ -88,7 +89,7 @@ export async function loadKitFromBom(kitId: number, kits: number) {
         batchEnabled,
         serialEnabled,
       }
-      return { ...newComponent(), ...material, qty: round4(qty * kits) }
+      return { ...newComponent(), ...filledIn(material), qty: round4(qty * kits) }
     },
   )
   return { version: version ?? '', components: await Promise.all(components) }

@@ -27,6 +27,7 @@ export interface AddedLine {
   materialId?: number | null
   materialLabel?: string
   unit?: string
+  serialEnabled?: number
   qty?: number | null
   price?: number | null
   taxRate: number | null

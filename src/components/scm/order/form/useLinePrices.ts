@@ -55,6 +55,8 @@ export function useLinePrices(
   /** The contract's terms, else those agreed with the supplier, which `isForced` puts even over what was typed. */
   function applyPurchasePrice(line: LineFields, isForced = false): void {
     const item = supplier.contractItemOf(line)
+    // A stored line keeps the terms of a contract that isn't on offer any more.
+    if (!item && line.contractItemId) return
     const agreement = item ? undefined : supplier.agreementOf(line)
     line.contractItemId = item?.id ?? null
     line.minQty = agreement?.minQty || null
@@ -109,10 +111,12 @@ export function useLinePrices(
   }
 
   /** What was looked up is no price in another currency; the lines are priced anew as soon as its rate is known. */
-  function chooseCurrency(currency: string): Promise<void> {
+  async function chooseCurrency(currency: string): Promise<void> {
     const order = form.value
-    if (currency !== order.currency)
-      for (const line of order.items) if (isFree(line, 'unitPrice')) line.unitPrice = null
-    return inputs.fills(changeCurrency(order, currency, order.orderDate))
+    if (currency === order.currency) return
+    for (const line of order.items) if (isFree(line, 'unitPrice')) line.unitPrice = null
+    await inputs.fills(changeCurrency(order, currency, order.orderDate))
+    // The user has thought better of it.
+    if (order.currency !== currency) repriceLines()
   }
 }

@@ -202,9 +202,9 @@ it.each([
 })
 
 it.each([
-  [true, 10],
-  [false, 70],
-])('converts the price that a draft came with: %s', async (isWanted, unitPrice) => {
+  [true, 10, 'USD'],
+  [false, 70, 'CNY'],
+])('converts the price that a draft came with: %s', async (isWanted, unitPrice, currency) => {
   const confirm = vi
     .spyOn(modal, 'confirm')
     .mockImplementation(({ onOk, onCancel }) => (isWanted ? onOk : onCancel)?.() as never)
@@ -218,6 +218,7 @@ it.each([
   await editor.prices.chooseCurrency('USD')
   expect(confirm).toHaveBeenCalledOnce()
   expect([given!.unitPrice, typed!.unitPrice]).toEqual([unitPrice, 71])
+  expect(editor.form.value.currency).toBe(currency)
 })
 
 const SALES_PRICES = '/scm/pricing/default'
@@ -251,6 +252,55 @@ it.each<[OrderKind, path: string, answer: object, contractId?: number]>([
   vi.mocked(apiClient.get).mockResolvedValue([])
   await editor.selectMaterial(line, { ...material, id: 8, label: 'M8' })
   expect(line.unitPrice).toBeNull()
+})
+
+it.each([
+  ['sales', { salesContractId: 3 }, { salesContractItemId: 4 }, 12],
+  ['purchase', { contractId: 3, currency: 'USD', exchangeRate: 7 }, { contractItemId: 4 }, null],
+] as const)(
+  'the next partner of a stored %s order gets nothing of its contract',
+  async (kind, head, item, unitPrice) => {
+    const confirm = vi.spyOn(modal, 'confirm')
+    const items = [{ materialId: 7, qty: 1, price: 65, taxRate: 6, ...item }]
+    const { editor } = await open(kind, {
+      [`/scm/${kind}/order/9`]: () => ({ id: 9, partnerId: 1, status: 'DRAFT', ...head, items }),
+      [SALES_PRICES]: () => priced(12),
+    })
+    await editor.drawer.openEdit({ id: 9 })
+    await editor.selectPartner(partner(2))
+    await flushPromises()
+    expect(editor.form.value.items).toMatchObject([{ unitPrice, taxRate: 13 }])
+    expect(confirm).not.toHaveBeenCalled()
+  },
+)
+
+it('leaves the lines of a stored order the terms of a contract that is on offer no more', async () => {
+  const items = [{ id: 1, materialId: 7, qty: 1, price: 65, taxRate: 6, contractItemId: 4 }]
+  const { editor } = await open('purchase', {
+    '/scm/purchase/order/9': () => ({ id: 9, partnerId: 1, status: 'DRAFT', contractId: 3, items }),
+    [AGREEMENTS]: () => [terms],
+  })
+  await editor.drawer.openEdit({ id: 9, partnerId: 1 })
+  const [line] = editor.form.value.items
+  line!.unitQty = 2
+  editor.prices.repriceLine(line!)
+  editor.prices.repriceLines()
+  expect(line).toMatchObject({ contractItemId: 4, unitPrice: 65, taxRate: 6 })
+  await editor.selectMaterial(line!, { ...material, id: 8, label: 'M8' })
+  expect(line).toMatchObject({ contractItemId: null, unitPrice: null })
+})
+
+it('gives a line that was added while the terms were read the agreed price, not the last one', async () => {
+  const late = deferred<unknown>()
+  const { editor } = await open('purchase', {
+    [AGREEMENTS]: () => late.promise,
+    [LAST_PRICES]: () => [{ price: 3 }],
+  })
+  const choosing = editor.selectPartner(partner(1))
+  await editor.addVariants([{ material, qty: 1 }])
+  late.resolve([terms])
+  await choosing
+  expect(editor.form.value.items.at(-1)).toMatchObject({ unitPrice: 5, taxRate: 6 })
 })
 
 it('keeps a price that was typed before the material was chosen', async () => {

@@ -167,9 +167,10 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     const { partnerId, orderDate, items } = form.value
     partnerLevel.value = level
     if (kind === 'sales') return prices.lookupSalesPrices(items)
-    const given = items.map((line) => ({ line, isAsBefore: asAsked(() => [line.unitPrice, line.taxRate]) }))
+    const given = new Map(items.map((line) => [line, asAsked(() => [line.unitPrice, line.taxRate])]))
     if (!(await supplier.load({ partnerId, orderDate }))) return
-    for (const { line, isAsBefore } of given) prices.applyPurchasePrice(line, isChosen && isAsBefore())
+    for (const line of form.value.items)
+      prices.applyPurchasePrice(line, isChosen && Boolean(given.get(line)?.()))
   }
 
   function selectMaterial(line: LineFields, material: PickedMaterial): Promise<void> {
@@ -239,6 +240,7 @@ function materialFields({ id, label, unit, serialEnabled, scanUnit, scanRatio }:
     priceSource: null,
     listPrice: null,
     lastPrice: undefined,
+    contractItemId: null,
     salesContractItemId: null,
   } satisfies Partial<LineFields>
 }

@@ -1,0 +1,48 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
+import { reactive } from 'vue'
+import { apiClient } from '@/api/client'
+import { loadCustomerSources } from './contractSources'
+import { emptyContract, type ContractFields } from './salesContract'
+import SalesContractSources from './SalesContractSources.vue'
+
+vi.mock(import('./contractSources'), async (original) => ({
+  ...(await original()),
+  loadCustomerSources: vi.fn<typeof loadCustomerSources>(),
+}))
+
+const opportunity = { id: 1, name: '展厅', amount: 700 }
+const quotation = { id: 2, opportunityId: 1, totalAmount: 1400, status: 'APPROVED' }
+const ofOpportunity = { name: '展厅', quotationId: 2 }
+
+it.each<[string, Partial<ContractFields>, Partial<ContractFields>, Partial<ContractFields>]>([
+  [
+    'all in yuan',
+    {},
+    { ...ofOpportunity, amount: 1400 },
+    { name: undefined, quotationId: null, amount: null },
+  ],
+  ['dollars', { currency: 'USD', exchangeRate: 7 }, { amount: 200 }, { amount: null }],
+  ['no amount without a rate', { currency: 'USD', exchangeRate: null }, { amount: null }, { amount: null }],
+  [
+    'only what nobody has typed',
+    { name: '框架', amount: 5 },
+    { quotationId: 2 },
+    { name: '框架', amount: 5 },
+  ],
+])('an opportunity gives its contract %s, and takes that back', async (_, given, filled, cleared) => {
+  vi.spyOn(apiClient, 'get').mockResolvedValue([])
+  vi.mocked(loadCustomerSources).mockResolvedValue({
+    opportunities: [opportunity],
+    quotations: [quotation],
+  } as never)
+  const form = reactive<ContractFields>({ ...emptyContract(), customerId: 3, ...given })
+  const [select] = mount(SalesContractSources, { props: { form } }).findAllComponents({
+    name: 'RecordSelect',
+  })
+  await flushPromises()
+  select!.vm.$emit('update:value', 1)
+  expect(form).toMatchObject(filled)
+  select!.vm.$emit('update:value', null)
+  expect(form).toMatchObject({ quotationId: null, ...cleared })
+})

@@ -1,0 +1,44 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { h, reactive } from 'vue'
+import { getCurrencyRate, listCurrencies } from '@/api/fin/currency'
+import { changeCurrency } from '@/composables/fin/changeCurrency'
+import { deferred } from '@/composables/testing'
+import { modal } from '@/ui'
+import CurrencySelect from './CurrencySelect.vue'
+
+vi.mock('@/api/fin/currency')
+
+test.each([
+  ['converts them', 'convert', { currency: 'USD', price: 10, typed: 11 }],
+  ['keeps the numbers', 'keep', { currency: 'USD', price: 70, typed: 11 }],
+  ['thinks better of it', 'cancel', { currency: 'EUR', price: 70, typed: 11, exchangeRate: 8 }],
+])('a document with amounts gets another currency, and its user %s', async (_, answer, expected) => {
+  vi.mocked(listCurrencies).mockResolvedValue([])
+  const rates = deferred<void>()
+  vi.mocked(getCurrencyRate).mockImplementation(async (code) => {
+    await rates.promise
+    return code === 'USD' ? 7 : 1
+  })
+  vi.spyOn(modal, 'confirm').mockImplementation(({ onOk, onCancel, other }) => {
+    const answers = { convert: onOk, keep: other!.onClick, cancel: onCancel }
+    return answers[answer as keyof typeof answers]!() as never
+  })
+  const items = [{ price: 70 }, { price: 9 }]
+  const document = reactive({ currency: 'EUR', exchangeRate: 8 as number | null, items })
+  const change = (to: string) => changeCurrency(document, to, '2026-01-01')
+  const select = mount(() => h(CurrencySelect, { value: document.currency, change })).getComponent({
+    name: 'ASelect',
+  })
+  select.vm.$emit('update:value', 'USD')
+  document.exchangeRate = null
+  await flushPromises()
+  expect([document.currency, select.props('disabled')]).toEqual(['USD', true])
+  document.items[1]!.price = 11
+  rates.resolve()
+  await flushPromises()
+  expect(select.props('disabled')).toBe(false)
+  const { currency, exchangeRate } = document
+  const [price, typed] = document.items.map((line) => line.price)
+  expect({ currency, exchangeRate, price, typed }).toEqual({ exchangeRate: null, ...expected })
+})
