@@ -235,6 +235,13 @@ test('a large payment is sent once and settles only after its approval; deleting
   await expect(rowButtons(row(page, NAME), '删除')).toHaveCount(0)
   expect([payments().length, openAmount(db(bills).get(id))]).toEqual([1, 80_000])
 
+  await page.goto('/fin/ap')
+  await press(row(page, billNo), '无法支付转销')
+  await sees(page, '未核销余额 80,000.00 · 审批中 ¥60,000.00')
+  await expect(number(page, '核销金额')).toHaveValue('20000')
+  await button(page, '取消').click()
+  await page.goto('/fin/payment')
+
   approveFully(db, payments()[0]!)
   expect(openAmount(db(bills).get(id))).toBe(20_000)
   await page.reload()

@@ -40,6 +40,26 @@ export function changeableFields(part: Element, selector: string): Field[] {
     .filter(({ rank }, _, [first]) => rank === first!.rank)
 }
 
+/** Types into each number field what none can take, and mends it. */
+export async function mistypeNumbers(part: Element): Promise<void> {
+  const elsewhere = '.search-card, .filter-bar, .table-toolbar'
+  const fields = [...part.querySelectorAll<HTMLInputElement>('input[role=spinbutton]:enabled')].filter(
+    (field) => field.checkVisibility() && !field.closest(elsewhere),
+  )
+  const before = fields.map(({ value }) => value)
+  const type = async (texts: string[]) => {
+    fields.forEach((field, at) => {
+      field.value = texts[at]!
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+      field.dispatchEvent(new Event('blur'))
+    })
+    await new Promise((resolve) => setTimeout(resolve, 50))
+  }
+  if (!fields.length) return
+  await type(fields.map(() => '12,,x'))
+  await type(before)
+}
+
 /** What the buttons of rows, and the one that edits a detail, are called; the first one called `press` is pressed. */
 export function formButtons(part: Element, press?: string): string[] {
   const nameOf = (button: HTMLElement) => button.innerText.replace(/\s/g, '') || button.ariaLabel || ''

@@ -1,6 +1,13 @@
 import type { Locator, Page, Request, Route } from '@playwright/test'
 import type { DemoServer } from '../../demo-server/server.ts'
-import { changeableFields, FIELDS, formButtons, hasSaveButton, type Field } from './editing.ts'
+import {
+  changeableFields,
+  FIELDS,
+  formButtons,
+  hasSaveButton,
+  mistypeNumbers,
+  type Field,
+} from './editing.ts'
 import { Guide } from './guide.ts'
 import type { PageEntry } from './pages.ts'
 import { changesSince, readStored, type Change } from './storedRows.ts'
@@ -69,6 +76,10 @@ export class SaveWalker {
     private readonly server: DemoServer,
   ) {
     this.guide = new Guide(page, '/nowhere')
+    page.on('console', (message) => {
+      const isAboutRequest = message.text().startsWith('Failed to load resource')
+      if (message.type() === 'error' && !isAboutRequest) this.note(`console error: ${message.text()}`)
+    })
   }
 
   async start(): Promise<void> {
@@ -192,6 +203,7 @@ export class SaveWalker {
     const named = buttons.filter({ hasText: SAVE })
     const save = (await named.count()) ? named.last() : buttons.last()
     if (!(await buttons.count())) return
+    await part.evaluate(mistypeNumbers)
     this.isRefusing = true
     let first = await this.press(save)
     const edits = (await part.count()) ? await this.edit(part) : []

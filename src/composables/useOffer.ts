@@ -63,6 +63,19 @@ export function useOffer() {
     return kept.length ? [...on, ...kept] : on
   }
 
+  /** What can be typed: with what isn't offered, so that its code isn't taken for the beginning of another one's. */
+  function named<Option extends object>(
+    options: readonly Option[],
+    isChosen: (value: never) => boolean,
+    names = NAMES,
+  ): Option[] {
+    const own = offered(options, isChosen, names)
+    const others = options.filter(
+      (option) => isOff(option) && !isChosen((option as Fields)[names.value] as never),
+    )
+    return offersAll || !others.length ? own : [...own, ...others]
+  }
+
   /** What is off but has branches that aren't stays as their heading. */
   function offeredTree<Node extends object>(
     nodes: readonly Node[],
@@ -81,5 +94,5 @@ export function useOffer() {
     return offered(grown, (value) => isChosen(value) || headings.has(value), names)
   }
 
-  return { offered, offeredTree }
+  return { offered, offeredTree, named }
 }

@@ -26,6 +26,7 @@ function orderFor(by: Actor, kind: OrderKind, input: ConsignSettlement, warehous
     warehouseId,
     orderDate: input.bizDate,
     remark: input.remark,
+    settles: true,
     items: (input.items ?? []).map(({ materialId, qty, price, taxRate }) => {
       return { materialId, qty, price: price ?? undefined, taxRate: taxRate ?? undefined }
     }),

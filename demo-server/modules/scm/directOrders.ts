@@ -28,6 +28,7 @@ export function directOrder(
     wholeDiscount: input.wholeDiscount,
     remark: input.remark,
     promotions: returns ? 'none' : 'all',
+    settles: returns,
     items: paid.map(({ materialId, qty, price, taxRate }) => ({
       materialId: materialId!,
       qty,

@@ -135,6 +135,8 @@ export interface OrderInput
     Partial<Pick<OrderRow, 'source' | 'externalNo' | 'salesmanId'>> {
   partnerId: number
   items: LineInput[]
+  /** For goods that come back or were handed over before: their partner may be switched off since. */
+  settles?: boolean
   /** None for prices that were agreed elsewhere; the source may tell so, too. */
   promotions?: 'all' | 'none'
 }
@@ -153,7 +155,7 @@ export function expectPartiesOn(db: Database, kind: OrderKind, deal: Deal, befor
 export function placeOrder(by: Actor, kind: OrderKind, input: OrderInput): StoredOrder {
   const { db } = by
   const terms = termsOf(db, kind, input)
-  expectPartiesOn(db, kind, terms)
+  expectPartiesOn(db, kind, terms, input.settles ? terms : undefined)
   const owner = kind === 'sales' ? (db(customers).get(input.partnerId).ownerId ?? by.user.id) : null
   const order = db(orders[kind]).insert({
     ...terms,

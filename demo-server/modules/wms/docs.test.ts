@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
 import type { PageResult } from '../../../src/api/client.ts'
+import type { AtpResult } from '../../../src/api/scm/planning.ts'
 import type { StockInOutRow, StockLedger } from '../../../src/api/wms/stock.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { plentiful } from '../../books/opening.ts'
-import { movements, quantityOf } from '../../books/stockTables.ts'
+import { movements, quantityOf, stock } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
+import { round4 } from '../../money.ts'
 import { startServer } from '../../testing.ts'
+import { onOrderQty, usableQty } from '../mes/supply.ts'
 import { processes } from '../workflow/models.ts'
 import { approveFully } from '../workflow/start.ts'
 import { stockDocs } from './docBook.ts'
@@ -40,6 +43,27 @@ test('a receipt moves stock once, when it is approved, and its reversal takes th
   expect((await call(`POST /wms/in/${id}/reverse`)).msg).toContain('不能冲销')
   expect(gained()).toBe(0)
   expect(auditBooks(db)).toEqual([])
+})
+
+test('goods between two warehouses of the company are on their way, not gone', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  await signIn('admin')
+  const { id: materialId } = plentiful(db, 'RAW').find(({ serialEnabled }) => !serialEnabled)!
+  const from = db(stock).rows.find((row) => row.materialId === materialId && row.qty > row.frozenQty)!
+  const toWarehouseId = from.warehouseId === 1 ? 2 : 1
+  const supply = async () => {
+    const { atp } = (await call<AtpResult>(`GET /scm/atp?materialId=${materialId}`)).data
+    return [atp, round4(usableQty(db, materialId) + onOrderQty(db, materialId))]
+  }
+  const before = await supply()
+  const { warehouseId, locationId, batchNo } = from
+  const items = [{ materialId, qty: 1, locationId, batchNo }]
+  const transfer = { warehouseId, toWarehouseId, inTransit: true, bizDate: day(), items }
+  const { data: id } = await call<number>('POST /wms/transfer', transfer)
+  await call(`POST /wms/transfer/${id}/confirm`)
+  expect(db(stockDocs).get(id).status).toBe('TRANSIT')
+  expect(await supply()).toEqual(before)
 })
 
 test('every movement has its document, and report and history end at the stock', async () => {

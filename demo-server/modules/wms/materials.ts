@@ -71,7 +71,6 @@ export default defineModule({
 
   routes({ db, get, post, put, resource }) {
     const table = db(materials)
-    const usable = () => table.rows.filter(({ status, isTemplate }) => status === 1 && !isTemplate)
 
     resource('/wms/material', materials, {
       perms: 'wms:material',
@@ -121,7 +120,8 @@ export default defineModule({
         .map(option)
     })
     get<MaterialBarcodeHit | null>('/wms/material/barcode', ({ query: { code } }) => {
-      for (const row of usable()) {
+      // What is off can still be counted and picked.
+      for (const row of table.rows.filter(({ isTemplate }) => !isTemplate)) {
         if (code && row.barcode === code) return { material: option(row) }
         const pack = row.units.find(({ barcode }) => code && barcode === code)
         if (pack) return { material: option(row), unit: pack.unit, ratio: pack.ratio }

@@ -17,7 +17,9 @@ test.each([
   expect(isOn()).toBe(String(value === 1))
   expect(api).not.toHaveBeenCalled()
   const question = confirm.mock.calls[0]![0]!
-  expect(question).toMatchObject({ title, content })
+  const said =
+    typeof question.content === 'function' ? (question.content as () => unknown)() : question.content
+  expect([question.title, [said].flat()[0]]).toEqual([title, content])
 
   api.mockRejectedValueOnce(new Error('refused'))
   await expect(question.onOk?.()).rejects.toThrow('refused')

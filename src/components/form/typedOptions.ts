@@ -49,7 +49,7 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
       const chosen = () => [props.value ?? []].flat() as Value[]
       const idOf = (value: Value) => (typeof value === 'object' ? value.value : value)
       const isChosen = (value: Value) => chosen().some((each) => idOf(each) === value)
-      const { offered, offeredTree } = useOffer()
+      const { offered, offeredTree, named } = useOffer()
       const options = computed(() => props.options && offered(props.options, isChosen, names()))
       const treeData = computed(() => props.treeData && offeredTree(props.treeData, isChosen, names()))
 
@@ -72,6 +72,7 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
       const toChoice = (node: Node): Choice & { node: Node } => ({
         value: node[names().value] as Choice['value'],
         label: String(node[names().label] ?? ''),
+        status: node.status,
         node,
       })
       const choices = computed(() =>
@@ -79,7 +80,11 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
       )
       const flat = (nodes: Node[]): Node[] =>
         nodes.flatMap((node) => [node, ...flat((node[names().children] as Node[] | undefined) ?? [])])
-      const matches = (text: string) => matching(text, choices.value).filter(({ node }) => !node.disabled)
+      const typeable = computed(() => {
+        const all = isTree ? flat(props.treeData ?? []) : (props.options ?? [])
+        return named(all, isChosen, names()).map(toChoice)
+      })
+      const matches = (text: string) => matching(text, typeable.value).filter(({ node }) => !node.disabled)
 
       const tell = (event: string, ...args: unknown[]) =>
         [attrs[event]]

@@ -1,3 +1,4 @@
+import { isOff } from '@/composables/useOffer'
 import { searchWord } from '@/utils/halfWidth'
 
 export interface Choice {
@@ -8,8 +9,8 @@ export interface Choice {
   barcode?: string | null
 }
 
-/** Why a typed text isn't taken: nothing goes by it, several do, or it wasn't chosen. */
-export type Doubt = 'noMatch' | 'manyMatches' | 'notChosen'
+/** Why a typed text isn't taken: nothing goes by it, several do, it wasn't chosen, or what it names is off. */
+export type Doubt = 'noMatch' | 'manyMatches' | 'notChosen' | 'switchedOff'
 
 /** Thousands of accounts are looked through at each key. */
 const plainLabels = new WeakMap<Choice, string>()
@@ -68,24 +69,30 @@ export function codeFirst<Option extends Choice>(typed: string, matches: Option[
   return at > 0 ? [matches[at]!, ...matches.slice(0, at), ...matches.slice(at + 1)] : matches
 }
 
+const isOn = (option: Choice) => !isOff(option)
+
 /** The record that goes by just this code or name among those that match it. */
 export function calledBy<Option extends Choice>(typed: string, matches: readonly Option[]): Option | Doubt {
   const text = searchWord(typed)
   const named = matches.find((option) => isCode(text, option))
-  if (named) return named
-  const [only, ...others] = matches.filter((option) => isWholeName(text, option))
+  if (named) return isOff(named) ? 'switchedOff' : named
+  const called = matches.filter((option) => isWholeName(text, option))
+  const [only, ...others] = called.filter(isOn)
   if (only) return others.length ? 'manyMatches' : only
-  return matches.length ? 'notChosen' : 'noMatch'
+  if (called.length) return 'switchedOff'
+  return matches.some(isOn) ? 'notChosen' : 'noMatch'
 }
 
 /** The record that a text means among those that match it. */
 export function meantBy<Option extends Choice>(typed: string, matches: readonly Option[]): Option | Doubt {
   const text = searchWord(typed)
   const named = matches.find((option) => isCode(text, option))
-  if (named) return named
+  if (named) return isOff(named) ? 'switchedOff' : named
   const words = matches.filter((option) => isWord(text, option))
-  if (words.length === 1) return words[0]!
-  const [only, ...others] = matches
+  const [word, ...furtherWords] = words.filter(isOn)
+  if (word && !furtherWords.length) return word
+  if (words.length && !word) return 'switchedOff'
+  const [only, ...others] = matches.filter(isOn)
   if (!only) return 'noMatch'
   return others.length || isCutNumber(typed, only) ? 'manyMatches' : only
 }

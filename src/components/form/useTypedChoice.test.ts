@@ -23,6 +23,8 @@ const records = [
   { id: 5, code: 'C1', name: '杭州云栖' },
   { id: 6, code: 'C2', name: '杭州东方' },
   { id: 7, code: 'B-20', name: '二排' },
+  { id: 8, code: 'C-1', name: '三排', status: 0 },
+  { id: 9, code: 'C-10', name: '三排东' },
 ]
 type Row = (typeof records)[number]
 const labelOf = ({ code, name }: Row) => `${code} ${name}`
@@ -40,7 +42,7 @@ const selects: Record<string, () => [Component, object]> = {
     const isThere = ref(false)
     void answer.promise.then(() => (isThere.value = true))
     const loader = { loading: computed(() => !isThere.value), failed: ref(false), reload: vi.fn() }
-    const options = records.map((record) => ({ value: record.id, label: labelOf(record), code: record.code }))
+    const options = records.map((record) => ({ ...record, value: record.id, label: labelOf(record) }))
     return [RecordSelect, { loader, options }]
   },
   SearchSelect: () => [SearchSelect as Component, { find, optionLabel: labelOf }],
@@ -51,7 +53,7 @@ const selects: Record<string, () => [Component, object]> = {
 }
 
 const nodes = records
-  .map((record) => ({ value: record.id, label: labelOf(record) }))
+  .map((record) => ({ value: record.id, label: labelOf(record), status: record.status }))
   .toSorted((one, other) => (one.label < other.label ? -1 : 1))
 
 /** A select of the kit with a search, as pages use it. */
@@ -118,6 +120,7 @@ async function use(select: string, text: string, keys: string, list: string, hel
 
 const several = '有多条匹配，请选择一条'
 const none = '没有匹配的记录'
+const off = '已停用，不能选择'
 const notChosen = '请从列表中选择'
 
 test.each([
@@ -145,6 +148,10 @@ test.each([
   ['10020', 'Tab', 'awaited known', `10020: ${several}`],
   ['10020', 'Enter', 'awaited known', '10020'],
   ['10020', 'Enter', 'read', '100201'],
+  // What is off isn't the beginning of another code.
+  ['C-1', 'Tab', 'awaited known read', `C-1: ${off}`],
+  ['C-1', 'Enter', 'awaited known read', `C-1: ${off}`],
+  ['C-1', 'leave', 'awaited known read', `C-1: ${off}`],
   // What nobody is called stays, and Escape gives it up.
   ['A-2', 'Tab', 'awaited known read', `A-2: ${none}`],
   ['A-2', 'Enter', 'awaited known read', `A-2: ${none}`],

@@ -126,10 +126,12 @@ export function useTypedChoice<Option extends Choice>(offer: Offer<Option>) {
     }
     if (keyTime === undefined) return leaveWith(answer.matches)
     const meant = meantBy(text.value, answer.matches)
-    const option = typeof meant === 'object' ? meant : known && highlighted(known, leaves, keyTime)
+    const isUnclear = meant === 'manyMatches'
+    const option =
+      typeof meant === 'object' ? meant : isUnclear && known && highlighted(known, leaves, keyTime)
     if (option) choose(option)
     // The next Enter takes from the list.
-    else if (!leaves && meant !== 'noMatch' && isHere()) open.value = true
+    else if (!leaves && isUnclear && isHere()) open.value = true
     else {
       doubt.value = meant as Doubt
       // It would hide the reason.

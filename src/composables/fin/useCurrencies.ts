@@ -61,7 +61,10 @@ export function toYuan(
 }
 
 /** For an amount that a document takes over; null while it has no rate. */
-export function fromYuan(amount: number, { currency, exchangeRate }: Parameters<typeof toYuan>[1]): number | null {
+export function fromYuan(
+  amount: number,
+  { currency, exchangeRate }: Parameters<typeof toYuan>[1],
+): number | null {
   if (!isForeignCurrency(currency)) return amount
   return Number(exchangeRate) ? round2(amount / Number(exchangeRate)) : null
 }

@@ -66,7 +66,7 @@ export async function resolveScan(
   const line = lines.find(({ materialCode }) => materialCode === code)
   const material = line
     ? { ...line, id: line.materialId, code, name: line.materialName }
-    : (await listMaterialOptions(code)).find((each) => each.code === code && !isOff(each))
+    : (await listMaterialOptions(code)).find((each) => each.code === code)
   return material ? { type: 'material', material, ratio: 1 } : { type: 'unknown', code }
 }
 

@@ -12,6 +12,7 @@ export default {
     manyMatches: 'Several match: choose one',
     notChosen: 'Choose one from the list',
     failed: 'The search failed: try again',
+    switchedOff: 'Disabled: choose another',
     nothingYet: 'Nothing to choose from yet',
     addFirst: 'Add it in "{page}" first',
     off: '{name} (disabled)',

@@ -12,6 +12,7 @@ export default {
     manyMatches: '有多条匹配，请选择一条',
     notChosen: '请从列表中选择',
     failed: '查找失败，请重试',
+    switchedOff: '已停用，不能选择',
     nothingYet: '还没有可选的记录',
     addFirst: '请先在「{page}」中新增',
     off: '{name}（停用）',

@@ -2,24 +2,23 @@
 import { getCrmCustomer } from '@/api/crm/customer'
 import { getOpportunity, listOpportunities, type OpportunityRow } from '@/api/crm/opportunity'
 import { listQuotations, type QuotationRow } from '@/api/scm/quotation'
+import { allPages } from '@/composables/useTable'
 import { useUserStore } from '@/stores/user'
 import { filledIn } from '@/utils/fillIn'
 import type { ContractFields } from './salesContract'
-
-const FIRST_HUNDRED = { current: 1, size: 100 }
 
 /** They are optional, so the form does without what can't be read. */
 const orNothing = <Answer>(request: Promise<Answer>) => request.catch(() => undefined)
 
 async function opportunitiesOf(customerId: number): Promise<OpportunityRow[]> {
   if (!useUserStore().hasPerm('crm:opp:list')) return []
-  return (await orNothing(listOpportunities({ customerId, ...FIRST_HUNDRED })))?.records ?? []
+  return (await orNothing(allPages((page) => listOpportunities({ customerId, ...page })))) ?? []
 }
 
 async function quotationsOf(customerId: number): Promise<QuotationRow[]> {
   if (!useUserStore().hasPerm('scm:quotation:list')) return []
-  const page = await orNothing(listQuotations({ customerId, ...FIRST_HUNDRED }))
-  return page?.records.filter(({ status }) => status !== 'LOST') ?? []
+  const quotations = await orNothing(allPages((page) => listQuotations({ customerId, ...page })))
+  return quotations?.filter(({ status }) => status !== 'LOST') ?? []
 }
 
 export async function loadCustomerSources(customerId: number) {

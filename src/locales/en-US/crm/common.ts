@@ -7,7 +7,6 @@ export default {
   publicPool: 'Public Pool',
   unlimited: 'Unlimited',
   toOrder: 'Create Sales Order',
-  loading: 'Loading…',
   lostReasonPh: 'e.g. price too high, chose a competitor',
   lostReasonRequired: 'Please enter the lost reason',
   advanceStage: 'Advance Stage',

@@ -7,7 +7,6 @@ export default {
   publicPool: '公海',
   unlimited: '不限',
   toOrder: '生成销售订单',
-  loading: '加载中…',
   lostReasonPh: '如：价格过高、选择了竞品',
   lostReasonRequired: '请填写输单原因',
   advanceStage: '推进阶段',

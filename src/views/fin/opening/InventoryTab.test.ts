@@ -2,11 +2,13 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { getOpeningStock } from '@/api/fin/opening'
-import { testRouter } from '@/composables/testing'
+import { listMaterialOptions, type MaterialOption } from '@/api/wms/material'
+import { mountComposable, testRouter } from '@/composables/testing'
 import InventoryTab from './InventoryTab.vue'
 import { useOpeningStock } from './useOpeningStock'
 
 vi.mock('@/api/fin/opening')
+vi.mock('@/api/wms/material')
 vi.mock('@/utils/confirmed', () => ({ confirmed: async () => true }))
 
 test('another period brings its own stock, also when a quantity could not be read', async () => {
@@ -31,4 +33,23 @@ test('another period brings its own stock, also when a quantity could not be rea
 
   await inventory.showPeriod(202602)
   expect([inventory.startPeriod.value, inventory.rows.value[0]!.qty]).toEqual([202602, 22])
+})
+
+test('an import finds materials that are numbered in turn by one request for ten', async () => {
+  vi.mocked(listMaterialOptions).mockImplementation(async (keyword = '') =>
+    Array.from({ length: 40 }, (_, at) => ({ id: at, code: `M${100 + at}` }) as MaterialOption).filter(
+      ({ code }) => code.includes(keyword),
+    ),
+  )
+  const { result } = mountComposable(useOpeningStock)
+  const sheet = (codes: string[]) => ({
+    rows: codes.map((code, at) => ({ rowNum: at + 2, data: { code, qty: 1 } })),
+  })
+  const progress = vi.fn()
+  const codes = Array.from({ length: 20 }, (_, at) => `M${100 + at}`)
+  const answer = await result.fill(sheet(codes), { onUploadProgress: progress })
+  expect(answer).toEqual({ imported: 20, errors: [] })
+  expect(listMaterialOptions).toHaveBeenCalledTimes(2)
+  expect(progress).toHaveBeenLastCalledWith(expect.objectContaining({ progress: 0.95 }))
+  expect((await result.fill(sheet(['M10']))).errors).toMatchObject([{ rowNum: 2 }])
 })

@@ -9,7 +9,7 @@ import { confirmDiscard } from '@/stores/unsavedForms'
 import { message } from '@/ui'
 import type { Period } from '@/utils/fin/period'
 import { translate } from '@/utils/i18n'
-import type { ImportError, ImportResult, ImportRow } from '@/utils/importRows'
+import type { Importer, ImportError, ImportResult } from '@/utils/importRows'
 import { round2, round4, toNumber } from '@/utils/number'
 
 export interface StockLine extends Partial<Omit<OpeningStockRow, 'qty' | 'amount'>> {
@@ -85,18 +85,25 @@ export function useOpeningStock() {
     await loader.load()
   }
 
-  async function fill({ rows: sheet }: { rows: ImportRow[] }): Promise<ImportResult> {
+  async function fill(...[{ rows: sheet }, settings]: Parameters<Importer>): Promise<ImportResult> {
     const lines = new Map(rows.value.map((line) => [line.materialCode, line]))
     const given = new Map<StockLine, Pick<StockLine, 'qty' | 'amount'>>()
     const errors: ImportError[] = []
-    for (const { rowNum, data } of sheet) {
+    const lookUp = materialFinder()
+    for (const [at, { rowNum, data }] of sheet.entries()) {
+      settings?.onUploadProgress?.({
+        loaded: at,
+        bytes: 1,
+        lengthComputable: true,
+        progress: at / sheet.length,
+      })
       const [code, qty, amount] = [
         String(data.code),
         round4(toNumber(data.qty)),
         round2(toNumber(data.amount)),
       ]
       const fault = faultOf(qty, amount)
-      const line = fault ? undefined : (lines.get(code) ?? (await lookUp(code)))
+      const line = fault ? undefined : (lines.get(code) ?? newLineOf(await lookUp(code)))
       if (line) {
         lines.set(code, line)
         given.set(line, { qty, amount })
@@ -116,7 +123,18 @@ function faultOf(qty: number, amount: number): string | undefined {
   return !qty && amount ? translate('fin.opening.zeroQtyAmount') : undefined
 }
 
-async function lookUp(code: string): Promise<StockLine | undefined> {
-  const material = (await listMaterialOptions(code)).find((option) => option.code === code && !isOff(option))
-  return material && { ...emptyLine(), ...materialFields(material) }
+const newLineOf = (material?: MaterialOption): StockLine | undefined =>
+  material && { ...emptyLine(), ...materialFields(material) }
+
+/** Finds materials by their codes. Thousands of them are mostly numbered in turn, so one answer brings ten. */
+function materialFinder(): (code: string) => Promise<MaterialOption | undefined> {
+  const found = new Map<string, MaterialOption>()
+  return async (code) => {
+    for (const keyword of [code.slice(0, -1), code]) {
+      if (found.has(code)) break
+      for (const option of await listMaterialOptions(keyword))
+        if (!isOff(option)) found.set(option.code, option)
+    }
+    return found.get(code)
+  }
 }

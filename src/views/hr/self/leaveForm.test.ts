@@ -36,17 +36,15 @@ async function openLeave() {
   return { ...result, rules, week }
 }
 
-test('a new range is never sent with the hours of the old one, or of other rules', async () => {
+test('a press right after the range waits for the hours of that range, by the present rules', async () => {
   const { drawer, rules, week } = await openLeave()
-  await drawer.submit()
+  const sent = drawer.submit()
   week.resolve(5)
   await flushPromises()
-  await drawer.submit()
   expect(createSelfLeave).not.toHaveBeenCalled()
 
   rules.resolve({ dayHours: 7.5, lunchThreshold: 5, lunchBreak: 1 })
-  await flushPromises()
-  await drawer.submit()
+  await sent
   expect(createSelfLeave).toHaveBeenCalledWith(expect.objectContaining({ hours: 37.5, reason: null }))
 })
 

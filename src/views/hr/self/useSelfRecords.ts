@@ -9,6 +9,7 @@ import {
   type SelfProfile,
 } from '@/api/hr/self'
 import { loadAll, useLoader } from '@/composables/useLoader'
+import { allPages } from '@/composables/useTable'
 import { roundTo, toNumber } from '@/utils/number'
 
 /** The user's profile and lists. Each loads and fails on its own. */
@@ -45,8 +46,8 @@ export function useSelfRecords() {
 
 async function loadAppraisals({ withOwn }: { withOwn: boolean }) {
   const [reviews, own] = await loadAll([
-    listSelfReviews({ current: 1, size: 100 }),
-    withOwn ? listSelfAppraisals({ current: 1, size: 50 }) : undefined,
+    allPages(listSelfReviews),
+    withOwn ? allPages(listSelfAppraisals) : [],
   ])
-  return { reviews: reviews.records ?? [], own: own?.records ?? [] }
+  return { reviews, own }
 }

@@ -7,7 +7,6 @@ export interface ReceiptLine {
   asnItemId: number
   label: string
   unit: string | null | undefined
-  serialEnabled: number
   batchNo: string
   /** The supplier's batch stands; without one the receiver may have to enter it. */
   hasSupplierBatch: boolean
@@ -33,7 +32,6 @@ export const toReceiptFields = ({ asnNo, warehouseId, items }: Asn): ReceiptFiel
     asnItemId: line.id,
     label: materialText(line),
     unit: line.unit,
-    serialEnabled: line.serialEnabled,
     batchNo: line.batchNo?.trim() ?? '',
     hasSupplierBatch: Boolean(line.batchNo?.trim()),
     needsBatch: line.batchEnabled === 1,
