@@ -191,7 +191,7 @@ export function attachVoucher(by: Actor, document: Vouchered, input: VoucherInpu
   const since = reversal && !isPeriodOpen(by.db, reversal) ? day() : reversal
   const voucher = createVoucher(
     by,
-    since && since > input.voucherDate ? { ...input, voucherDate: since } : input,
+    since && since > (input.voucherDate ?? since) ? { ...input, voucherDate: since } : input,
   )
   document.voucherId = voucher.id
   return voucher

@@ -65,14 +65,17 @@ test('the ticks of all pages end with what was done to them, before the rows are
   expect(table.list.value).toEqual(rows(3))
 })
 
-test('a reset searches with the query as it was at the start', async () => {
+test('a reset searches with the query as it was at the start, but for today', async () => {
   const fetchPage = vi.fn<FetchPage>(async () => page([1]))
-  const query = reactive<{ name?: string; status?: number }>({ status: 1 })
-  const { result: table } = mountComposable(() => useTable(fetchPage, query))
+  let today = 30
+  const byDay = () => ({ day: today })
+  const query = reactive<{ name?: string; status?: number; day?: number }>({ status: 1, ...byDay() })
+  const { result: table } = mountComposable(() => useTable(fetchPage, query, { byDay }))
   Object.assign(query, { name: 'a', status: undefined })
   table.pagination.current = 4
+  today = 31
   table.reset()
-  expect(fetchPage).toHaveBeenCalledWith({ current: 1, size: 10, name: undefined, status: 1 })
+  expect(fetchPage).toHaveBeenCalledWith({ current: 1, size: 10, name: undefined, status: 1, day: 31 })
 })
 
 test('a search waits for the record whose code was typed into a filter', async () => {

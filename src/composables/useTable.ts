@@ -52,6 +52,8 @@ type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> 
 interface TableOptions<Row, Query, Answer = never> {
   /** What the rows are told apart by, where that isn't their `id` and no list page says it. */
   rowKey?: keyof Row & string
+  /** Defaults that go by the day, such as this month: a page may stand open for longer, and a reset takes them anew. */
+  byDay?: () => Partial<Query>
   /** Turns a copy of the query into the fields that the request carries. */
   params?: (query: Query) => object
   /**
@@ -473,7 +475,7 @@ function useRows<Row extends object, Query extends object, Answer>(
 
   function searchWith(filters: object): void {
     const cleared = Object.fromEntries(Object.keys(query).map((field) => [field, undefined]))
-    Object.assign(query, cleared, copyOf(defaults), filters)
+    Object.assign(query, cleared, copyOf(defaults), options.byDay?.(), filters)
     search()
   }
 

@@ -135,7 +135,7 @@ it('leaves the agreed price alone when only the quantity or the discount changes
 it('keeps the size of a pack that the material no longer has', async () => {
   const { db, call, idOf } = await start('admin')
   const material = db(materials).get(idOf('RES-001'))
-  const [{ unit: unitName, ratio: unitRatio }] = material.units as [{ unit: string; ratio: number }]
+  const { unit: unitName, ratio: unitRatio } = material.units[0]!
   const items = [{ materialId: material.id, qty: 2 * unitRatio, price: 0.01, unitName, unitRatio }]
   const body = { partnerId: 2, items }
   const { data: id } = await call<number>('POST /scm/purchase/order', body)

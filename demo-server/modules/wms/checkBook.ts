@@ -55,12 +55,12 @@ export function confirmCheck(by: Actor, check: StoredCheck): boolean {
   Object.assign(check, readBooks(db, check.items))
   // What is confirmed are these differences: goods may come and go until the approval.
   const corrections = check.items.flatMap((line) => correctionsOf(db, line))
+  const differs = (line: StoredCheckLine) => correctionsOf(db, line).length > 0
+  const own = check.items.filter(differs)
   const waiting = db(stockChecks).rows.find(
     ({ status, items }) =>
       status === 'APPROVING' &&
-      items.some((line) =>
-        correctionsOf(db, line).some((slot) => corrections.some((own) => isSameSlot(own, slot))),
-      ),
+      items.some((line) => differs(line) && own.some((slot) => isSameSlot(slot, line))),
   )
   if (waiting) {
     throw new Refusal(

@@ -7,6 +7,8 @@ export interface Choice {
   /** What names the record and no other. */
   code?: string | null
   barcode?: string | null
+  /** Tells what is switched off. */
+  status?: unknown
 }
 
 /** Why a typed text isn't taken: nothing goes by it, several do, it wasn't chosen, or what it names is off. */

@@ -61,14 +61,16 @@ test('slots come by expiry, from one request for all lines, and are read again a
   await second.vm.load()
   await flushPromises()
   expect([second.text(), vi.mocked(listStock).mock.calls.length]).toEqual(['A1 · B40', 2])
-  vi.mocked(listStock).mockResolvedValue({ records: [row('B40', 40, 7)], total: 1 })
+  vi.mocked(listStock)
+    .mockResolvedValueOnce({ records: [row('B39', 39, 0)], total: 2 })
+    .mockResolvedValueOnce({ records: [row('B40', 40, 7)], total: 2 })
   clock.mockReturnValue(1000)
   await second.setProps({ available: 6 })
   await second.vm.load()
   await flushPromises()
   expect(second.emitted('update:available')).toEqual([[3]])
   await second.setProps({ warehouseId: 3 })
-  expect([second.text(), vi.mocked(listStock).mock.calls.length]).toEqual(['库位 12 · B40', 3])
+  expect([second.text(), vi.mocked(listStock).mock.calls.length]).toEqual(['库位 12 · B40', 4])
 })
 
 test.each([

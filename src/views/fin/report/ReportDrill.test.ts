@@ -23,3 +23,21 @@ it("reads a year-to-date figure's entries from January to the statement's month"
 
   expect(getLedger).toHaveBeenCalledExactlyOnceWith({ accountId: 7, begin: 202601, end: 202603 })
 })
+
+it('stays open and has its figures read again when a voucher in it was deleted', async () => {
+  const VoucherDetail = { name: 'VoucherDetail', template: '<i />', emits: ['changed', 'update:open'] }
+  const drill = mount(ReportDrill, {
+    props: {
+      open: true,
+      row: { name: '营业收入', level: 0, values: [] } as ReportLine,
+      begin: 202601,
+      end: 202603,
+    },
+    global: { plugins: [testRouter()], stubs: { VoucherDetail } },
+  })
+  const voucher = drill.getComponent({ name: 'VoucherDetail' })
+  voucher.vm.$emit('update:open', false)
+  voucher.vm.$emit('changed')
+  expect(drill.emitted()).toMatchObject({ changed: [[]] })
+  expect(drill.emitted('update:open')).toBeUndefined()
+})

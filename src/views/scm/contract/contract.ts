@@ -13,6 +13,7 @@ export interface ContractFormLine {
   deliveryDate?: string | null
   materialId?: number
   materialLabel?: string
+  unit?: string | null
   price?: number | null
   taxRate?: number | null
   qtyLimit?: number | null
@@ -69,6 +70,7 @@ export const toContractForm = (contract: PurchaseContract): ContractForm => ({
     deliveryDate: line.deliveryDate,
     materialId: line.materialId,
     materialLabel: materialText(line),
+    unit: line.unit,
     price: numberOrNull(line.price),
     taxRate: numberOrNull(line.taxRate),
     qtyLimit: numberOrNull(line.qtyLimit),

@@ -114,9 +114,12 @@ export function useLinePrices(
   async function chooseCurrency(currency: string): Promise<void> {
     const order = form.value
     if (currency === order.currency) return
-    for (const line of order.items) if (isFree(line, 'unitPrice')) line.unitPrice = null
+    const filled = order.items
+      .filter((line) => isFree(line, 'unitPrice'))
+      .map((line) => ({ line, unitPrice: line.unitPrice }))
+    for (const { line } of filled) line.unitPrice = null
     await inputs.fills(changeCurrency(order, currency, order.orderDate))
     // The user has thought better of it.
-    if (order.currency !== currency) repriceLines()
+    if (order.currency !== currency) for (const { line, unitPrice } of filled) fillIn(line, { unitPrice })
   }
 }

@@ -212,13 +212,15 @@ it.each([
     { materialId: 7, price: 70, qty: 1 },
     { materialId: 8, price: 70, qty: 1 },
   ]
-  const { editor } = await open('purchase', { '/fin/currency/rate/of': () => 7 }, { partnerId: 1, items })
-  const [given, typed] = editor.form.value.items
+  const answers = { '/fin/currency/rate/of': () => 7, [AGREEMENTS]: () => [{ ...terms, materialId: 9 }] }
+  const { editor } = await open('purchase', answers, { partnerId: 1, items })
+  await editor.addVariants([{ material: { ...material, id: 9 }, qty: 1 }])
+  const [given, typed, agreed] = editor.form.value.items
   editor.setPrice(typed!, 71)
   await editor.prices.chooseCurrency('USD')
   expect(confirm).toHaveBeenCalledOnce()
   expect([given!.unitPrice, typed!.unitPrice]).toEqual([unitPrice, 71])
-  expect(editor.form.value.currency).toBe(currency)
+  expect([editor.form.value.currency, agreed!.unitPrice]).toEqual([currency, isWanted ? null : 5])
 })
 
 const SALES_PRICES = '/scm/pricing/default'
