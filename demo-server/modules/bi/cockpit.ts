@@ -3,7 +3,7 @@ import { bills, isOverdue, openAmount } from '../../books/bills.ts'
 import { addMonths, day, monthDay, period, periodOf } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
-import type { Database } from '../../state.ts'
+import { defineState, type Database } from '../../state.ts'
 import { isOpen } from '../crm/opportunityBook.ts'
 import { opportunities } from '../crm/tables.ts'
 import { isOverdue as isLateTicket, isUnresolved, tickets } from '../crm/ticketBook.ts'
@@ -13,7 +13,7 @@ import { isInProgress, isLate, workOrders } from '../mes/workOrderBook.ts'
 import { projects, showProject } from '../pm/projectBook.ts'
 import { isUnderWay, orders } from '../scm/orderBook.ts'
 import { openQty } from '../scm/orderLines.ts'
-import { lastSync, latestSnapshot, total, tradeFacts, warehouse, type Fact } from './facts.ts'
+import { lastSync, latestSnapshot, synced, total, warehouse, type Fact } from './facts.ts'
 import { percentOf } from './tradeLines.ts'
 
 const between = (facts: readonly Fact[], begin: string, end = day()) =>
@@ -25,7 +25,7 @@ export const inMonth = (facts: readonly Fact[], month: number) =>
 
 /** Changes compare with the same days of the earlier month or year, when the company sold throughout them. */
 function salesFigures(db: Database) {
-  const [sales, purchase] = [tradeFacts(db, 'sales'), tradeFacts(db, 'purchase')]
+  const { sales, purchase } = db(warehouse)
   const [month, year] = [between(sales, monthDay(0, 1)), between(sales, yearStart())]
   function change(facts: Fact[], begin: string, monthsBack: number) {
     const beginBefore = addMonths(begin, -monthsBack)
@@ -47,7 +47,7 @@ function salesFigures(db: Database) {
   }
 }
 
-function liveFigures(db: Database) {
+function otherFigures(db: Database) {
   const owed = (wanted: string) => db(bills).rows.filter(({ kind }) => kind === wanted)
   const running = db(workOrders).rows.filter(isInProgress)
   const active = db(projects).rows.filter(({ status }) => status === 'ACTIVE')
@@ -75,7 +75,11 @@ function liveFigures(db: Database) {
   }
 }
 
-export const keyFigures = (db: Database) => ({ ...salesFigures(db), ...liveFigures(db) })
+const figuresOf = (db: Database) => ({ ...salesFigures(db), ...otherFigures(db) })
+
+/** All of them are as old as the last sync, so that they agree with each other. */
+const atSync = defineState((): { figures?: ReturnType<typeof figuresOf> } => ({}))
+export const keyFigures = (db: Database) => (db(atSync).figures ??= figuresOf(db))
 
 const topFive = (facts: Fact[], dim: string): NamedAmount[] =>
   [...groupRows(facts, ({ dims }) => dims[dim]).values()]
@@ -128,6 +132,7 @@ export default defineModule({
       },
     ],
   },
+  listeners: [synced.listen(({ db }) => (db(atSync).figures = figuresOf(db)))],
   routes({ db, get }) {
     get<CockpitData>('/bi/cockpit', () => cockpit(db), { perm: 'bi:cockpit:list' })
   },

@@ -5,6 +5,7 @@ import { accounts } from '../../books/accounts.ts'
 import { vouchers } from '../../books/vouchers.ts'
 import { addDays, addMonths, day, firstDayOf, monthDay, now, periodOf } from '../../clock.ts'
 import { sumOf } from '../../money.ts'
+import { announce, defineSignal } from '../../signals.ts'
 import { defineState, defineTable, type Database } from '../../state.ts'
 import { followups, leads, opportunities } from '../crm/tables.ts'
 import { groupRows } from '../fin/stockAge.ts'
@@ -39,6 +40,8 @@ export const warehouse = defineState((): Record<FactSet, readonly Fact[]> => ({
   crm: [],
   project: [],
 }))
+
+export const synced = defineSignal<null>()
 
 export const lastSync = (db: Database): string | null =>
   db(etlRuns).rows.findLast(({ status }) => status === 'SUCCESS')?.endTime ?? null
@@ -213,11 +216,8 @@ const summarised = (facts: Fact[]): Fact[] =>
   })
 
 /** Rebuilds the facts, and adds the day's stock to the earlier snapshots. */
-export function sync(
-  { db, user }: Actor,
-  triggerType: EtlRun['triggerType'],
-  snapshotDays = [day()],
-): EtlRun {
+export function sync(by: Actor, triggerType: EtlRun['triggerType'], snapshotDays = [day()]): EtlRun {
+  const { db, user } = by
   const startTime = now()
   const snapshots = snapshotDays.flatMap((date) => stockFacts(db, date))
   const facts = {
@@ -231,6 +231,7 @@ export function sync(
     project: summarised(projectFacts(db)),
   }
   for (const [set, rows] of Object.entries(facts)) db(warehouse)[set as FactSet] = Object.freeze(rows)
+  announce(by, synced, null)
   return db(etlRuns).insert({
     startTime,
     endTime: now(),
