@@ -24,6 +24,7 @@ import {
   pick,
   press,
   row,
+  sees,
   takeUp,
   told,
   top,
@@ -166,6 +167,8 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
 
     const keeper = await as('warehouse')
     await takeUp(keeper, '待收货的采购订单')
+    await sees(keeper, purchase.orderNo)
+    await keeper.goto('/scm/purchase-in')
     await button(keeper, '新增采购入库').click()
     await choose(keeper, '引用订单', purchase.orderNo)
     await expect(top(keeper).getByText(HOUSING!)).toBeVisible()

@@ -10,6 +10,8 @@ export type State = 'same' | 'changed' | 'gone'
 export interface Look {
   /** By what the page shows now; nothing where it is about no record. */
   state: () => State | undefined
+  /** What has been decided about the records, as the page shows it. */
+  status: () => string
   /** By what the server says now, which the page then shows. */
   again: () => Promise<State>
   /** For when the user has seen what has changed: about the records that are left, if there are any. */
@@ -33,6 +35,9 @@ export function lookAt(given: readonly unknown[]): Look {
     return textOf() === before ? 'same' : 'changed'
   }
 
+  const status = () =>
+    JSON.stringify(records.map((record) => (latest(record) as { status?: unknown } | undefined)?.status))
+
   async function again(): Promise<State> {
     await readAgain(shown)
     return state() ?? 'same'
@@ -43,7 +48,7 @@ export function lookAt(given: readonly unknown[]): Look {
     return lookAt(left.length ? left : records)
   }
 
-  return { state, again, anew }
+  return { state, status, again, anew }
 }
 
 /** The same for what somebody decides about, which a page must have read. */

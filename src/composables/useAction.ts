@@ -133,8 +133,9 @@ export function useAction<Args extends unknown[], Result>(
         const isSeen = performance.now() - changedAt > GLANCE
         // Whoever deletes something of which the figures keep moving has been told so once.
         const isTold = hasChanged.value && !decides
+        const status = look.status()
         const state = await readAgain()
-        const isAsShown = state === 'same' || (state === 'changed' && isTold)
+        const isAsShown = state === 'same' || (state === 'changed' && isTold && look.status() === status)
         if (!isAsShown || !isSeen) await markHandled(new Error('Not as it was shown'))
       }
 

@@ -32,7 +32,9 @@ export const useConfigStore = defineStore('config', {
     /** A public page asks as a visitor, whoever is signed in. */
     async load(force = false, silent = false, asVisitor = false): Promise<void> {
       if (this.loaded && !force) return
-      this.$patch(await getPublicConfig({ silent, token: asVisitor ? null : undefined }))
+      const answer = await getPublicConfig({ silent, token: asVisitor ? null : undefined })
+      if (!answer) return
+      this.$patch(answer)
       this.loaded = true
       this.answeredAt = performance.now()
     },

@@ -1,4 +1,4 @@
-import type { Actor } from '../../access.ts'
+import { actor, type Actor } from '../../access.ts'
 import { addDays, day } from '../../clock.ts'
 import { spread } from '../../money.ts'
 import type { Story } from '../../story.ts'
@@ -35,12 +35,12 @@ function draft(by: Actor, customerId: number, name: string, wholeDiscount = 0): 
 
 export function contractHistory({ db, on }: Story): void {
   for (const daysAgo of [150, 70, 25]) {
-    on(-daysAgo, 'book', 'sales', (by) => {
+    on(-daysAgo, 'book', 'sales', () => {
       const order = db(orders.sales).rows.findLast(
         (row) => row.status === 'COMPLETED' && row.source === 'MANUAL' && !row.salesContractId,
       )
       if (!order) return
-      const contract = contractFromOrder(by, order)
+      const contract = contractFromOrder(actor(db, order.salesmanId!), order)
       Object.assign(contract, { status: 'ACTIVE', signDate: order.orderDate, startDate: order.orderDate })
       planInstallments(contract)
     })

@@ -96,8 +96,9 @@ export default defineModule({
       },
       { perm: 'crm:followup:add' },
     )
-    del('/crm/followup/:id', ({ id, user, can }) => {
-      if (db(followups).get(id).createBy !== user.id && !can('crm:followup:remove')) throw new Forbidden()
+    del('/crm/followup/:id', (call) => {
+      const { id, createBy } = seenBy(call)(followups).get(call.id)
+      if (createBy !== call.user.id && !call.can('crm:followup:remove')) throw new Forbidden()
       db(followups).remove([id])
     })
   },

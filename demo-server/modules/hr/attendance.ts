@@ -64,9 +64,10 @@ function recordsAsked(call: Call): AttendanceRecord[] {
   )
 }
 
-function enterByHand({ db, body }: Call<AttendancePayload>): void {
+function enterByHand(call: Call<AttendancePayload>): void {
+  const { db, body } = call
   const { employeeId, workDate, remark, checkIn = null } = body
-  const employee = db(employees).get(employeeId)
+  const employee = seenBy(call)(employees).get(employeeId)
   if (!isDate(workDate) || workDate > day() || workDate < db(booksBegin).date) {
     throw new Refusal('该日期不能补录考勤', 'Attendance cannot be entered for this date')
   }
@@ -157,14 +158,18 @@ export default defineModule({
     )
     get<PunchLog[]>(
       '/hr/attendance/:id/punches',
-      ({ id }) => db(punchLogs).rows.filter(({ recordId }) => recordId === id),
+      (call) => {
+        seenBy(call)(employees).get(readRecordId(call.id).employeeId)
+        return db(punchLogs).rows.filter(({ recordId }) => recordId === call.id)
+      },
       reading,
     )
     post('/hr/attendance', enterByHand, changing)
     del(
       '/hr/attendance/:ids',
-      ({ ids }) => {
-        for (const { employeeId, workDate } of ids.map(readRecordId)) {
+      (call) => {
+        for (const { employeeId, workDate } of call.ids.map(readRecordId)) {
+          seenBy(call)(employees).get(employeeId)
           if (!entryOf(db, employeeId, workDate)) throw new NotFound()
           writeEntry(db, employeeId, workDate, null)
         }

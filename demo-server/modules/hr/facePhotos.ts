@@ -1,7 +1,8 @@
 import type { FacePhoto } from '../../../src/api/hr/face.ts'
 import { FileAnswer, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
-import { defineModule } from '../../module.ts'
+import { seenBy } from '../../dataScope.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { defineTable, type Row } from '../../state.ts'
 import { employeeRemoving, employees } from './staff.ts'
 
@@ -17,18 +18,20 @@ export default defineModule({
   listeners: [employeeRemoving.listen(({ db }, { id }) => db(facePhotos).remove([id]))],
 
   routes({ db, get, post, del }) {
+    const employeeId = (call: Call<unknown>) => seenBy(call)(employees).get(call.id).id
+
     get<FacePhoto>(
       PATH,
-      ({ id }) => {
-        const photo = db(facePhotos).find(id)
+      (call) => {
+        const photo = db(facePhotos).find(employeeId(call))
         return { registered: Boolean(photo), updatedAt: photo?.updatedAt ?? null }
       },
       reading,
     )
     get(
       `${PATH}/image`,
-      ({ id }) => {
-        const { data, type } = db(facePhotos).get(id)
+      (call) => {
+        const { data, type } = db(facePhotos).get(employeeId(call))
         return new FileAnswer(data, type)
       },
       reading,
@@ -37,7 +40,7 @@ export default defineModule({
       PATH,
       async (call) => {
         const [file] = (await call.upload()).files
-        const { id } = db(employees).get(call.id)
+        const id = employeeId(call)
         if (!file || !['image/jpeg', 'image/png'].includes(file.type) || file.data.length > 5 * 1024 * 1024) {
           throw new Refusal(
             '请上传不超过 5 MB 的 JPEG 或 PNG 照片',
@@ -49,6 +52,6 @@ export default defineModule({
       },
       writing,
     )
-    del(PATH, ({ id }) => db(facePhotos).remove([id]), writing)
+    del(PATH, (call) => db(facePhotos).remove([employeeId(call)]), writing)
   },
 })

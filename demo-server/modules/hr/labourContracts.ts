@@ -178,7 +178,14 @@ export default defineModule({
       }),
       removing: (row) => void expectStatus(row, 'ACTIVE'),
     })
-    post<number, LabourContractPayload>('/hr/contract', ({ body }) => sign(db, body), writing)
+    post<number, LabourContractPayload>(
+      '/hr/contract',
+      (call) => {
+        seenBy(call)(employees).get(call.body.employeeId ?? 0)
+        return sign(db, call.body)
+      },
+      writing,
+    )
     put<void, LabourContractPayload>(
       '/hr/contract/:id',
       (call) => void Object.assign(expectStatus(contractOf(call), 'ACTIVE'), readTerms(call.body)),

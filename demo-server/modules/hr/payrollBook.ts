@@ -20,6 +20,7 @@ import {
   type Vouchered,
 } from '../../books/vouchers.ts'
 import { addDays, day, firstDayOf, isDate, now, period as monthFromNow, periodOf } from '../../clock.ts'
+import { limitSight } from '../../dataScope.ts'
 import { round2, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { announce } from '../../signals.ts'
@@ -31,7 +32,14 @@ import { formsPaidIn } from './appraisalBook.ts'
 import { attendanceAsked, commissionAsked, type WorkedMonth } from './payInputs.ts'
 import { payRules } from './payRules.ts'
 import { salaryOn, socialSchemes, taxDeductions } from './salaryBook.ts'
-import { employeeNames, employees, isEmployedOn, positions, type StoredEmployee } from './staff.ts'
+import {
+  employeeNames,
+  employees,
+  isEmployedOn,
+  ofEmployee,
+  positions,
+  type StoredEmployee,
+} from './staff.ts'
 import { contributions, earnings, settle } from './wages.ts'
 
 export interface StoredPayroll extends Row, Made {
@@ -57,6 +65,8 @@ export interface StoredPayrollItem extends PayrollItem {
 
 export const payrolls = defineTable<StoredPayroll>()
 export const payrollItems = defineTable<StoredPayrollItem>()
+
+limitSight(payrollItems, ofEmployee)
 
 export const itemsOf = (db: Database, run: Row): StoredPayrollItem[] =>
   db(payrollItems).rows.filter(({ payrollId }) => payrollId === run.id)

@@ -4,6 +4,7 @@ import { Refusal } from '../../answers.ts'
 import { accountByCode } from '../../books/accounts.ts'
 import { createVoucher, credit, debit, voucherOf, voucherUndone } from '../../books/vouchers.ts'
 import { day, period } from '../../clock.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { codeRule } from '../../numbers.ts'
@@ -134,9 +135,10 @@ export default defineModule({
     const run = (id: number) => db(payrolls).get(id)
     get(
       '/hr/payroll',
-      ({ query }) => {
+      (call) => {
+        const { query } = call
         const runs = db(payrolls).rows.filter((each) => String(each.period).startsWith(query.year ?? ''))
-        const shown = runs.map((each) => ({ ...showPayroll(db, each), items: undefined }))
+        const shown = runs.map((each) => ({ ...showPayroll(seenBy(call), each), items: undefined }))
         return toPage(
           shown.sort((a, b) => b.period - a.period),
           query,
@@ -146,9 +148,9 @@ export default defineModule({
     )
     get<PayrollRun>(
       '/hr/payroll/:id',
-      ({ id, query }) => {
-        const shown = showPayroll(db, run(id))
-        const keyword = query.keyword?.trim().toLowerCase() ?? ''
+      (call) => {
+        const shown = showPayroll(seenBy(call), run(call.id))
+        const keyword = call.query.keyword?.trim().toLowerCase() ?? ''
         const items = shown.items.filter((item) =>
           `${item.empNo} ${item.employeeName}`.toLowerCase().includes(keyword),
         )
@@ -163,7 +165,7 @@ export default defineModule({
     )
     put<void, PayrollAdjustment>(
       '/hr/payroll/item/:id',
-      ({ id, body }) => adjustItem(db, db(payrollItems).get(id), body),
+      (call) => adjustItem(db, seenBy(call)(payrollItems).get(call.id), call.body),
       needs('edit'),
     )
     post<boolean>('/hr/payroll/:id/confirm', (call) => confirmPayroll(call, run(call.id)), needs('confirm'))

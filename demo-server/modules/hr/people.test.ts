@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { PageResult } from '../../../src/api/client.ts'
 import type { Employee, EmployeeChange, EmployeeOption, EmployeeStats } from '../../../src/api/hr/employee.ts'
+import type { PayrollRun } from '../../../src/api/hr/payroll.ts'
 import type { ImportResult } from '../../../src/utils/importRows.ts'
 import { roles, users } from '../../access.ts'
 import { day } from '../../clock.ts'
@@ -62,6 +63,19 @@ it.each([
   expect(options.map(({ id }) => id)).toEqual(ids)
   for (const path of ['/hr/contract', '/hr/salary', '/hr/attendance'])
     expect(await listed(path, 'employeeId'), path).toEqual(ids)
+
+  const { data: payrolls } = await call<PageResult<PayrollRun>>('GET /hr/payroll')
+  const { data: payroll } = await call<PayrollRun>(`GET /hr/payroll/${payrolls.records[0]!.id}`)
+  const empNos = covered.map(({ empNo }) => empNo)
+  expect(payroll.items.filter(({ empNo }) => !empNos.includes(empNo!))).toEqual([])
+  expect(payroll.headcount).toBe(payroll.items.length)
+  const stranger = db(employees).rows.find(({ id }) => !ids.includes(id))!
+  for (const line of [
+    'POST /hr/attendance',
+    'POST /hr/contract',
+    `GET /hr/employee/${stranger.id}/face-photo`,
+  ])
+    expect((await call(line, { employeeId: stranger.id })).code, line).toBe(404)
 })
 
 it('imports all rows or none', async () => {

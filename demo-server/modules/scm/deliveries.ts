@@ -23,7 +23,7 @@ import {
   suggestPicks,
   type StoredDelivery,
 } from './deliveryBook.ts'
-import { orderClosed, orderUnapproved, type OrderNews } from './orderBook.ts'
+import { orderClosed, orders, orderUnapproved, type OrderNews } from './orderBook.ts'
 import { lineMaterial } from './promotions.ts'
 
 function showLines(db: Database, { items, picks }: StoredDelivery): Pick<DeliveryNotice, 'items' | 'picks'> {
@@ -80,7 +80,14 @@ export default defineModule({
       show: ({ items: _items, picks: _picks, boxes: _boxes, ...row }) => row,
       detail: (notice) => showLines(db, notice),
     })
-    post<number, DeliveryPayload>('/scm/delivery', (call) => announceDelivery(call, call.body).id, may('add'))
+    post<number, DeliveryPayload>(
+      '/scm/delivery',
+      (call) => {
+        seenBy(call)(orders.sales).get(call.body.orderId)
+        return announceDelivery(call, call.body).id
+      },
+      may('add'),
+    )
     post('/scm/delivery/:id/cancel', (call) => cancelNotice(noticeOf(call)), may('add'))
     post('/scm/delivery/:id/suggest', (call) => suggestPicks(db, noticeOf(call)), may('pick'))
     post<void, { picks: DeliveryPickPayload[] }>(

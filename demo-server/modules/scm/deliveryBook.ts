@@ -32,7 +32,7 @@ export interface StoredDelivery extends DeliveryRow {
 
 export const deliveries = defineTable<StoredDelivery>()
 
-ownedBy(deliveries, ({ orderId, createBy }, db) => [createBy, ...ownersOf(db(orders.sales).find(orderId))])
+ownedBy(deliveries, ({ orderId }, db) => ownersOf(db, 'sales', orderId))
 
 const isOpen = ({ status }: StoredDelivery) => status === 'PENDING' || status === 'PICKED'
 

@@ -3,7 +3,7 @@ import type { Order, OrderPayload, OrderRow } from '../../../src/api/scm/order.t
 import type { OrderStatus } from '../../../src/enums.ts'
 import { hasAgreedPrices } from '../../../src/utils/scm/agreedPrices.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
-import { madeBy, userName, type Actor } from '../../access.ts'
+import { madeBy, userName, users, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { raiseBill } from '../../books/bills.ts'
 import { releaseReservations } from '../../books/reservations.ts'
@@ -49,11 +49,17 @@ export interface StoredOrder extends Omit<OrderRow, Derived> {
 
 export const orders = { purchase: defineTable<StoredOrder>(), sales: defineTable<StoredOrder>() }
 
-/** They answer for what is delivered of it, too. */
-export const ownersOf = (order?: StoredOrder) => [order?.salesmanId, order?.createBy]
+/** They answer for what is delivered of it, too. A dealer who orders is nobody in the company. */
+export function ownersOf(db: Database, kind: OrderKind, orderId?: number): (number | null | undefined)[] {
+  const order = db(orders[kind]).find(orderId)
+  const customer = kind === 'sales' ? db(customers).find(order?.partnerId) : undefined
+  return [order?.salesmanId, order?.createBy, customer?.ownerId].filter(
+    (id) => !db(users).find(id)?.customerId,
+  )
+}
 
-ownedBy(orders.purchase, ownersOf)
-ownedBy(orders.sales, ownersOf)
+ownedBy(orders.purchase, ({ id }, db) => ownersOf(db, 'purchase', id))
+ownedBy(orders.sales, ({ id }, db) => ownersOf(db, 'sales', id))
 
 export interface OrderNews {
   kind: OrderKind

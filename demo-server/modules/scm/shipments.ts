@@ -16,7 +16,7 @@ import { ownedBy, seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
-import { orders, ownersOf } from './orderBook.ts'
+import { ownersOf } from './orderBook.ts'
 import { orderTraced } from './orderTrace.ts'
 import { suppliers } from './partners.ts'
 import { tradeDocs } from './tradeBook.ts'
@@ -28,9 +28,7 @@ export interface StoredShipment extends Omit<ShipmentRow, 'carrierSupplierCode' 
 
 export const shipments = defineTable<StoredShipment>()
 
-ownedBy(shipments, ({ tradeDocId }, db) =>
-  ownersOf(db(orders.sales).find(db(tradeDocs).find(tradeDocId)?.orderId)),
-)
+ownedBy(shipments, ({ tradeDocId }, db) => ownersOf(db, 'sales', db(tradeDocs).find(tradeDocId)?.orderId))
 
 /** `note` stands in the timeline when nothing is said; an event without one needs its text. */
 const EVENTS: Record<ShipmentAction, { from: ShipmentStatus[]; to?: ShipmentStatus; note?: string }> = {
@@ -42,7 +40,7 @@ const EVENTS: Record<ShipmentAction, { from: ShipmentStatus[]; to?: ShipmentStat
 
 export function prepareShipment(by: Actor, input: ShipmentPayload): StoredShipment {
   const { db } = by
-  const doc = db(tradeDocs).find(input.tradeDocId)
+  const doc = seenBy(by)(tradeDocs).find(input.tradeDocId)
   if (doc?.kind !== 'salesOut') throw new Refusal('请选择销售出库单', 'Select a sales delivery')
   const shipment = db(shipments).insert({
     ...termsOf(db, input),

@@ -6,6 +6,7 @@ import { defineModule, type Api, type Call, type PageMenu } from '../../module.t
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
 import { purchasingGroup, sellingGroup } from './menuGroups.ts'
+import { orders } from './orderBook.ts'
 import { postTradeDoc, tradeDocs, TRADES, type StoredTradeDoc } from './tradeBook.ts'
 
 const NAMES: Record<TradeDocKind, Text> = {
@@ -68,9 +69,15 @@ function serve({ get, post }: Api, kind: TradeDocKind): void {
     },
     reading,
   )
-  post<TradeDoc, TradeDocPayload>(`/scm/${kind}`, (call) => postTradeDoc(call, kind, call.body), {
-    perm: `scm:${kind}:add`,
-  })
+  post<TradeDoc, TradeDocPayload>(
+    `/scm/${kind}`,
+    (call) => {
+      const { orderId } = call.body
+      if (orderId) seenBy(call)(orders[TRADES[kind].orderKind]).get(orderId)
+      return postTradeDoc(call, kind, call.body)
+    },
+    { perm: `scm:${kind}:add` },
+  )
 }
 
 export default defineModule({

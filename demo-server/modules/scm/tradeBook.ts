@@ -54,10 +54,7 @@ export type StoredTradeDoc = TradeDoc & { kind: TradeDocKind }
 /** All four kinds; a document never changes. */
 export const tradeDocs = defineTable<Readonly<StoredTradeDoc>>()
 
-ownedBy(tradeDocs, ({ kind, orderId, createBy }, db) => [
-  createBy,
-  ...ownersOf(db(orders[TRADES[kind].orderKind]).find(orderId)),
-])
+ownedBy(tradeDocs, ({ kind, orderId }, db) => ownersOf(db, TRADES[kind].orderKind, orderId))
 
 export const tradePosted = defineSignal<{ doc: StoredTradeDoc; order: StoredOrder; movements: Movement[] }>()
 

@@ -10,7 +10,7 @@ import CurrencySelect from './CurrencySelect.vue'
 vi.mock('@/api/fin/currency')
 
 test.each([
-  ['converts them', 'convert', { currency: 'USD', price: 10, typed: 11 }],
+  ['converts them at its own rate', 'convert', { currency: 'USD', price: 80, typed: 11 }],
   ['keeps the numbers', 'keep', { currency: 'USD', price: 70, typed: 11 }],
   ['thinks better of it', 'cancel', { currency: 'EUR', price: 70, typed: 11, exchangeRate: 8 }],
 ])('a document with amounts gets another currency, and its user %s', async (_, answer, expected) => {
@@ -18,7 +18,7 @@ test.each([
   const rates = deferred<void>()
   vi.mocked(getCurrencyRate).mockImplementation(async (code) => {
     await rates.promise
-    return code === 'USD' ? 7 : 1
+    return code === 'USD' ? 7 : null
   })
   vi.spyOn(modal, 'confirm').mockImplementation(({ onOk, onCancel, other }) => {
     const answers = { convert: onOk, keep: other!.onClick, cancel: onCancel }

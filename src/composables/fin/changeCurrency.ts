@@ -4,7 +4,7 @@ import { translate } from '@/utils/i18n'
 import { round2, round4, toNumber } from '@/utils/number'
 import { isPlain } from '@/utils/sameContent'
 import { isTypedSince } from '@/utils/typedSince'
-import { getExchangeRate } from './useCurrencies'
+import { getExchangeRate, isForeignCurrency } from './useCurrencies'
 
 /** What forms and their lines call an amount in the document's currency, with the decimals that it keeps. */
 const AMOUNTS = {
@@ -35,7 +35,10 @@ export async function changeCurrency(
       .map(([name, round]) => ({ part, name, round, value: part[name] })),
   )
   if (!given.length) return
-  const [old, rate] = await Promise.all([getExchangeRate(from, date), getExchangeRate(to, date)])
+  const [old, rate] = await Promise.all([
+    (isForeignCurrency(from) && exchangeRate) || getExchangeRate(from, date),
+    getExchangeRate(to, date),
+  ])
   if (document.currency !== to) return
   if (!old || !rate) return void message.warning(translate('fin.exchangeRate.notConverted', { from, to }))
   const answer = await new Promise((resolve: (answer: 'convert' | 'keep' | 'cancel') => void) => {

@@ -48,6 +48,7 @@ export default {
     submit: 'Receive',
     notInOrder: '{code} is not on this order',
     overQty: '{name} exceeds open qty',
+    otherLocation: 'The location of {name} is not {code}',
     added: '{name} +{qty}, total {total}',
     selectWarehouse: 'Select a receiving warehouse',
     done: 'Received',

@@ -47,6 +47,7 @@ export default {
     submit: '确认入库',
     notInOrder: '{code} 不在该订单中',
     overQty: '{name} 已超过待入库数量',
+    otherLocation: '{name} 的库位不是 {code}',
     added: '{name} +{qty}，共 {total}',
     selectWarehouse: '请选择收货仓库',
     done: '已入库',

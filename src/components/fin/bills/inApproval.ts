@@ -1,11 +1,13 @@
-import { failureKind, showRequestError } from '@/api/client'
+import { isRefusal, showRequestError } from '@/api/client'
 import type { Bill, BillKind } from '@/api/fin/bill'
-import { getSettlement, listSettlements, type SettlementKind } from '@/api/fin/settlement'
+import { getSettlement, listSettlements, type Settlement, type SettlementKind } from '@/api/fin/settlement'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { loadAll } from '@/composables/useLoader'
 import { allPages } from '@/composables/useTable'
 import { useUserStore } from '@/stores/user'
+import { message } from '@/ui'
 import type { Promised } from '@/utils/fin/bill'
+import { translate } from '@/utils/i18n'
 import { round2, toNumber } from '@/utils/number'
 
 /**
@@ -21,10 +23,14 @@ export async function amountsInApproval(kind: BillKind, partnerId: number): Prom
     return answer
   })
   const waiting = settlements.filter(({ status }) => status === 'APPROVING')
-  for (const { currency, items } of await loadAll(waiting.map(({ id }) => readItems(settlementKind, id))))
+  for (const { currency, items, refund } of await loadAll(
+    waiting.map((each) => readItems(settlementKind, each)),
+  ))
     for (const { billId, amount, amountFc, discount, discountFc } of items) {
       const taken = isForeignCurrency(currency) ? [amountFc, discountFc] : [amount, discount]
-      amounts.set(billId, round2(toNumber(amounts.get(billId)) + toNumber(taken[0]) + toNumber(taken[1])))
+      const sum = toNumber(taken[0]) + toNumber(taken[1])
+      // A refund's amounts come with or without their minus sign.
+      amounts.set(billId, round2(toNumber(amounts.get(billId)) + (refund ? -Math.abs(sum) : sum)))
     }
   return amounts
 }
@@ -37,14 +43,16 @@ export async function promisedOf(
 }
 
 /** One that the server won't show, such as that of a deleted bill, must not keep the partner's other bills from being settled. */
-async function readItems(kind: SettlementKind, id: number) {
+async function readItems(kind: SettlementKind, { id, settleNo, refund }: Settlement) {
   try {
-    return await getSettlement(kind, id, { silent: true })
+    return { ...(await getSettlement(kind, id, { silent: true })), refund }
   } catch (error) {
-    if (!['refused', 'missing'].includes(failureKind(error))) {
-      showRequestError((error as Error).message)
+    // Whatever the server says about this one leaves the others as they are; without an answer nothing is known.
+    if (!isRefusal(error) && (error as { isAxiosError?: boolean }).isAxiosError) {
+      showRequestError(translate('layout.requestFailed'))
       throw error
     }
-    return { currency: null, items: [] }
+    message.warning(translate('fin.billSettleTable.unread', { no: settleNo }))
+    return { currency: null, items: [], refund }
   }
 }

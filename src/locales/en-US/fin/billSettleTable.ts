@@ -13,4 +13,5 @@ export default {
   settle: 'Write-off',
   noBills: 'No open CNY documents',
   selectPartner: 'Please select a business partner first',
+  unread: '{no} is in approval but can’t be read; its amounts are not counted',
 }

@@ -13,4 +13,5 @@ export default {
   settle: '本次核销',
   noBills: '没有未核销的人民币单据',
   selectPartner: '请先选择往来单位',
+  unread: '{no} 正在审批但无法读取，其中的金额没有计入',
 }

@@ -29,6 +29,8 @@ export interface Receiving {
   lines: ReceivingLine[]
   location?: LocationOption
   current?: ReceivingLine
+  /** What was scanned without a location: the next one is for all of it, unless the user has chosen another line than its last. */
+  unplaced?: ReceivingLine[]
   /** What went out without an answer, and may be booked. */
   sent?: ReceivingLine[]
 }
@@ -96,37 +98,55 @@ export function applyScan(receiving: Receiving, result: ScanResult): ScanTip {
   if (result.type === 'material') return receiveMaterial(receiving, result)
   if (result.type === 'unknown') return receiveSerial(receiving, result.code)
   const { id, code } = (receiving.location = result.location)
-  if (receiving.current) receiving.current.locationId ??= id
+  const { current, unplaced = [] } = receiving
+  const lines = current && current !== unplaced.at(-1) ? [current] : unplaced
+  for (const line of lines) line.locationId = (line.qty && line.locationId) || id
   return accepted('mobile.common.currentLocationN', { code })
 }
 
 const roomOf = ({ qty, limit }: ReceivingLine): number => Math.max(0, round4(limit - toNumber(qty)))
 
+/** A line has one location: what is scanned at another one can't join it. */
+const isHere = ({ location }: Receiving, { qty, locationId }: ReceivingLine): boolean =>
+  !location || locationId === location.id || !(qty || locationId)
+
+const refusedHere = ({ location }: Receiving, name: string): ScanTip =>
+  refused('mobile.receive.otherLocation', { name, code: location?.code })
+
 function receiveMaterial(receiving: Receiving, { material, unit, ratio }: MaterialScan): ScanTip {
   const own = receiving.lines.filter(({ materialId }) => materialId === material.id)
-  const first = own.find(roomOf) ?? own[0]
+  const here = own.filter((line) => isHere(receiving, line))
+  const first = here.find(roomOf) ?? own.find(roomOf) ?? own[0]
   if (!first) return refused('mobile.receive.notInOrder', { code: material.code })
-  const begin = (line: ReceivingLine) => {
-    receiving.current = line
-    line.locationId ??= receiving.location?.id ?? null
-  }
-  begin(first)
+  receiving.current = first
   const name = first.materialName
-  if (first.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
-  const isTaken = shareOut(own, ratio, roomOf, (line, part) => {
-    begin(line)
+  const place = (line: ReceivingLine) => (line.locationId ??= receiving.location?.id ?? null)
+  if (here.includes(first)) {
+    place(first)
+    if (first.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
+  }
+  const isTaken = shareOut(here, ratio, roomOf, (line, part) => {
+    receiving.current = line
+    place(line)
     line.qty = round4(toNumber(line.qty) + part)
   })
-  if (!isTaken) return refused('mobile.receive.overQty', { name })
+  if (!isTaken) {
+    const isTooMuch = ratio > sumBy(own, roomOf, round4)
+    return isTooMuch ? refused('mobile.receive.overQty', { name }) : refusedHere(receiving, name)
+  }
+  const scanned = here.slice(0, here.indexOf(receiving.current) + 1)
+  receiving.unplaced = scanned.filter((line) => line.qty && !line.locationId)
   const qty = `${formatQty(ratio)} ${first.unit}${ratio === 1 ? '' : ` (1 ${unit})`}`
   return accepted('mobile.receive.added', { name, qty, total: formatQty(sumBy(own, 'qty', round4)) })
 }
 
-function receiveSerial({ lines, current: line }: Receiving, code: string): ScanTip {
+function receiveSerial(receiving: Receiving, code: string): ScanTip {
+  const { lines, current: line } = receiving
   if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
   if (lines.some(({ serials }) => serials.includes(code)))
     return refused('mobile.common.serialScanned', { code })
   const name = line.materialName
+  if (!isHere(receiving, line)) return refusedHere(receiving, name)
   if (line.serials.length >= line.limit) return refused('mobile.receive.overQty', { name })
   line.qty = line.serials.push(code)
   return accepted('mobile.common.serialAdded', { name, code, n: line.qty })

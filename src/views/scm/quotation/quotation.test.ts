@@ -1,11 +1,13 @@
+import { mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { ref } from 'vue'
+import { nextTick, reactive, ref } from 'vue'
 import { getDefaultPrices, type DefaultPrice } from '@/api/scm/pricing'
 import { inputScope } from '@/composables/inputScope'
 import { deferred } from '@/composables/testing'
 import { getTodayDate } from '@/utils/date'
 import { filledIn } from '@/utils/fillIn'
 import { emptyLine, emptyQuotation, isQuotationExpired, type LineFields } from './quotation'
+import QuotationFormLines from './QuotationFormLines.vue'
 import { useQuotationPrices } from './useQuotationPrices'
 
 vi.mock('@/api/scm/pricing')
@@ -52,6 +54,17 @@ it('drops an older answer that comes later', async () => {
   slow.resolve([listed(9)])
   await first
   expect(line.price).toBe(7)
+})
+
+it('takes 1.5 m of cable in the place of a material that is counted in pieces', async () => {
+  const items = reactive([{ ...emptyLine(), key: 'a', materialId: 1, serialEnabled: 1 }])
+  const lines = mount(QuotationFormLines, { props: { items } })
+  const quantity = lines.getComponent({ name: 'QtyInput' }).getComponent({ name: 'NumberInput' })
+  expect(quantity.props('precision')).toBe(0)
+  const cable = { id: 2, label: '电缆', unit: 'm', serialEnabled: 0 }
+  lines.getComponent({ name: 'MaterialSelect' }).vm.$emit('select', cable)
+  await nextTick()
+  expect(quantity.props('precision')).toBe(4)
 })
 
 it.each([

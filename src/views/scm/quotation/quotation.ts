@@ -12,6 +12,7 @@ export interface LineFields {
   materialId?: number | null
   materialLabel?: string
   unit?: string
+  serialEnabled?: number
   qty?: number | null
   price?: number | null
   taxRate: number | null

@@ -250,6 +250,11 @@ it.each<[OrderKind, path: string, answer: object, contractId?: number]>([
   editor.choosePack(line, { material: material as never, unit: '盒', ratio: 3 })
   await flushPromises()
   expect(line).toMatchObject({ unitQty: 2, unitName: '盒', unitPrice: 15 })
+  // The material's box has grown since.
+  editor.choosePack(line, { material: material as never, unit: '盒', ratio: 4 })
+  await flushPromises()
+  expect(line).toMatchObject({ unitQty: 2, unitRatio: 4, unitPrice: 20 })
+  expect(editor.units.of(line)).toContainEqual({ unit: '盒', ratio: 4 })
 
   vi.mocked(apiClient.get).mockResolvedValue([])
   await editor.selectMaterial(line, { ...material, id: 8, label: 'M8' })

@@ -204,9 +204,11 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     prices.repriceLine(line)
   }
 
-  function choosePack(line: LineFields, { unit, ratio }: MaterialBarcodeHit): void {
-    if ((unit || null) === (line.unitName || null)) return
-    if (unit) line.ownUnit = { unit, ratio: toNumber(ratio) || 1 }
+  function choosePack(line: LineFields, hit: MaterialBarcodeHit): void {
+    const { unit } = hit
+    const ratio = toNumber(hit.ratio) || 1
+    if ((unit || null) === (line.unitName || null) && ratio === line.unitRatio) return
+    if (unit) line.ownUnit = { unit, ratio }
     changeUnit(line, unit ?? '')
   }
 

@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest'
+import { actor } from '../../access.ts'
+import { day } from '../../clock.ts'
+import { startServer } from '../../testing.ts'
+import { isUnderWay, orders, placeOrder } from './orderBook.ts'
+import { customers } from './partners.ts'
+import { materialByCode } from './pricing.ts'
+import { tradeDocs } from './tradeBook.ts'
+
+it("shows and delivers a customer's orders to its new owner, and hides both from other groups", async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const [seller, other] = [actor(db, 'sales').user.id, actor(db, 'wuqian').user.id]
+  const doc = db(tradeDocs).rows.find(
+    ({ kind, orderId }) => kind === 'salesOut' && db(orders.sales).get(orderId).salesmanId === seller,
+  )!
+  const { partnerId } = doc
+  const order = placeOrder(actor(db, 'sales'), 'sales', {
+    partnerId,
+    items: [{ materialId: materialByCode(db, 'THA-100').id, qty: 1 }],
+  })
+  order.status = 'APPROVED'
+  expect(isUnderWay(order)).toBe(true)
+  const lines = [{ orderItemId: order.items[0]!.id, qty: 1 }]
+  const goods = { orderId: order.id, warehouseId: 1, bizDate: day(), items: lines }
+  const answers = async () => [
+    (await call(`GET /scm/sales/order/${order.id}`)).code,
+    (await call(`GET /scm/salesOut/${doc.id}`)).code,
+    (await call('POST /scm/delivery', goods)).code,
+    (await call('POST /scm/salesOut', { ...goods, items: [] })).code,
+    (await call('POST /scm/shipment', { tradeDocId: doc.id, carrier: 'SELF' })).code,
+  ]
+
+  await signIn('wuqian')
+  expect(await answers()).toEqual([404, 404, 404, 404, 400])
+  db(customers).get(partnerId).ownerId = other
+  expect(await answers()).toEqual([200, 200, 200, 400, 200])
+})
+
+it('shows what a dealer without an owner has ordered to every salesperson', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const dealer = actor(db, 'dealer')
+  const partnerId = dealer.user.customerId!
+  db(customers).get(partnerId).ownerId = null
+  const items = [{ materialId: materialByCode(db, 'THA-100').id, qty: 1 }]
+  const { id } = placeOrder(dealer, 'sales', { partnerId, items, source: 'DEALER' })
+  for (const username of ['sales', 'wuqian']) {
+    await signIn(username)
+    expect((await call(`GET /scm/sales/order/${id}`)).code, username).toBe(200)
+  }
+})
