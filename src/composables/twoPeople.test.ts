@@ -204,6 +204,27 @@ test('a deletion names what has come to the record since', async () => {
   expect([(title as () => string)(), call.mock.calls]).toEqual(['删除任务和子任务？', []])
 })
 
+test('figures that keep moving stop a deletion once, a question that says something new each time', async () => {
+  let now: Row = { id: 7, name: '设计', price: 1 }
+  const source = { renew: async () => true, now: () => now }
+  noteSource(now, source)
+  const call = vi.fn(async (task: Row) => task.id)
+  const dialog = vi.spyOn(modal, 'confirm').mockReturnValue(() => undefined)
+  void useAction(call, { confirm: ({ name }) => ({ title: `删除${name}？`, okType: 'danger' }) })(now)
+  const { onOk } = dialog.mock.lastCall![0]
+  const outcomes: boolean[] = []
+  for (const change of [{ price: 2 }, { name: '设计和评审' }, { price: 3 }]) {
+    now = { ...now, ...change }
+    noteSource(now, source)
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000)
+    await onOk!().then(
+      () => outcomes.push(true),
+      () => outcomes.push(false),
+    )
+  }
+  expect(outcomes).toEqual([false, false, true])
+})
+
 test('what was refused is not stored, so taking it back undoes nobody’s change', async () => {
   const record = shownRecord({ id: 7, name: '订单', price: 100 })
   const { result: drawer } = mountComposable(() => useFormDrawer<Form, Row, object>({ emptyForm, update }))

@@ -133,9 +133,12 @@ export function useAction<Args extends unknown[], Result>(
         const isSeen = performance.now() - changedAt > GLANCE
         // Whoever deletes something of which the figures keep moving has been told so once.
         const isTold = hasChanged.value && !decides
-        const status = look.status()
+        const saidOf = ({ title, content }: DialogSettings) =>
+          [title, contentOf({ content }), look.status()].join()
+        const said = saidOf(settings.value)
         const state = await readAgain()
-        const isAsShown = state === 'same' || (state === 'changed' && isTold && look.status() === status)
+        const isAsShown =
+          state === 'same' || (state === 'changed' && isTold && saidOf(settings.value) === said)
         if (!isAsShown || !isSeen) await markHandled(new Error('Not as it was shown'))
       }
 

@@ -93,7 +93,7 @@ export function meantBy<Option extends Choice>(typed: string, matches: readonly 
   const words = matches.filter((option) => isWord(text, option))
   const [word, ...furtherWords] = words.filter(isOn)
   if (word && !furtherWords.length) return word
-  if (words.length && !word) return 'switchedOff'
+  if (!word && words.some((option) => isWholeName(text, option))) return 'switchedOff'
   const [only, ...others] = matches.filter(isOn)
   if (!only) return 'noMatch'
   return others.length || isCutNumber(typed, only) ? 'manyMatches' : only

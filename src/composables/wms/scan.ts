@@ -3,7 +3,6 @@ import { isHandled } from '@/api/client'
 import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import { listLocationOptions, type LocationOption } from '@/api/wms/location'
 import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
-import { isOff } from '@/composables/useOffer'
 import { translate } from '@/utils/i18n'
 import { isRefused, round4, sumBy } from '@/utils/number'
 import { materialText } from '@/utils/wms/helpers'
@@ -56,7 +55,7 @@ export async function resolveScan(
   locations: LocationOption[] = [],
   lines: ScanLine[] = [],
 ): Promise<ScanResult> {
-  const location = locations.find((each) => each.code === code && !isOff(each))
+  const location = locations.find((each) => each.code === code)
   if (location) return { type: 'location', location }
   const hit = await getMaterialByBarcode(code)
   if (hit?.material) {

@@ -18,6 +18,7 @@ export default {
   common: {
     changeDocument: 'Change',
     currentLocation: 'Location',
+    locationOff: 'Location {code} is disabled',
     currentLocationN: 'Location {code}',
     selectThenScanSerial: 'Select, then scan serials:',
     scanSerial: '{name}: scan serial No.',

@@ -17,6 +17,7 @@ export default {
   common: {
     changeDocument: '换单据',
     currentLocation: '当前库位',
+    locationOff: '库位 {code} 已停用',
     currentLocationN: '当前库位 {code}',
     selectThenScanSerial: '选中后扫描序列号：',
     scanSerial: '{name}：请扫描序列号',

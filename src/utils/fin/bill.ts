@@ -29,7 +29,12 @@ export interface Promised {
 }
 
 /** What can still be settled, written off or refunded of a bill, in its own currency; negative on a red bill. */
-export const freeAmount = (bill: Amounts & Promised): number => round2(openInCurrency(bill) - bill.inApproval)
+export function freeAmount(bill: Amounts & Promised): number {
+  const open = openInCurrency(bill)
+  const free = round2(open - bill.inApproval)
+  // More may wait than is open: then nothing is left, and nothing is owed back.
+  return free * open > 0 ? free : 0
+}
 
 /** The same in the base currency. */
 export const freeInBase = (bill: Amounts & Promised): number =>

@@ -3,6 +3,7 @@ import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { StockDocLinePayload } from '@/api/wms/doc'
 import type { LocationOption } from '@/api/wms/location'
 import { listStockSerials, type StockRow } from '@/api/wms/stock'
+import { isOff } from '@/composables/useOffer'
 import { fillPutawayLocations } from '@/composables/wms/putaway'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
 import { toNumber } from '@/utils/number'
@@ -83,8 +84,10 @@ export function applyScan(moving: Moving, result: ScanResult): ScanTip | Promise
   return setTarget(moving, result.location)
 }
 
-async function setTarget({ current, source }: Moving, { id, code }: LocationOption): Promise<ScanTip> {
+async function setTarget({ current, source }: Moving, location: LocationOption): Promise<ScanTip> {
+  const { id, code } = location
   if (!current) return refused('mobile.putaway.scanItemFirst')
+  if (isOff(location)) return refused('mobile.common.locationOff', { code })
   if (id === source?.id) return refused('mobile.putaway.sameLocation')
   // Also the location that the line has already takes the place of a text that its field couldn't take.
   current.toLocationId = null

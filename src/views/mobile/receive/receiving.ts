@@ -2,6 +2,7 @@ import type { Order } from '@/api/scm/order'
 import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { TradeDocLinePayload } from '@/api/scm/trade'
 import type { LocationOption } from '@/api/wms/location'
+import { isOff } from '@/composables/useOffer'
 import {
   accepted,
   refused,
@@ -97,7 +98,9 @@ export const toReceiptLine = (line: ReceivingLine): TradeDocLinePayload => ({
 export function applyScan(receiving: Receiving, result: ScanResult): ScanTip {
   if (result.type === 'material') return receiveMaterial(receiving, result)
   if (result.type === 'unknown') return receiveSerial(receiving, result.code)
-  const { id, code } = (receiving.location = result.location)
+  const { id, code } = result.location
+  if (isOff(result.location)) return refused('mobile.common.locationOff', { code })
+  receiving.location = result.location
   const { current, unplaced = [] } = receiving
   const lines = current && current !== unplaced.at(-1) ? [current] : unplaced
   for (const line of lines) line.locationId = (line.qty && line.locationId) || id
