@@ -135,7 +135,10 @@ export interface AnsweredTable<Row extends object, Answer, Query> extends Table<
 const EXPORT_PAGES = 20
 const EXPORT_PAGE_SIZE = 500
 
-/** The rows of all pages, for an export and for whatever is chosen, summed or decided among them; it warns when there are more than it takes. */
+/**
+ * The rows of all pages, for an export and for whatever is chosen, summed or decided among them; it warns when there are more
+ * than it takes.
+ */
 export async function allPages<Row>(
   fetchPage: (page: { current: number; size: number }) => Promise<PageResult<Row>>,
   complete?: (rows: Row[]) => Promise<unknown>,
@@ -348,8 +351,11 @@ function useRows<Row extends object, Query extends object, Answer>(
       }
       if (isAwaited) answers.value++
       isAwaited = false
-      // What was done to the ticked rows shows in those of other pages, too.
-      const known = isAgain && selectedKeys.value.length ? await withOthers(listByKey, []) : undefined
+      // What was done to the ticked rows shows in those of other pages, too, if these can be read.
+      const known =
+        isAgain && selectedKeys.value.length
+          ? await withOthers(listByKey, []).catch(() => undefined)
+          : undefined
       if (known && isCurrent()) remember(known)
     } catch (error) {
       if (isCurrent()) showFailure(asked.fields)
