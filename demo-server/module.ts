@@ -36,6 +36,11 @@ export interface Module {
   processes?: DocumentProcess[]
   /** How its documents are numbered, by the key that `nextNo` takes (see `numbers.ts`). */
   codeRules?: Record<string, CodeRule>
+  /**
+   * Its records that carry files and a history, by their business type: where one is read, and the right to add files.
+   * Whoever may read the record may see both.
+   */
+  records?: Record<string, [path: string, write: string]>
   /** What it does when something happens in another module (see `signals.ts`). */
   listeners?: Listener[]
   /** Runs once the server is ready, for seeds that need the module's own behaviour or span several tables. */

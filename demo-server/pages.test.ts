@@ -1,44 +1,8 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { expect, it } from 'vitest'
-import { babelParse, parse, type SFCTemplateBlock } from 'vue/compiler-sfc'
+import { sources as all, type Code, type Source, type TemplateNode } from './sources.ts'
 
-const SOURCES = join(import.meta.dirname, '../src')
-const files = readdirSync(SOURCES, { recursive: true, encoding: 'utf8' }).filter((file) =>
-  /^(views|components)\/.*(?<!\.test)\.(ts|vue)$/.test(file),
-)
-const sources = files.map((file) => ({ file, source: readFileSync(join(SOURCES, file), 'utf8') }))
-
-/** What these checks look at in a piece of code. */
-interface Code {
-  type: string
-  start: number
-  end: number
-  name?: string
-  value?: unknown
-  key?: Code
-  callee?: Code
-  properties?: Code[]
-}
-
-function scriptOf(file: string, source: string): string {
-  if (!file.endsWith('.vue')) return source
-  const { script, scriptSetup } = parse(source).descriptor
-  return `${script?.content ?? ''}\n${scriptSetup?.content ?? ''}`
-}
-
-/** Shows each piece of the code together with all that it stands in, the nearest last. */
-function inspect(code: string, look: (piece: Code, around: Code[]) => void): void {
-  const isCode = (value: unknown): value is Code => typeof (value as Code | null)?.type === 'string'
-  const around: Code[] = []
-  const visit = (piece: Code) => {
-    look(piece, around)
-    around.push(piece)
-    for (const part of Object.values(piece).flat()) if (isCode(part)) visit(part)
-    around.pop()
-  }
-  visit(babelParse(code, { sourceType: 'module', plugins: ['typescript'] }).program as unknown as Code)
-}
+const sources = all.filter(({ file }) => /^(views|components)\//.test(file))
 
 /** Several places that ask one question, because they do the same thing. */
 const SHARED_QUESTIONS = [
@@ -48,13 +12,13 @@ const SHARED_QUESTIONS = [
 
 it('each action asks a question of its own', () => {
   const askedIn = new Map<string, string[]>()
-  for (const { file, source } of sources) {
-    if (!/\bconfirm(ed)?\b|useDeletion/.test(source)) continue
-    const code = scriptOf(file, source)
+  for (const source of sources) {
+    const { file } = source
+    if (!/\bconfirm(ed)?\b|useDeletion/.test(source.text)) continue
     const asks = ({ key, callee }: Code) =>
       key?.name === 'confirm' ||
-      (callee && /^(modal\.confirm|confirmed|useDeletion)$/.test(code.slice(callee.start, callee.end)))
-    inspect(code, (piece, around) => {
+      (callee && /^(modal\.confirm|confirmed|useDeletion)$/.test(source.textOf(callee)))
+    source.inspect((piece, around) => {
       if (piece.type !== 'StringLiteral' || !around.some(asks)) return
       const isOwnText = around.at(-1)!.callee?.name === 'text'
       const question = isOwnText ? `${dirname(file)} ${piece.value}` : String(piece.value)
@@ -69,8 +33,6 @@ it('each action asks a question of its own', () => {
   expect(Object.fromEntries(repeated)).toEqual({})
 })
 
-type TemplateNode = NonNullable<SFCTemplateBlock['ast']>['children'][number]
-
 /** What the page draws in place of a column's value, by the column. */
 function cellsIn(node: TemplateNode): [column: string, drawn: string][] {
   if (!('props' in node)) return []
@@ -84,15 +46,14 @@ function cellsIn(node: TemplateNode): [column: string, drawn: string][] {
 it('an export says what the list shows, also where the page draws a column itself', () => {
   const faults: string[] = []
   let checked = 0
-  for (const { file, source } of sources) {
-    if (!/<list-page[^>]*\sexportable/.test(source)) continue
-    const cells = new Map(parse(source).descriptor.template!.ast!.children.flatMap(cellsIn))
-    const beside = [...source.matchAll(/from '(\.\/\w+)'/g)]
-      .map(([, name]) => join(dirname(file), `${name}.ts`))
-      .filter((path) => existsSync(join(SOURCES, path)) && !path.includes('import'))
-    for (const path of [file, ...beside]) {
-      const code = scriptOf(path, readFileSync(join(SOURCES, path), 'utf8'))
-      inspect(code, ({ properties }, around) => {
+  for (const page of sources) {
+    const { file, text, template } = page
+    if (!/<list-page[^>]*\sexportable/.test(text)) continue
+    const cells = new Map(template.flatMap(cellsIn))
+    const paths = [...text.matchAll(/from '(\.\/\w+)'/g)].map(([, name]) => join(dirname(file), `${name}.ts`))
+    const beside = sources.filter((each) => paths.includes(each.file) && !each.file.includes('import'))
+    for (const source of [page, ...beside]) {
+      source.inspect(({ properties }, around) => {
         const column = Object.fromEntries(
           (properties ?? []).map(({ key, value }) => [key?.name, value as Code]),
         )
@@ -113,10 +74,8 @@ it('an export says what the list shows, also where the page draws a column itsel
 })
 
 it('what is added up over one page of a list is called so', () => {
-  const sums = sources.filter(
-    ({ source }) => /\buseTable\(/.test(source) && /\bsumBy\(|\.reduce\(/.test(source),
-  )
-  expect(sums.filter(({ source }) => !source.includes('pageTotal')).map(({ file }) => file)).toEqual([])
+  const sums = sources.filter(({ text }) => /\buseTable\(/.test(text) && /\bsumBy\(|\.reduce\(/.test(text))
+  expect(sums.filter(({ text }) => !text.includes('pageTotal')).map(({ file }) => file)).toEqual([])
 })
 
 const DECISIONS = /^(accept|approve|award|confirm|pay|release|review)[A-Z]/
@@ -128,14 +87,14 @@ const DECIDES_NOTHING_SHOWN = [
 it('who approves, pays or accepts something sees first what a colleague has changed about it', () => {
   const unseen: string[] = []
   let checked = 0
-  for (const { file, source } of sources) {
+  for (const source of sources) {
+    const { file } = source
     if (DECIDES_NOTHING_SHOWN.includes(file)) continue
-    const requests = [...source.matchAll(/import \{([^}]*)\} from '@\/api\//g)]
+    const requests = [...source.text.matchAll(/import \{([^}]*)\} from '@\/api\//g)]
       .flatMap(([, names]) => names!.split(/[\s,]+/))
       .filter((name) => DECISIONS.test(name))
     if (!requests.length) continue
-    const code = scriptOf(file, source)
-    inspect(code, ({ type, name }, around) => {
+    source.inspect(({ type, name }, around) => {
       if (
         type !== 'Identifier' ||
         !requests.includes(name!) ||
@@ -144,7 +103,7 @@ it('who approves, pays or accepts something sees first what a colleague has chan
         return
       checked += 1
       const action = around.findLast(({ callee }) => /^use[A-Z]/.test(callee?.name ?? ''))
-      const settings = action ? code.slice(action.start, action.end) : code
+      const settings = action ? source.textOf(action) : source.code
       if (!/\b(decides|about)(\(|: (?!null))/.test(settings)) unseen.push(`${file}: ${name}`)
     })
   }
@@ -162,11 +121,248 @@ const KEEPS_TICKS = [
 
 it('an action on the ticked rows ends their ticks', () => {
   const forgetful = sources.filter(
-    ({ file, source }) =>
-      /\bselected(Keys|Rows)\b/.test(source) &&
-      /\buseAction\(|@(done|success)="/.test(source) &&
-      !source.includes('loadUnticked') &&
+    ({ file, text }) =>
+      /\bselected(Keys|Rows)\b/.test(text) &&
+      /\buseAction\(|@(done|success)="/.test(text) &&
+      !text.includes('loadUnticked') &&
       !KEEPS_TICKS.includes(file),
   )
   expect(forgetful.map(({ file }) => file)).toEqual([])
+})
+
+/** What a column, or a cell of an export, shows of its row. */
+function shownBy(source: Source, entry: Code): string[] {
+  const part = (name: string) => entry.properties?.find(({ key }) => key?.name === name)?.value as Code
+  const field = part('dataIndex') ?? part('value') ?? part('key')
+  if (field && part('title')) return [source.textOf(field)]
+  const [made] = entry.properties?.flatMap(({ argument }) => argument ?? []) ?? []
+  if (made?.callee) return shownBy(source, made)
+  const text = source.textOf(entry)
+  // Such as `numberColumn(translate('wms.flow.qty'), 'qty', 100)`.
+  const [, second] = entry.arguments ?? []
+  if (entry.callee?.name?.endsWith('Column') && second) return [source.textOf(second)]
+  if (entry.callee && /'[a-z]\w*'|=>/.test(text)) return [text.replaceAll(/'\w+(\.\w+)+'|\b\d+\b/g, '')]
+  return /^\w[\w?.]*\.(?!length)[a-z]\w*$/.test(text) ? [text] : []
+}
+
+/** The fields of a form and of a detail, each with the condition that it stands under. */
+function fieldsIn(node: TemplateNode, condition = 0): string[] {
+  if (!('tag' in node)) return []
+  const directives = node.props.filter((prop) => 'exp' in prop)
+  const own = directives.find(({ name }) => /^(if|else)/.test(name))?.loc.start.offset ?? condition
+  const fields = directives.filter(
+    ({ name, rawName }) =>
+      (name === 'model' && rawName !== 'v-model') || (rawName === ':value' && node.tag === 'detail-item'),
+  )
+  return [
+    ...fields.map(({ exp, rawName }) => `${rawName}="${exp?.loc.source}" ${own}`),
+    ...node.children.flatMap((child) => fieldsIn(child, own)),
+  ]
+}
+
+const repeatedIn = (texts: string[]) => texts.filter((text, index) => texts.indexOf(text) !== index)
+
+it('nothing stands twice in a list, an export, a printout, a form or a detail', () => {
+  const repeated: string[] = []
+  let lists = 0
+  for (const source of sources) {
+    const fields = repeatedIn(source.template.flatMap((node) => fieldsIn(node)))
+    source.inspect(({ elements }) => {
+      const shown = (elements ?? []).flatMap((entry) => (entry ? shownBy(source, entry) : []))
+      if (shown.length > 1) lists += 1
+      fields.push(...repeatedIn(shown))
+    })
+    repeated.push(...fields.map((field) => `${source.file}: ${field}`))
+  }
+  expect(lists).toBeGreaterThan(300)
+  expect(repeated).toEqual([])
+})
+
+/** The names in the type that `defineProps` or `defineEmits` is given in place, and the statement's declaration. */
+function declaredBy(source: Source, macro: string): { names: string[]; declaration?: Code } {
+  const names: string[] = []
+  let declaration: Code | undefined
+  if (!source.code.includes(macro)) return { names }
+  source.inspect((call, around) => {
+    if (call.callee?.name !== macro) return
+    declaration = around.findLast(({ type }) => type === 'VariableDeclarator')
+    source.inspect(({ type, key }, within) => {
+      if (type !== 'TSPropertySignature' || within.some((part) => part.type === type)) return
+      names.push(key!.name ?? String(key!.value))
+    }, call)
+  })
+  return { names, declaration }
+}
+
+const camelCase = (name: string) => name.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase())
+
+/** All code of a template; `:order` alone stands for `:order="order"`. */
+function codeIn(node: TemplateNode): string[] {
+  if ('content' in node && typeof node.content === 'object') return [node.content.loc.source]
+  if (!('tag' in node)) return []
+  const own = node.props.flatMap((prop) => {
+    if (!('exp' in prop)) return []
+    return prop.exp?.loc.source ?? camelCase(prop.arg?.loc.source ?? '')
+  })
+  return [node.tag, ...own, ...node.children.flatMap(codeIn)]
+}
+
+/** Whether a piece of code names a variable, and not just a field or a word of a text. */
+const names = (code: string, variable: string) =>
+  new RegExp(`(?<![\\w'"-]|(?<!\\.\\.)\\.)${variable}\\b(?!['"-]|\\??:)`).test(code)
+
+it('a component uses each property that it takes, and tells each event that it declares', () => {
+  const unused: string[] = []
+  let checked = 0
+  for (const source of sources) {
+    const props = declaredBy(source, 'defineProps')
+    const events = declaredBy(source, 'defineEmits')
+    checked += props.names.length + events.names.length
+    const template = source.template.flatMap(codeIn).join('\n')
+    const taken = props.declaration ? source.textOf(props.declaration) : ''
+    const code = `${source.code.replace(taken, '').replaceAll(/\/\*[^]*?\*\/|\/\/.*/g, '')}\n${template}`
+    const [, whole] = /^(\w+) = /.exec(taken) ?? /\.\.\.(\w+)[^]*defineProps/.exec(taken) ?? []
+    // What a detail hands on there is what all details have.
+    const own = code.replaceAll(/useRecord\(.*/g, '')
+    const handsOn = whole && names(own.replaceAll(`${whole}.`, ''), whole)
+    const isUsed = (name: string) => {
+      if (events.names.includes(`update:${name}`)) return true
+      const [, renamed = name] = new RegExp(`\\b${name}: (\\w+)[^]*defineProps`).exec(taken) ?? []
+      return handsOn || names(code, renamed) || names(template, name) || code.includes(`${whole}.${name}`)
+    }
+    const isTold = (event: string) => code.includes(`'${event}'`) || /\(.*\bemit\)/.test(own)
+    const idle = [
+      ...props.names.filter((name) => !isUsed(name)),
+      ...events.names.filter((name) => !isTold(name)),
+    ]
+    unused.push(...idle.map((name) => `${source.file}: ${name}`))
+  }
+  expect(checked).toBeGreaterThan(1500)
+  expect(unused).toEqual([])
+})
+
+/** Whoever shows these there has nothing on the screen that their news would change. */
+const NO_NEWS = [
+  'views/cloud/DriveFiles.vue: CloudShareDialog changed', // files don't show their shares
+  'views/fin/currency/index.vue: voucher-detail changed', // tells what an action has booked
+  'views/profile/index.vue: password-form saved', // it empties itself
+  'views/scm/customer/index.vue: import-modal success', // prices, which a drawer reads when it opens
+]
+
+it('who shows a form or a dialog listens to what it has done', () => {
+  const kebabCase = (name: string) => name.replaceAll(/(?<!^)[A-Z]/g, '-$&').toLowerCase()
+  const tellers = sources.flatMap((source) => {
+    const text = /defineEmits<[^]*?>\(\)/.exec(source.code)?.[0] ?? ''
+    const names = [
+      ...declaredBy(source, 'defineEmits').names,
+      ...(text.includes('DetailEvents') ? ['changed'] : []),
+    ]
+    // A reversal is told as a change, too.
+    const done = names.filter((name) => /^(?!update:|reversed).*(ed|success|done|sent)$/.test(name))
+    return done.length ? [{ file: source.file, tag: kebabCase(basename(source.file, '.vue')), done }] : []
+  })
+  const deaf: string[] = []
+  let checked = 0
+  for (const { file, template } of sources) {
+    const visit = (node: TemplateNode) => {
+      if (!('tag' in node)) return
+      const called = tellers.filter(({ tag }) => tag === kebabCase(node.tag))
+      const near = called.find((each) => dirname(each.file) === dirname(file))
+      const { done = [] } = near ?? called.find((each) => each.file.startsWith('components')) ?? {}
+      const heard = node.props.flatMap((prop) => {
+        if (!('exp' in prop) || !/^(on|bind)$/.test(prop.name)) return []
+        return prop.arg ? camelCase(prop.arg.loc.source) : 'all'
+      })
+      checked += done.length
+      // What is the whole of a component hears its listeners.
+      if (!heard.includes('all') && !template.every((root) => root === node || root.type !== 1))
+        deaf.push(
+          ...done.filter((name) => !heard.includes(name)).map((name) => `${file}: ${node.tag} ${name}`),
+        )
+      node.children.forEach(visit)
+    }
+    template.forEach(visit)
+  }
+  expect(checked).toBeGreaterThan(300)
+  expect(deaf.filter((fault) => !NO_NEWS.includes(fault))).toEqual([])
+})
+
+it('a list that makes its own request sends every filter of its search', () => {
+  const unsent: string[] = []
+  let checked = 0
+  for (const source of sources) {
+    if (!/\bparams: /.test(source.code)) continue
+    const template = source.template.flatMap(codeIn).join('\n')
+    const declared = new Map<string, Code>()
+    const [filters, sent] = [new Set<string>(), new Set<string>()]
+    source.inspect((piece) => piece.id?.name && declared.set(piece.id.name, piece.init ?? piece))
+    source.inspect(({ callee, arguments: [, query, options] = [] }) => {
+      const option = options?.properties?.find(({ key }) => key?.name === 'params')?.value as Code | undefined
+      const params = declared.get(option?.name ?? '') ?? option
+      if (!/^use(Unpaged)?Table$/.test(callee?.name ?? '') || !params?.params) return
+      const [given, made] = [
+        params.params.map((each) => source.textOf(each)).join(),
+        source.textOf(params.body!),
+      ]
+      const rest = /^\w+$|(?<=\.\.\.)\w+/.exec(given)?.[0]
+      const sendsRest = rest && names(made.replaceAll(`${rest}.`, ''), rest)
+      const isSent = (field: string) =>
+        names(made, field) ||
+        made.includes(`${rest}.${field}`) ||
+        given.includes(`${field}: `) ||
+        (sendsRest && !names(given, field))
+      const ofSearch = new RegExp(`^${source.textOf(query!)}\\.(\\w+)$`, 'gm')
+      for (const [, field] of template.matchAll(ofSearch)) {
+        filters.add(field!)
+        if (isSent(field!)) sent.add(field!)
+      }
+    })
+    checked += filters.size
+    unsent.push(
+      ...[...filters].filter((field) => !sent.has(field)).map((field) => `${source.file}: ${field}`),
+    )
+  }
+  expect(checked).toBeGreaterThan(50)
+  expect(unsent).toEqual([])
+})
+
+const EMPTY = String.raw`\(?(\[\]|\{\}|0|new (Map|Set)\(\))\)?`
+
+// What may be missing is undefined then: whoever uses it has to say what becomes of that.
+it('no failed request passes for an empty answer', () => {
+  const silent: string[] = []
+  for (const source of all) {
+    if (!/\bcatch\b/.test(source.code)) continue
+    source.inspect((piece, around) => {
+      const text = source.textOf(piece)
+      const isAnswered =
+        (piece.callee && new RegExp(`\\.catch\\(\\(.*\\) => ${EMPTY}\\)$`).test(text)) ||
+        (piece.type === 'CatchClause' &&
+          new RegExp(`return ${EMPTY}\\n`).test(text) &&
+          source.textOf(around.at(-1)!).includes('await '))
+      if (isAnswered) silent.push(`${source.file}: ${text}`)
+    })
+  }
+  expect(silent).toEqual([])
+})
+
+/** What changes records in a template though no condition stands on it or around it. */
+function offeredToAll(node: TemplateNode): string[] {
+  if (!('tag' in node)) return []
+  const directives = node.props.filter((prop) => 'exp' in prop)
+  if (directives.some(({ name }) => /^(if|else)/.test(name))) return []
+  const own = directives.flatMap(({ name, rawName, exp }) => {
+    const code = exp?.loc.source ?? ''
+    const changes =
+      name === 'on' && node.tag.endsWith('button') && /\b(openCreate|openEdit|remove)\(/.test(code)
+    return changes || (rawName === ':remove-selected' && !code.includes('&&')) ? `${rawName}="${code}"` : []
+  })
+  return [...own, ...node.children.flatMap(offeredToAll)]
+}
+
+it('no page lets everybody add, edit or delete, also where another button asks for the same right', () => {
+  const offers = sources
+    .filter(({ file }) => /(index|Page|Detail)\.vue$/.test(file))
+    .flatMap(({ file, template }) => template.flatMap(offeredToAll).map((offer) => `${file}: ${offer}`))
+  expect(offers).toEqual([])
 })

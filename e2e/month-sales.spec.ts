@@ -139,7 +139,6 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
   await test.step('the planner plans it and orders what is missing', async () => {
     const planner = await as('planner')
     await takeUp(planner, '缺货待计划的销售订单')
-    await button(planner, '从销售订单生成').click()
     await choose(planner, '销售订单', order.orderNo)
     await finish(planner, '确定')
     await row(planner, order.orderNo).getByRole('checkbox').check()

@@ -1,6 +1,8 @@
 import { demoAccounts } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures'
-import { menusWithoutPage, pagesOf, pagesWithoutWay, type PageEntry } from './walk/pages.ts'
+import { Newcomer } from './walk/newcomer.ts'
+import { Onlooker } from './walk/onlooker.ts'
+import { menusWithoutPage, pagesOf, pagesOfStaff, pagesWithoutWay, type PageEntry } from './walk/pages.ts'
 import { Walker, type Tour } from './walk/walker.ts'
 
 const others = demoAccounts.map(({ username }) => username).filter((username) => username !== 'admin')
@@ -29,10 +31,12 @@ function isThorough({ username, axe }: Tour, { route }: PageEntry): boolean {
 }
 
 /** Enough to be worth starting a server and the client for, and few enough to be shared among the workers. */
-function portions(tour: Tour): PageEntry[][] {
-  const pages = pagesOf(tour.username)
-  const size = tour.axe ? 16 : 32
-  return pages.flatMap((_, first) => (first % size ? [] : [pages.slice(first, first + size)]))
+const portions = (pages: PageEntry[], size: number) =>
+  pages.flatMap((_, first) => (first % size ? [] : [pages.slice(first, first + size)]))
+
+function report(faults: string[]): void {
+  // Without a stack, the report holds the faults and nothing else.
+  if (faults.length) throw Object.assign(new Error(`\n${faults.join('\n')}`), { stack: '' })
 }
 
 test('every menu has its page, and every page a way to it', () => {
@@ -59,16 +63,49 @@ for (const tour of tours) {
       colorScheme: isPhone ? 'dark' : 'light',
       locale,
     })
-    for (const pages of portions(tour)) {
+    for (const pages of portions(pagesOf(username), tour.axe ? 16 : 32)) {
       test(`pages from ${pages[0]!.file}`, async ({ page, demo }) => {
         test.setTimeout(120_000 * pages.length)
         if (username) await demo.signIn(page, username, { locale })
         const walker = new Walker(page, demo.server, tour)
         for (const entry of pages) await walker.walk(entry, isThorough(tour, entry))
-        // Without a stack, the report holds the faults and nothing else.
-        if (walker.faults.length)
-          throw Object.assign(new Error(`\n${walker.faults.join('\n')}`), { stack: '' })
+        report(walker.faults)
       })
     }
   })
 }
+
+test.describe('few rights', () => {
+  for (const pages of portions(pagesOfStaff(), 48)) {
+    test(`each page with a role of its own, from ${pages[0]!.file}`, async ({ page, demo }) => {
+      test.setTimeout(30_000 * pages.length)
+      const newcomer = new Newcomer(demo.server.db)
+      const { username } = newcomer
+      await demo.signIn(page, username)
+      const tour = { name: 'own role', username, locale: 'zh-CN', width: 1440, rights: true } as const
+      const walker = new Walker(page, demo.server, tour)
+      for (const entry of pages) {
+        newcomer.mayUse(entry)
+        await walker.renewRights()
+        await walker.walk(entry, true)
+      }
+      report(walker.faults)
+    })
+
+    test(`somebody who may only look, from ${pages[0]!.file}`, async ({ page, demo }) => {
+      test.setTimeout(30_000 * pages.length)
+      const newcomer = new Newcomer(demo.server.db)
+      newcomer.mayLook()
+      await demo.signIn(page, newcomer.username)
+      const onlooker = new Onlooker(page, demo.server)
+      for (const entry of pages) if (newcomer.has(entry)) await onlooker.walk(entry)
+      // What leads to other pages must go with them.
+      for (const entry of onlooker.leading) {
+        newcomer.mayLookAt(entry)
+        await onlooker.renewRights()
+        await onlooker.walk(entry)
+      }
+      report(onlooker.faults)
+    })
+  }
+})

@@ -171,11 +171,13 @@ async function browserTests(): Promise<void> {
   if (passed) rmSync(results, { recursive: true, force: true })
 }
 
-// The type check takes longest and needs one core only, so it goes on beside the rest.
-const types = wants('types') && run('types', 'npm', ['run', '--silent', 'types'])
+// These take long and need one core each, so they go on beside the rest.
+const slow = [
+  wants('types') && run('types', 'npm', ['run', '--silent', 'types']),
+  wants('format') && run('format', 'prettier', ['--check', '--log-level', 'warn', ...targets(/./)]),
+]
 const [isBuilt] = await Promise.all([
   specs.length > 0 && build(),
-  wants('format') && run('format', 'prettier', ['--check', '--log-level', 'warn', ...targets(/./)]),
   wants('lint') && run('lint', 'oxlint', ['--deny-warnings', ...targets(/\.(ts|vue)$/)]),
 ])
 await Promise.all([
@@ -183,7 +185,7 @@ await Promise.all([
   wants('release') && run('release', 'tsx', ['scripts/releaseCost.ts']),
 ])
 if (isBuilt) await browserTests()
-await types
+await Promise.all(slow)
 
 if (retried) console.log(`\nPassed at the second try:\n${retried.trimEnd()}`)
 if (failed.length) console.log(`\nFailed: ${failed.join(', ')}`)

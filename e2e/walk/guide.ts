@@ -1,6 +1,6 @@
 import type { Locator, Page, Request } from '@playwright/test'
 import type { Database } from '../../demo-server/state.ts'
-import { addressOfRoute, drawnRoute, follow, rest } from './inBrowser.ts'
+import { addressOfRoute, drawnRoute, follow, renewRights, rest } from './inBrowser.ts'
 import type { PageEntry } from './pages.ts'
 
 const PATIENCE = 60_000
@@ -55,6 +55,12 @@ export class Guide {
     if (address.includes(':'))
       throw new Error(`its address needs a value: give '${file}' one under \`addresses\` of its demo module`)
     return address
+  }
+
+  /** Has the client take over the rights that its user has by now. */
+  async renewRights(): Promise<void> {
+    // Where no client runs yet, it begins with them.
+    await this.page.evaluate(renewRights).catch(() => undefined)
   }
 
   async load(address: string): Promise<void> {

@@ -20,6 +20,26 @@ export async function follow(address: string): Promise<boolean> {
   return Promise.race([arrived, asked]).finally(() => clearInterval(timer))
 }
 
+/** Takes over the rights that the user has by now, as whoever signs in next does, and is nowhere then. */
+export async function renewRights(): Promise<void> {
+  const { $router, $pinia } = document.querySelector<Root>('#app')!.__vue_app__!.config.globalProperties
+  for (const { name } of $router.getRoutes()) if (String(name).startsWith('Menu')) $router.removeRoute(name!)
+  const stores = ($pinia as unknown as { _s: Map<string, { forget: () => void }> })._s
+  stores.get('user')!.forget()
+  await $router.push('/nowhere')
+}
+
+/** Has every select of this part ask for what it offers. */
+export async function openSelects(part: Element): Promise<void> {
+  for (const select of part.querySelectorAll<HTMLElement>('input[role=combobox]:enabled')) {
+    if (!select.checkVisibility()) continue
+    select.focus()
+    select.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+    select.click()
+    await new Promise(requestAnimationFrame)
+  }
+}
+
 /** The name of the route whose page is mounted, once there is one. */
 export function drawnRoute(): string | false {
   const router = document.querySelector<Root>('#app')?.__vue_app__?.config.globalProperties.$router
@@ -84,6 +104,11 @@ export function screenFaults({
     const isCustom = element instanceof HTMLElement && !element.matches(':defined')
     if (isCustom || element instanceof HTMLUnknownElement) faults.push(`unknown component ${named(element)}`)
   }
+
+  const { $router } = document.querySelector<Root>('#app')!.__vue_app__!.config.globalProperties
+  for (const link of shown('a[href^="/"]:not([download], [target])') as HTMLAnchorElement[])
+    if ($router.resolve(link.pathname).name === 'NotFound')
+      faults.push(`"${link.innerText}" leads to a page that this user doesn't have: ${link.pathname}`)
 
   if (shown('.ant-result-404').length) faults.push('the not-found page shows')
   if (shown('.load-failed').length) faults.push('something says that it failed to load')

@@ -59,6 +59,12 @@ export function pagesOf(username: string | undefined): PageEntry[] {
   return [...fixed, ...pagesIn(user ? menusOf(db, user) : [])].filter(isWanted)
 }
 
+/** What colleagues can be given; the pages of suppliers and dealers need an account of theirs. */
+export function pagesOfStaff(): PageEntry[] {
+  const ofPartners = new Set(['supplier', 'dealer'].flatMap(pagesOf).map(({ route }) => route))
+  return pagesOf('admin').filter(({ route }) => route.startsWith('Menu') && !ofPartners.has(route))
+}
+
 /** The demo server leaves out a menu without its page, so nobody would come across a misspelt one. */
 export function menusWithoutPage(): string[] {
   return modules

@@ -8,18 +8,12 @@ import {
   mistypeNumbers,
   type Field,
 } from './editing.ts'
-import { Guide } from './guide.ts'
-import type { PageEntry } from './pages.ts'
+import { Explorer } from './explorer.ts'
 import { changesSince, readStored, type Change } from './storedRows.ts'
 import { dictCodes, namelessTexts, SHOWS_CODES } from './switchedOff.ts'
 
 const QUESTION = '.ant-modal-confirm'
-const LAYERS = '.sub-page, .ant-drawer-open .ant-drawer-content-wrapper, .ant-modal'
 const DETAIL = /^(?:查看|详情|明细|查看详情)$/
-/** A switch between two views has forms behind it, too. */
-const TABS = '[role=tab]:not([aria-disabled=true]), .ant-radio-button-wrapper:not(form *)'
-const CHOSEN = '[aria-selected=true], .ant-radio-button-wrapper-checked'
-const MAX_TABS = 12
 const SAVE = /^\s*保\s?存/
 /** Other buttons may open a dialog that needs more than an edit. */
 const FOR_EXISTING = /(?:编辑|修改|editor)$/
@@ -60,22 +54,14 @@ interface Edit {
  * Opens every form and editor of what exists and saves it: first as it is, which must change nothing, then with an edit
  * while a colleague has stored another one, which must keep both and change nothing else.
  */
-export class SaveWalker {
-  readonly faults: string[] = []
+export class SaveWalker extends Explorer {
   /** The forms and editors that could be saved. */
   readonly tried: string[] = []
-  private readonly guide: Guide
-  private file = ''
-  private step = ''
-  private tab = ''
   private isRefusing = false
   private sent: Sent[] = []
 
-  constructor(
-    private readonly page: Page,
-    private readonly server: DemoServer,
-  ) {
-    this.guide = new Guide(page, '/nowhere')
+  constructor(page: Page, server: DemoServer) {
+    super(page, server)
     page.on('console', (message) => {
       const isAboutRequest = message.text().startsWith('Failed to load resource')
       if (message.type() === 'error' && !isAboutRequest) this.note(`console error: ${message.text()}`)
@@ -86,33 +72,9 @@ export class SaveWalker {
     await this.page.route(/\/api\//, (route) => this.answer(route))
   }
 
-  async walk(entry: PageEntry): Promise<void> {
-    this.file = entry.file
-    this.step = 'opening'
-    this.tab = ''
-    try {
-      await this.guide.open(entry, this.server.db)
-      await this.guide.settle()
-      const opened = new Set<string>()
-      await this.tryForms('', opened)
-      await this.eachTab((step) => this.tryForms(`${step} › `, opened))
-    } catch (error) {
-      this.note((error as Error).message.split('\n')[0]!)
-      await this.page.goto('about:blank')
-    }
-  }
-
-  private note(cause: string): void {
-    this.faults.push(`${this.file} › ${this.step}: ${cause}`)
-  }
-
   private noteRefusal(reason: string): void {
     const isKnown = EXCEPTIONS.some(({ file, field }) => file === this.file && !field)
     if (!isKnown) this.note(`it can't be saved as it was: ${reason}`)
-  }
-
-  private get layers(): Locator {
-    return this.page.locator(LAYERS).filter({ visible: true })
   }
 
   private async answer(route: Route): Promise<void> {
@@ -123,24 +85,7 @@ export class SaveWalker {
     return route.fulfill({ json: { code: 400, msg: 'refused', data: null } })
   }
 
-  private async eachTab(then: (step: string) => Promise<void>): Promise<void> {
-    const tabs = this.guide.content.locator(TABS).filter({ visible: true })
-    const seen = new Set(await tabs.and(this.page.locator(CHOSEN)).allInnerTexts())
-    for (let count = 0; count < MAX_TABS; count += 1) {
-      const names = await tabs.allInnerTexts()
-      const index = names.findIndex((name) => !seen.has(name))
-      if (index < 0) return
-      this.tab = names[index]!
-      seen.add(this.tab)
-      this.step = `tab ${this.tab.replace(/\s+/g, ' ').trim()}`
-      await tabs.nth(index).dispatchEvent('click')
-      await this.guide.settle()
-      await then(this.step)
-    }
-  }
-
-  /** On the page itself, or in the detail that lies on it. */
-  private async tryForms(prefix: string, opened: Set<string>, depth = 0): Promise<void> {
+  protected async tryPart(prefix: string, opened: Set<string>, depth = 0): Promise<void> {
     const address = this.page.url()
     const part = () => (depth ? this.layers.last() : this.guide.content)
     await this.noteNameless(part())
@@ -168,7 +113,7 @@ export class SaveWalker {
       const isQuestion = await this.page.locator(QUESTION).filter({ visible: true }).count()
       if (!isQuestion && (await this.layers.count()) > depth) {
         if (!DETAIL.test(name)) await this.trySave(this.layers.last())
-        else if (!depth) await this.tryForms(`${this.step} › `, opened, 1)
+        else if (!depth) await this.tryPart(`${this.step} › `, opened, 1)
       }
       await this.returnTo(address, depth)
     }
@@ -178,23 +123,6 @@ export class SaveWalker {
     if (SHOWS_CODES.test(this.file)) return
     const texts = await part.evaluate(namelessTexts, dictCodes(this.server.db))
     if (texts.length) this.note(`it has no name for ${texts.join(', ')}`)
-  }
-
-  private async returnTo(address: string, depth: number): Promise<void> {
-    for (let count = 0; count < 3 && (await this.layers.count()) > depth; count += 1) {
-      const close = this.layers.last().locator('.back-btn, .ant-drawer-close, .ant-modal-close').first()
-      if (await close.count()) await close.dispatchEvent('click')
-      else await this.page.keyboard.press('Escape')
-      await this.guide.settle()
-    }
-    if ((await this.layers.count()) !== depth || this.page.url() !== address) await this.load(address)
-  }
-
-  private async load(address: string): Promise<void> {
-    await this.guide.load(address)
-    if (!this.tab) return
-    await this.guide.content.locator(TABS).filter({ hasText: this.tab }).first().dispatchEvent('click')
-    await this.guide.settle()
   }
 
   private async trySave(part: Locator): Promise<void> {

@@ -6,7 +6,7 @@ import type { DemoServer } from '../../demo-server/server.ts'
 import { selection } from '../../scripts/selection.ts'
 import { exportFaults } from './exportFaults.ts'
 import { Guide } from './guide.ts'
-import { accessibilityFaults, openers, screenFaults } from './inBrowser.ts'
+import { accessibilityFaults, openers, openSelects, screenFaults } from './inBrowser.ts'
 import { textModules, type PageEntry } from './pages.ts'
 import { tableFaults } from './tableFaults.ts'
 
@@ -20,6 +20,8 @@ export interface Tour {
   width: number
   /** What axe-core looks at: each page, or its tabs, forms and details as well. */
   axe?: 'pages' | 'steps'
+  /** It is about rights: selects are opened, too, and how tables look is left to the others. */
+  rights?: boolean
 }
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
@@ -81,6 +83,11 @@ export class Walker {
     }
   }
 
+  /** After a change of the user's rights. */
+  renewRights(): Promise<void> {
+    return this.guide.renewRights()
+  }
+
   private get content(): Locator {
     return this.guide.content
   }
@@ -101,14 +108,14 @@ export class Walker {
   }
 
   private async inspect(step: string): Promise<void> {
-    const { name, axe, width } = this.tour
+    const { name, axe, width, rights } = this.tour
     this.step = step
     await this.guide.settle()
     this.noteServerGaps()
     const isPhone = width < 768
     for (const fault of await this.page.evaluate(screenFaults, { textModules, isPhone })) this.note(fault)
     const top = (await this.layer.count()) ? this.layer : this.content
-    for (const { column, cause, text } of await this.lastingTableFaults(top))
+    for (const { column, cause, text } of rights ? [] : await this.lastingTableFaults(top))
       this.note(`${column} ${cause}: ${text}`)
     if (axe === 'steps' || (axe && step === 'page')) await this.checkAccessibility(top)
     if (!selection.shots) return
@@ -156,17 +163,28 @@ export class Walker {
   }
 
   private async openForms(prefix: string, opened: Set<string>): Promise<void> {
-    for (const { step, identity } of await this.content.evaluate(openers, undefined)) {
+    const steps = await this.content.evaluate(openers, undefined)
+    const hasCreated = steps[0]?.step === 'create'
+    for (const { step, identity } of steps) {
       if (opened.has(identity)) continue
+      // It is the form that has been opened for a new record.
+      if (this.tour.rights && step === 'edit' && hasCreated) continue
       opened.add(identity)
       const { pathname, search } = new URL(this.page.url())
       this.step = prefix + step
       await this.content.evaluate(openers, step)
       await this.inspect(prefix + step)
+      if (this.tour.rights && step !== 'detail') await this.openSelects()
       if (await this.layer.count()) await this.eachTab(this.layer, `${prefix}${step} › `)
       this.step = `${prefix}${step} › closing`
       await this.returnTo(pathname + search)
     }
+  }
+
+  private async openSelects(): Promise<void> {
+    if (!(await this.layer.count())) return
+    await this.layer.evaluate(openSelects)
+    await this.guide.settle()
   }
 
   private async returnTo(address: string): Promise<void> {

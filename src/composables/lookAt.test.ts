@@ -112,6 +112,15 @@ describe('the rows that a decision is about', () => {
     expect(await look.again()).toBe('changed')
   })
 
+  test('are not searched for in all of a long list', async () => {
+    stored = Array.from({ length: 5000 }, (_, index) => ({ id: index + 1, hours: 6 }))
+    const { list } = await openList()
+    const look = lookAt([list.value[0]])
+    stored = stored.slice(1)
+    fetchPage.mockClear()
+    expect([await look.again(), fetchPage.mock.calls.length]).toEqual(['gone', 3])
+  })
+
   test('are known as the page has changed them after they were read again', async () => {
     const { list } = await openList()
     const row = list.value[0]!

@@ -18,14 +18,24 @@ export interface Look {
   anew: () => Look
 }
 
+/** What a step or a form stands on, where many work at one record and most of their changes don't concern it. */
+export interface Standing {
+  /** Gives, of such a record, what must still be as the user has seen it. */
+  standsOn?(record: object): unknown
+}
+
 /**
  * Remembers what the page shows of the records that somebody does something about: in a detail all of it, with the lists
- * beside the record. Other things are left out.
+ * beside the record, unless `standsOn` names less. Other things are left out.
  */
-export function lookAt(given: readonly unknown[]): Look {
+export function lookAt(given: readonly unknown[], standing: Standing = {}): Look {
+  const { standsOn } = standing
   const records = given.filter(isFromSource)
-  const shown = [...new Set(records.flatMap(shownWith))]
-  const textOf = () => JSON.stringify(shown.map(latest))
+  const shown = standsOn ? records : [...new Set(records.flatMap(shownWith))]
+  const textOf = () => {
+    const now = shown.map(latest)
+    return JSON.stringify(standsOn ? now.map((record) => record && standsOn(record)) : now)
+  }
   // As text, since the rows that a dialog holds are kept up to date.
   const before = textOf()
 
@@ -45,16 +55,16 @@ export function lookAt(given: readonly unknown[]): Look {
 
   function anew(): Look {
     const left = records.filter(latest)
-    return lookAt(left.length ? left : records)
+    return lookAt(left.length ? left : records, standing)
   }
 
   return { state, status, again, anew }
 }
 
 /** The same for what somebody decides about, which a page must have read. */
-export function lookAtDecided(records: readonly unknown[]): Look {
+export function lookAtDecided(records: readonly unknown[], standing?: Standing): Look {
   if (!records.some(isFromSource)) console.error('Something is decided about a record that no page has read')
-  return lookAt(records)
+  return lookAt(records, standing)
 }
 
 export interface Detail {

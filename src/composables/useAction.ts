@@ -7,11 +7,11 @@ import { isSameContent } from '@/utils/sameContent'
 import { isFromSource, latest, renewShown } from '@/utils/stored'
 import { useInputScope } from './inputScope'
 import { sendingSafely } from './lostAnswers'
-import { lookAt, lookAtDecided, useOpenDetail, type Look, type State } from './lookAt'
+import { lookAt, lookAtDecided, useOpenDetail, type Look, type Standing, type State } from './lookAt'
 
 export type Confirmation = string | DialogSettings | null | undefined
 
-export interface ActionOptions<Args extends unknown[], Result> {
+export interface ActionOptions<Args extends unknown[], Result> extends Standing {
   /** The question, or the whole dialog; a function that gives nothing runs the call at once. */
   confirm?: Confirmation | ((...args: Args) => Confirmation)
   /**
@@ -93,7 +93,7 @@ export function useAction<Args extends unknown[], Result>(
   function lookAtSubject(args: Args): Look {
     const given = typeof decides === 'function' ? [decides(...args)].flat() : args.flat()
     const records = detail && !given.some(isFromSource) ? [detail.answer()] : given
-    return decides ? lookAtDecided(records) : lookAt(records)
+    return decides ? lookAtDecided(records, options) : lookAt(records, options)
   }
 
   function ask(question: string | DialogSettings, asked: Args): Promise<Result | undefined> {

@@ -10,13 +10,18 @@ import { nameOf } from '@/utils/recordName'
 import { trimTexts, withoutBlanks } from '@/utils/texts'
 import { carryOver, type CarriedEdits } from './carryOver'
 import { inputScope, type InputScope } from './inputScope'
-import { lookAtDecided, type Look } from './lookAt'
+import { lookAtDecided, type Look, type Standing } from './lookAt'
 import { sendingSafely } from './lostAnswers'
 import { useDirtyGuard } from './useDirtyGuard'
 
 export type RecordId = string | number
 
-export interface FormDrawerOptions<Form extends object, Row extends object, Payload, Id extends RecordId> {
+export interface FormDrawerOptions<
+  Form extends object,
+  Row extends object,
+  Payload,
+  Id extends RecordId,
+> extends Standing {
   /** A fresh form with the page's defaults. */
   emptyForm: () => Form
   /** The field that names a record, where that isn't `id`. */
@@ -77,6 +82,8 @@ export interface FormDrawer<Form extends object = object, Row extends object = o
   opening: Readonly<Ref<number>>
   /** What looks something up for the form joins it here; its fields do so by themselves. */
   inputs: InputScope
+  /** For what the form changes by itself, which nobody has to save. */
+  adjust: (change: () => void) => void
   /** Opens at once; values that are still on their way fill it, and nothing closes it again. */
   openCreate(values?: Partial<Form> | Promise<Partial<Form> | null | undefined>): Promise<void>
   openEdit(row: Row): Promise<void>
@@ -199,7 +206,7 @@ export function useFormDrawer<
       if (!values) open.value = false
       else if (values !== initial) show(values, row && (idOf(values) ?? idOf(row)))
       const subject = row ? undefined : options.about?.(form.value)
-      life.subject = subject ? lookAtDecided([subject].flat()) : undefined
+      life.subject = subject ? lookAtDecided([subject].flat(), options) : undefined
       snapshot.value = prefilled ? '' : textOf({ ...form.value, ...life.stored?.values })
     } catch (error) {
       if (!isOver(life)) open.value = false
@@ -207,6 +214,12 @@ export function useFormDrawer<
     } finally {
       if (life === present.value) loading.value = false
     }
+  }
+
+  function adjust(change: () => void): void {
+    const isUntouched = snapshot.value !== undefined && !dirty.value
+    change()
+    if (isUntouched) snapshot.value = textOf(form.value)
   }
 
   function openCreate(given?: Partial<Form> | Promise<Partial<Form> | null | undefined>): Promise<void> {
@@ -223,7 +236,8 @@ export function useFormDrawer<
 
   /** Opens the record as it is stored now, unless a colleague has dealt with it since the page has read it. */
   function openEdit(row: Row): Promise<void> {
-    const life: Life<Form, Row> = { row, shown: options.decides ? shownWith(row) : [row] }
+    const isWhole = options.decides && !options.standsOn
+    const life: Life<Form, Row> = { row, shown: isWhole ? shownWith(row) : [row] }
     life.edits = editsOf(life, row)
     return begin(life, emptyForm(), async () => {
       life.stored = (await readStored(life, row, latest(row) ?? row)) ?? (await failToLoad())
@@ -250,7 +264,9 @@ export function useFormDrawer<
     const values = copyOf({ ...emptyForm(), ...fields, ...(id != null && { [key]: id }) })
     // The save takes these blanks off, which must not count as the user's change.
     trimTexts(values)
-    const whole = JSON.stringify([record, options.decides && shown?.map(latest)])
+    const whole = JSON.stringify(
+      options.standsOn ? options.standsOn(record) : [record, options.decides && shown?.map(latest)],
+    )
     return { values, whole, status: statusOf(record) }
   }
 
@@ -411,6 +427,7 @@ export function useFormDrawer<
     canSave,
     opening,
     inputs,
+    adjust,
     openCreate,
     openEdit,
     renew,

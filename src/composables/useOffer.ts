@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core'
 import { inject, isReactive, provide, unref, type InjectionKey, type MaybeRef } from 'vue'
 import { STATUS_DISABLED } from '@/utils/constants'
 import { translate } from '@/utils/i18n'
@@ -17,6 +18,17 @@ const NAMES: FieldNames = { label: 'label', value: 'value', children: 'children'
  * documents still name it.
  */
 export const offerAll = () => provide(OFFERS_ALL, true)
+
+const TAKES_BACK: InjectionKey<(drop: () => void) => void> = Symbol('takes back usual values')
+
+/** For the fields of a form about something new, which begins with usual values: how one of them is taken back. */
+export const provideTakingBack = (takeBack: (drop: () => void) => void) => provide(TAKES_BACK, takeBack)
+
+/** A usual value that is switched off goes as soon as its item is known. */
+export function dropUsualOff(item: () => object | undefined, drop: () => void): void {
+  const takeBack = inject(TAKES_BACK, undefined)
+  whenever(item, (usual) => isOff(usual) && takeBack?.(drop), { immediate: true, once: true })
+}
 
 /** Lists to choose from name everything that records may refer to, and tell by this what is switched off. */
 export const isOff = (record: object) => (record as { status?: unknown }).status === STATUS_DISABLED
@@ -47,10 +59,10 @@ function partsOf(options: readonly object[], label: string) {
 
 /**
  * What a select offers of a list: for something new only what is on, and what is chosen already. What is off stands last
- * and says so.
+ * and says so; one that `settles` older business offers it, too.
  */
-export function useOffer() {
-  const offersAll = inject(OFFERS_ALL, false)
+export function useOffer(settles = false) {
+  const offersAll = inject(OFFERS_ALL, settles)
 
   function offered<Option extends object>(
     options: readonly Option[],

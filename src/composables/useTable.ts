@@ -353,9 +353,7 @@ function useRows<Row extends object, Query extends object, Answer>(
       isAwaited = false
       // What was done to the ticked rows shows in those of other pages, too, if these can be read.
       const known =
-        isAgain && selectedKeys.value.length
-          ? await withOthers(listByKey, []).catch(() => undefined)
-          : undefined
+        isAgain && selectedKeys.value.length ? await withOthers(listByKey).catch(() => undefined) : undefined
       if (known && isCurrent()) remember(known)
     } catch (error) {
       if (isCurrent()) showFailure(asked.fields)
@@ -402,28 +400,24 @@ function useRows<Row extends object, Query extends object, Answer>(
     return { answer, rows: byKey((answer && source.rows(answer)) ?? []) }
   }
 
-  /** Adds the ticked rows of other pages, and those with the given keys wherever they stand now. */
-  async function withOthers(rows: ReadonlyMap<unknown, Row>, given: unknown[]): Promise<Map<unknown, Row>> {
+  /** Adds ticked rows of other pages, and the given ones if they have only moved or left the filter. */
+  async function withOthers(
+    rows: ReadonlyMap<unknown, Row>,
+    given: unknown[] = [],
+  ): Promise<Map<unknown, Row>> {
     const known = new Map(rows)
     const isMissing = (keys: readonly unknown[]) => keys.some((key) => !known.has(key))
-    async function add(fields: object, current: number): Promise<boolean> {
-      const more = (await read(fields, { current, pageSize: EXPORT_PAGE_SIZE })).rows
-      for (const [key, row] of more) if (!known.has(key)) known.set(key, row)
-      return Boolean(source.paged) && more.size === EXPORT_PAGE_SIZE
+    async function add(filters: Query, current: number): Promise<void> {
+      const more = await read(requestFields(filters), { current, pageSize: EXPORT_PAGE_SIZE })
+      for (const [key, row] of more.rows) if (!known.has(key)) known.set(key, row)
     }
     const { query: asked } = shown.value!
-    if (source.paged && isMissing([...given, ...selectedKeys.value])) {
-      // New records push the last row of a page on to the next one.
-      const next = 1 + Math.floor((pagination.current * pagination.pageSize) / EXPORT_PAGE_SIZE)
-      await add(requestFields(asked), next)
-    }
-    // What somebody has changed may have left the filter. A list that always has a year, say, knows others only under theirs.
-    const chosen = Object.entries(asked).filter(([name]) => defaults[name as keyof Query])
-    const own = { ...defaults, ...Object.fromEntries(chosen) }
-    for (const filters of chosen.length ? [defaults, own] : [defaults]) {
-      let page = 1
-      while (isMissing(given) && page <= EXPORT_PAGES && (await add(requestFields(filters), page))) page++
-    }
+    // New records push the last row of a page on to the next one.
+    if (source.paged && isMissing([...given, ...selectedKeys.value]))
+      await add(asked, 1 + Math.floor((pagination.current * pagination.pageSize) / EXPORT_PAGE_SIZE))
+    // Of the filters only those count that the list always has, such as a year.
+    const lasting = Object.entries(asked).filter(([name]) => defaults[name as keyof Query])
+    if (isMissing(given)) await add({ ...defaults, ...Object.fromEntries(lasting) }, 1)
     return known
   }
 

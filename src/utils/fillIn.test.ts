@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { reactive } from 'vue'
 import { fillIn, filledIn, fillOver, isFree, restate } from './fillIn'
+import { mergeEdits } from './mergeEdits'
 
 interface Parcel {
   receiver?: string | null
@@ -23,6 +24,15 @@ it.each<[string, Parcel, typed: Parcel, Parcel]>([
   fillIn(copy, second)
   expect(copy).toMatchObject(after)
   expect(parcel.receiver).toBe(typed.receiver ?? '王')
+})
+
+it('knows what it has filled in after a colleague’s change has come in', () => {
+  const before: Parcel & { remark?: string } = {}
+  const own = { ...before }
+  fillIn(own, first)
+  const { value } = mergeEdits({ before, own, now: { remark: '加急' } })
+  fillIn(value, second)
+  expect(value).toMatchObject({ ...second, remark: '加急' })
 })
 
 it('gives a name only with its value', () => {

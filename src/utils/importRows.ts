@@ -25,7 +25,7 @@ export interface ImportResult {
 /** Sends the rows of a workbook to the server, all at once; request functions hand the settings to the client. */
 export type Importer<Result extends ImportResult = ImportResult> = (
   body: { rows: ImportRow[] },
-  settings?: Pick<AxiosRequestConfig, 'timeout' | 'onUploadProgress'>,
+  settings?: Pick<AxiosRequestConfig, 'timeout' | 'onUploadProgress'> & { signal?: AbortSignal },
 ) => Promise<Result>
 
 /** By column key: the cell texts that a column accepts and the values they stand for. */

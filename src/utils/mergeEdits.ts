@@ -41,7 +41,8 @@ export function mergeEdits<Form extends object>(
     return { name, own: version.own, ...merge(version, isTheirs, isSame) }
   })
   return {
-    value: Object.fromEntries(merged.map(({ name, value }) => [name, value])) as Form,
+    // With what the form knows of itself, such as who has filled in a field.
+    value: { ...own, ...Object.fromEntries(merged.map(({ name, value }) => [name, value])) },
     base: Object.fromEntries(merged.map(({ name, base }) => [name, base])) as Form,
     theirs: merged.filter((field) => !isSameStored(field.value, field.own)).map(({ name }) => name),
     both: merged.filter(({ isContested }) => isContested).map(({ name }) => name),

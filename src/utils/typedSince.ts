@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 
 const typed = new WeakMap<object, Record<string, number>>()
 
-/** For what the user enters into a line while its material is still looked up, and into a document that may get another currency. */
+/** For what the user enters into a line while its material is still looked up. */
 export function noteTyped<Line extends object>(line: Line, field: keyof Line & string): void {
   typed.set(toRaw(line), { ...typed.get(toRaw(line)), [field]: performance.now() })
 }

@@ -158,7 +158,7 @@ export default defineModule({
   routes({ db, get, post, put, del }) {
     const analysing = { perm: ['bi:olap:list', 'bi:report:list', 'bi:board:list'] }
     get<OlapCube[]>('/bi/olap/cubes', ({ say }) => showCubes(say), analysing)
-    post<PivotResult, PivotQuery>('/bi/olap/pivot', ({ body }) => pivot(db, body), analysing)
+    post<PivotResult, PivotQuery>('/bi/olap/pivot', (call) => pivot(call, call.body), analysing)
 
     get<BiReport[]>(
       '/bi/report',

@@ -2,13 +2,13 @@
 import type { FactSet } from '../../../src/api/bi/etl.ts'
 import type { DimValue, OlapCube, PivotEntry, PivotQuery, PivotResult } from '../../../src/api/bi/olap.ts'
 import type { CubeDateFilter, MeasureFormat } from '../../../src/enums.ts'
+import type { Actor } from '../../access.ts'
 import { Refusal, type Text } from '../../answers.ts'
 import { day, isDate, monthDay, periodOf } from '../../clock.ts'
 import type { Call } from '../../module.ts'
 import { round4 } from '../../money.ts'
-import type { Database } from '../../state.ts'
 import { groupRows } from '../fin/stockAge.ts'
-import { latestSnapshot, total, warehouse, type Fact } from './facts.ts'
+import { factsSeenBy, latestSnapshot, total, type Fact } from './facts.ts'
 import { percentOf } from './tradeLines.ts'
 
 type Dimension = [zh: string, en: string, dictType?: string]
@@ -212,13 +212,13 @@ function datesOf({ range, begin = null, end = null }: PivotQuery): [string | nul
   return back === undefined ? [null, null] : [monthDay(-back, 1), day()]
 }
 
-export function pivot(db: Database, query: PivotQuery): PivotResult {
+export function pivot(by: Actor, query: PivotQuery): PivotResult {
   const cube = cubeOf(query)
   const { row, col } = query
   const filters = Object.entries(query.filters ?? {})
   const [begin, end] = datesOf(query)
   const first = begin && cube.dateFilter === 'PERIOD' ? `${begin.slice(0, 7)}-01` : begin
-  let facts = db(warehouse)[cube.facts].filter(
+  let facts = factsSeenBy(by, cube.facts).filter(
     ({ date }) => (!first || date >= first) && (!end || date <= end),
   )
   // The stock of several days doesn't add up.

@@ -6,7 +6,8 @@ import { vouchers } from '../../books/vouchers.ts'
 import { addDays, addMonths, day, firstDayOf, monthDay, now, periodOf } from '../../clock.ts'
 import { sumOf } from '../../money.ts'
 import { announce, defineSignal } from '../../signals.ts'
-import { defineState, defineTable, type Database } from '../../state.ts'
+import { seesAllData, seenBy } from '../../dataScope.ts'
+import { defineState, defineTable, type Database, type Row, type State, type Table } from '../../state.ts'
 import { followups, leads, opportunities } from '../crm/tables.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { payrollItems, payrolls } from '../hr/payrollBook.ts'
@@ -14,6 +15,7 @@ import { employees, isEmployedOn, positions } from '../hr/staff.ts'
 import { isInProgress, woReports, workOrders, type StoredWorkOrder } from '../mes/workOrderBook.ts'
 import { closesOf } from '../pm/accounting.ts'
 import { approvedEntries, countedCosts, projects } from '../pm/projectBook.ts'
+import { tradeDocs } from '../scm/tradeBook.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
 import { stockOn } from './stockOn.ts'
@@ -25,6 +27,8 @@ export interface Fact {
   dims: Record<string, string | number | null | undefined>
   names?: Record<string, string | null | undefined>
   values: Record<string, number>
+  /** The record that it tells of, where not everybody sees all of its kind. */
+  about?: [State<Table<Row>>, id: number]
 }
 
 export const etlRuns = defineTable<EtlRun>()
@@ -40,6 +44,14 @@ export const warehouse = defineState((): Record<FactSet, readonly Fact[]> => ({
   crm: [],
   project: [],
 }))
+
+/** Without what their user couldn't open either. */
+export function factsSeenBy(by: Actor, set: FactSet): readonly Fact[] {
+  const facts = by.db(warehouse)[set]
+  if (seesAllData(by)) return facts
+  const seen = seenBy(by)
+  return facts.filter(({ about }) => !about || seen(about[0]).find(about[1]))
+}
 
 export const synced = defineSignal<null>()
 
@@ -78,6 +90,7 @@ export const tradeFacts = (db: Database, report: 'sales' | 'purchase'): Fact[] =
       { partner: line.partnerName, salesman: line.salesmanName, warehouse: line.warehouseName },
     ),
     values: { qty: line.qty, amount: line.amount, cost: line.cost, profit: line.profit },
+    about: [tradeDocs, line.docId],
   }))
 
 const stockFacts = (db: Database, date: string): Fact[] =>
@@ -161,30 +174,37 @@ function hrFacts(db: Database): Fact[] {
       }
       if (!Object.values(values).some(Boolean)) return []
       const dims = { dept: employee.deptId, positionType: db(positions).find(employee.positionId)?.category }
-      return { date, dims, names: aboutDept(db, employee.deptId), values }
+      return { date, dims, names: aboutDept(db, employee.deptId), values, about: [employees, employee.id] }
     })
   })
 }
 
 function crmFacts(db: Database): Fact[] {
-  const fact = (time: string, owner: number | null | undefined, values: Fact['values']): Fact => ({
-    date: `${time.slice(0, 7)}-01`,
-    dims: { owner },
-    names: { owner: owner ? userName(db, owner) : null },
-    values,
-  })
+  const factOf =
+    (about: Fact['about'], owner: number | null | undefined) =>
+    (time: string, values: Fact['values']): Fact => ({
+      date: `${time.slice(0, 7)}-01`,
+      dims: { owner },
+      names: { owner: owner ? userName(db, owner) : null },
+      values,
+      about,
+    })
   return [
-    ...db(leads).rows.map(({ createTime, ownerId }) => fact(createTime, ownerId, { leads: 1 })),
-    ...db(followups).rows.map(({ followTime, createBy }) =>
-      fact(followTime ?? now(), createBy, { followups: 1 }),
+    ...db(leads).rows.map(({ id, createTime, ownerId }) =>
+      factOf([leads, id], ownerId)(createTime, { leads: 1 }),
     ),
-    ...db(opportunities).rows.flatMap(({ createTime, closeDate, ownerId, stage, amount }) => [
-      fact(createTime, ownerId, { opportunities: 1 }),
-      ...(stage === 'WON'
-        ? [fact(closeDate ?? createTime, ownerId, { won: 1, wonAmount: amount ?? 0 })]
-        : []),
-      ...(stage === 'LOST' ? [fact(closeDate ?? createTime, ownerId, { lost: 1 })] : []),
-    ]),
+    ...db(followups).rows.map(({ id, followTime, createBy }) =>
+      factOf([followups, id], createBy)(followTime ?? now(), { followups: 1 }),
+    ),
+    ...db(opportunities).rows.flatMap(({ id, createTime, closeDate, ownerId, stage, amount }) => {
+      const fact = factOf([opportunities, id], ownerId)
+      const closed = closeDate ?? createTime
+      return [
+        fact(createTime, { opportunities: 1 }),
+        ...(stage === 'WON' ? [fact(closed, { won: 1, wonAmount: amount ?? 0 })] : []),
+        ...(stage === 'LOST' ? [fact(closed, { lost: 1 })] : []),
+      ]
+    }),
   ]
 }
 
@@ -226,8 +246,8 @@ export function sync(by: Actor, triggerType: EtlRun['triggerType'], snapshotDays
     inventory: [...db(warehouse).inventory.filter(({ date }) => !snapshotDays.includes(date)), ...snapshots],
     production: productionFacts(db),
     finance: summarised(financeFacts(db)),
-    hr: summarised(hrFacts(db)),
-    crm: summarised(crmFacts(db)),
+    hr: hrFacts(db),
+    crm: crmFacts(db),
     project: summarised(projectFacts(db)),
   }
   for (const [set, rows] of Object.entries(facts)) db(warehouse)[set as FactSet] = Object.freeze(rows)

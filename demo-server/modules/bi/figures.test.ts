@@ -12,6 +12,7 @@ import type { PageResult } from '../../../src/api/client.ts'
 import type { CrmOverview, CrmTrendRow } from '../../../src/api/crm/analysis.ts'
 import type { CrmCustomer, CrmCustomerSummary } from '../../../src/api/crm/customer.ts'
 import type { OrderRow } from '../../../src/api/scm/order.ts'
+import { roles } from '../../access.ts'
 import { stockValues } from '../../books/stockTables.ts'
 import { day, monthDay } from '../../clock.ts'
 import type { DashboardTodo } from '../../module.ts'
@@ -99,6 +100,26 @@ it("lets nobody change another's report or read a private one", async () => {
     await call('DELETE /bi/board/1'),
   ]
   expect(answers.map(({ code }) => code)).toEqual([404, 403, 403])
+})
+
+it("cubes hold what their user's lists do", async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('admin')
+  for (const role of server.db(roles).rows) Object.assign(role, { dataScope: 2, deptIds: [3] })
+  const read = async <T>(path: string) => (await call<T>(`GET ${path}`)).data
+  const totalOf = async (cube: string, measure: string) => {
+    const query = { cube, row: 'year', range: 'ALL' }
+    return (await call<PivotResult>('POST /bi/olap/pivot', query)).data.total![measure]
+  }
+  const sales = `/bi/jxc/sales?begin=${monthDay(-36, 1)}&end=${day()}&groupBy=MONTH`
+  expect(await totalOf('SALES', 'amount')).toBe((await read<JxcReportResult>(sales)).total.netAmount)
+  for (const [cube, measure, list] of [
+    ['CRM', 'leads', '/crm/lead'],
+    ['CRM', 'opportunities', '/crm/opportunity'],
+    ['CRM', 'followups', '/crm/followup'],
+    ['HR', 'headcount', '/hr/employee'],
+  ] as const)
+    expect(await totalOf(cube, measure), list).toBe((await read<PageResult<object>>(list)).total)
 })
 
 it('tells a salesperson what their own lists hold, whoever counts it', async () => {

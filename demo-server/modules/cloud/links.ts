@@ -9,13 +9,21 @@ import { actor, type Actor } from '../../access.ts'
 import { Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { moment } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
-import { toPage } from '../../resource.ts'
 import { defineState, defineTable, type Database, type Row } from '../../state.ts'
 import { sendContent } from './content.ts'
 import { isOfficeType, officeAsPdf } from './officeFiles.ts'
 import { describe, entryFor } from './rights.ts'
 import { showShared } from './shares.ts'
-import { checkedExpiry, CLOUD_USER, entries, extensionOf, note, randomKey, versionOf } from './store.ts'
+import {
+  checkedExpiry,
+  CLOUD_USER,
+  entries,
+  extensionOf,
+  note,
+  pageByFile,
+  randomKey,
+  versionOf,
+} from './store.ts'
 
 const CODE_LETTERS = 'abcdefghjkmnpqrstuvwxyz23456789'
 const GUESSES_A_MINUTE = 10
@@ -87,7 +95,7 @@ function revoke(call: Call): void {
 
 function list(call: Call) {
   const mine = call.db(links).rows.filter(({ createBy }) => createBy === call.user.id)
-  return toPage(mine.map((link) => showLink(call, link)).reverse(), call.query)
+  return pageByFile(mine.map((link) => showLink(call, link)).reverse(), call.query)
 }
 
 /** A link works only while its maker still manages the file. */

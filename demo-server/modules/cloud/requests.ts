@@ -6,7 +6,6 @@ import { Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import { notify } from '../../messages.ts'
 import { defineModule, type Call } from '../../module.ts'
-import { toPage } from '../../resource.ts'
 import { describe, entryFor, holdsRole, manages } from './rights.ts'
 import {
   accessRequests,
@@ -15,6 +14,7 @@ import {
   entries,
   isTrashed,
   note,
+  pageByFile,
   type AccessRequest,
   type Entry,
 } from './store.ts'
@@ -109,7 +109,7 @@ export default defineModule({
   name: 'cloud',
 
   routes({ get, post }) {
-    get('/cloud/requests', (call) => toPage(requestsOf(call, call.query.tab), call.query), CLOUD_USER)
+    get('/cloud/requests', (call) => pageByFile(requestsOf(call, call.query.tab), call.query), CLOUD_USER)
     post('/cloud/requests/:id/review', review, CLOUD_USER)
   },
 })

@@ -8,7 +8,6 @@ import type {
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
-import { toPage } from '../../resource.ts'
 import { askForAccess, checkedRole, rolesFor } from './requests.ts'
 import { entryFor, isAddressed, isInCompany, manages, may } from './rights.ts'
 import {
@@ -19,6 +18,7 @@ import {
   isExpired,
   isTrashed,
   note,
+  pageByFile,
   shares,
   type Entry,
   type Share,
@@ -81,8 +81,7 @@ function list(call: Call) {
   const rows = db(shares)
     .rows.filter((share) => (query.tab === 'received' ? isReceived(share) : share.createBy === user.id))
     .map((share) => showShare(call, share))
-    .filter(({ fileName }) => fileName.toLowerCase().includes(query.keyword?.toLowerCase() ?? ''))
-  return toPage(rows.reverse(), query)
+  return pageByFile(rows.reverse(), query)
 }
 
 function create(call: Call<CloudShareSettings>): CloudShare {

@@ -8,10 +8,21 @@ import { isValidCloudName } from '../../../src/utils/cloud/cloudFiles.ts'
 import type { Actor, User } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
+import type { Call } from '../../module.ts'
+import { toPage } from '../../resource.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
 
 export const GIB = 1024 ** 3
 export const CLOUD_USER = { perm: 'cloud:file:list' }
+
+/** Of what belongs to files, those whose file is searched for. */
+export function pageByFile<Shown extends { fileName: string }>(rows: Shown[], query: Call['query']) {
+  const wanted = query.keyword?.toLowerCase() ?? ''
+  return toPage(
+    rows.filter(({ fileName }) => fileName.toLowerCase().includes(wanted)),
+    query,
+  )
+}
 
 export interface Space extends Row, CloudSpaceSettings {
   kind: 'PERSONAL' | 'COMPANY' | 'CHAT'

@@ -137,6 +137,7 @@ export default defineModule({
       }),
     ],
   },
+  records: { crm_customer: ['/crm/customer', 'crm:customer:edit'] },
   listeners: [
     customerRemoving.listen(({ db }, { id, name }) => {
       const isOwn = ({ customerId }: { customerId?: number | null }) => customerId === id

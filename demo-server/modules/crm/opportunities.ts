@@ -25,6 +25,9 @@ import {
 } from './opportunityBook.ts'
 import { campaigns, contacts, opportunities, opportunityRemoving, type StoredOpportunity } from './tables.ts'
 
+const isLate = (row: Pick<OpportunityRow, 'stage' | 'expectedDate'>) =>
+  isOpen(row) && Boolean(row.expectedDate) && row.expectedDate! < day()
+
 export default defineModule({
   name: 'crm',
   menus: {
@@ -47,6 +50,7 @@ export default defineModule({
     ],
   },
   codeRules: { crm_opp: codeRule(['商机', 'Opportunities'], 'OP') },
+  records: { crm_opp: ['/crm/opportunity', 'crm:opp:edit'] },
   listeners: [
     // An order from one of its quotations is the opportunity's one order.
     quotationOrdered.listen(({ db }, { quotation, order }) =>
@@ -60,15 +64,14 @@ export default defineModule({
   ],
   dashboard({ db, user, can, say }) {
     if (!can('crm:opp:list')) return {}
-    const own = db(opportunities).rows.filter((row) => row.ownerId === user.id && isOpen(row))
     return {
       todos: [
         {
           module: say('客户跟进与服务', 'CRM'),
           title: say('已过预计成交日的商机', 'Opportunities past their close date'),
-          count: own.filter(({ expectedDate }) => expectedDate && expectedDate < day()).length,
+          count: db(opportunities).rows.filter((row) => row.ownerId === user.id && isLate(row)).length,
           level: 'normal',
-          link: '/crm/opportunity?mine=1',
+          link: '/crm/opportunity?mine=1&late=1',
         },
       ],
     }
@@ -84,6 +87,7 @@ export default defineModule({
       search: ['oppNo', 'name', 'customerName'],
       filters: {
         mine: onlyMine('ownerId'),
+        late: (row, value) => value !== 'true' || isLate(row),
         status: (row, status) => (status === 'OPEN' ? isOpen(row) : row.stage === status),
       },
       show: ({ items: _items, stages: _stages, ...row }): OpportunityRow => ({

@@ -64,7 +64,7 @@ export default defineModule({
         ? ofKind(db, kind).filter((bill) => lacksVoucher(db, bill)).length
         : 0,
       level: 'normal' as const,
-      link: `/fin/${name}`,
+      link: `/fin/${name}?unbooked=1`,
     })
     return {
       figures: [
@@ -109,7 +109,8 @@ function serveKind({ db, get, post, del }: Api, name: BillKind, kind: ArApKind):
           isPartners(query, bill) &&
           hasKeyword(query, bill.billNo, bill.sourceNo) &&
           (!query.status || bill.status === query.status) &&
-          (query.overdue !== 'true' || isOverdue(bill)),
+          (query.overdue !== 'true' || isOverdue(bill)) &&
+          (query.unbooked !== 'true' || lacksVoucher(db, bill)),
       )
       const { records, total } = toPage(rows.toReversed(), query)
       return { records: records.map((bill) => showBill(db, bill)), total }

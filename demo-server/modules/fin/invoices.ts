@@ -40,6 +40,7 @@ export default defineModule({
     ],
   },
 
+  records: { fin_invoice: ['/fin/invoice', 'fin:invoice:edit'] },
   history({ db, on, monthly }) {
     monthly(25, 'book', 'accountant', (by) => {
       const due = db(bills).rows.filter(

@@ -40,12 +40,9 @@ export default defineModule({
       {
         module: say('财务', 'Finance'),
         title: say('待结账的期间', 'Periods to close'),
-        count: can('fin:period:close')
-          ? periodRecords(db).filter(({ status, period: month }) => status === 'OPEN' && month < period())
-              .length
-          : 0,
+        count: can('fin:period:close') ? periodRecords(db).filter(isDue).length : 0,
         level: 'normal',
-        link: '/fin/period',
+        link: '/fin/period?due=1',
       },
     ],
   }),
@@ -53,7 +50,14 @@ export default defineModule({
   routes({ db, get, post }) {
     const [reading, closing] = [{ perm: 'fin:period:list' }, { perm: 'fin:period:close' }]
 
-    get<PageResult<PeriodRecord>>('/fin/period', ({ query }) => toPage(periodRecords(db), query), reading)
+    get<PageResult<PeriodRecord>>(
+      '/fin/period',
+      ({ query }) => {
+        const records = periodRecords(db)
+        return toPage(query.due === 'true' ? records.filter(isDue) : records, query)
+      },
+      reading,
+    )
     get<CloseCheckItem[]>(
       '/fin/period/:period/check',
       (call) =>
@@ -73,6 +77,8 @@ export default defineModule({
     )
   },
 })
+
+const isDue = ({ status, period: month }: PeriodRecord) => status === 'OPEN' && month < period()
 
 /** From this month back to the first of the books. */
 function periodRecords(db: Database): PeriodRecord[] {

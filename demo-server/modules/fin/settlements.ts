@@ -74,7 +74,7 @@ export default defineModule({
             .length
         : 0,
       level: 'normal' as const,
-      link: `/fin/${name}`,
+      link: `/fin/${name}?unbooked=1`,
     })
     return {
       todos: [
@@ -161,7 +161,10 @@ function serveKind({ db, get, post, del }: Api, name: SettlementKind, kind: Dire
     path,
     ({ query }) => {
       const rows = newest(query).filter(
-        (row) => hasKeyword(query, row.settleNo) && (!query.refund || query.refund === String(row.refund)),
+        (row) =>
+          hasKeyword(query, row.settleNo) &&
+          (!query.refund || query.refund === String(row.refund)) &&
+          (query.unbooked !== 'true' || awaitsVoucher(db, row)),
       )
       const { records, total } = toPage(rows, query)
       return { records: records.map((row) => show(db, row)), total }

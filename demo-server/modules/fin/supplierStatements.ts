@@ -18,6 +18,7 @@ export const supplierStatements = defineTable<SupplierStatementDetail>()
 export default defineModule({
   name: 'fin',
   codeRules: { fin_statement: codeRule(['供应商对账单', 'Supplier statement'], 'DZ') },
+  records: { fin_statement: ['/fin/statement', 'fin:statement:edit'] },
   routes({ db, resource, post }) {
     resource('/fin/statement', supplierStatements, {
       perms: 'fin:statement',

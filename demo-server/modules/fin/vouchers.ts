@@ -60,6 +60,7 @@ export default defineModule({
       }),
     ],
   },
+  records: { fin_voucher: ['/fin/voucher', 'fin:voucher:edit'] },
   processes: [
     {
       key: 'fin_voucher',

@@ -90,9 +90,13 @@ export default defineModule({
       ],
     ] as const
     return {
-      todos: waiting.flatMap(([title, { length: count }]) =>
-        count ? { module: say('人事', 'HR'), title, count, level: 'normal' as const, link: '/hr/self' } : [],
-      ),
+      todos: waiting.map(([title, { length: count }]) => ({
+        module: say('人事', 'HR'),
+        title,
+        count,
+        level: 'normal',
+        link: '/hr/self?tab=perf',
+      })),
     }
   },
 

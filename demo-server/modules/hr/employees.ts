@@ -139,6 +139,7 @@ export default defineModule({
     ],
   },
 
+  records: { hr_employee: ['/hr/employee', 'hr:employee:edit'] },
   routes({ db, resource, get, post, put }) {
     resource('/hr/employee', employees, {
       only: ['list', 'get', 'remove'],
@@ -180,13 +181,14 @@ export default defineModule({
       const keyword = query.keyword?.trim().toLowerCase() ?? ''
       const ids = query.ids?.split(',').map(Number)
       const hasLeft = ({ status }: StoredEmployee) => status === 'LEFT'
+      const isWanted = (deptId: number) =>
+        query.includeChildren === 'true'
+          ? isWithinDept(db, deptId, Number(query.deptId))
+          : deptId === Number(query.deptId)
       return seenBy(call)(employees)
         .rows.toSorted((a, b) => Number(hasLeft(a)) - Number(hasLeft(b)))
         .filter(({ empNo, name }) => `${empNo} ${name}`.toLowerCase().includes(keyword))
-        .filter(
-          ({ id, deptId }) =>
-            (!ids || ids.includes(id)) && (!query.deptId || deptId === Number(query.deptId)),
-        )
+        .filter(({ id, deptId }) => (!ids || ids.includes(id)) && (!query.deptId || isWanted(deptId)))
         .slice(0, 50)
         .map((employee) => ({
           id: employee.id,

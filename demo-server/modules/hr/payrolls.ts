@@ -5,7 +5,7 @@ import { accountByCode } from '../../books/accounts.ts'
 import { createVoucher, credit, debit, voucherOf, voucherUndone } from '../../books/vouchers.ts'
 import { day, period } from '../../clock.ts'
 import { seenBy } from '../../dataScope.ts'
-import { defineModule } from '../../module.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
@@ -17,6 +17,7 @@ import {
   adjustItem,
   confirmPayroll,
   generatePayroll,
+  itemsOf,
   monthText,
   payPayroll,
   payrollItems,
@@ -132,7 +133,6 @@ export default defineModule({
   },
 
   routes({ db, get, post, put, del }) {
-    const run = (id: number) => db(payrolls).get(id)
     get(
       '/hr/payroll',
       (call) => {
@@ -149,7 +149,7 @@ export default defineModule({
     get<PayrollRun>(
       '/hr/payroll/:id',
       (call) => {
-        const shown = showPayroll(seenBy(call), run(call.id))
+        const shown = showPayroll(seenBy(call), db(payrolls).get(call.id))
         const keyword = call.query.keyword?.trim().toLowerCase() ?? ''
         const items = shown.items.filter((item) =>
           `${item.empNo} ${item.employeeName}`.toLowerCase().includes(keyword),
@@ -160,7 +160,7 @@ export default defineModule({
     )
     post<number>(
       '/hr/payroll/generate',
-      (call) => generatePayroll(call, Number(call.body.period)).id,
+      (call) => whole(call, generatePayroll(call, Number(call.body.period))).id,
       needs('add'),
     )
     put<void, PayrollAdjustment>(
@@ -168,17 +168,27 @@ export default defineModule({
       (call) => adjustItem(db, seenBy(call)(payrollItems).get(call.id), call.body),
       needs('edit'),
     )
-    post<boolean>('/hr/payroll/:id/confirm', (call) => confirmPayroll(call, run(call.id)), needs('confirm'))
-    post('/hr/payroll/:id/unconfirm', (call) => unconfirmPayroll(call, run(call.id)), needs('confirm'))
-    post('/hr/payroll/:id/accrual', (call) => accruePayroll(call, run(call.id)), needs('confirm'))
+    post<boolean>('/hr/payroll/:id/confirm', (call) => confirmPayroll(call, whole(call)), needs('confirm'))
+    post('/hr/payroll/:id/unconfirm', (call) => unconfirmPayroll(call, whole(call)), needs('confirm'))
+    post('/hr/payroll/:id/accrual', (call) => accruePayroll(call, whole(call)), needs('confirm'))
     post<void, PayrollPayment>(
       '/hr/payroll/:id/pay',
-      (call) => payPayroll(call, run(call.id), call.body),
+      (call) => payPayroll(call, whole(call), call.body),
       needs('pay'),
     )
-    del('/hr/payroll/:id', ({ id }) => removePayroll(db, run(id)), needs('remove'))
+    del('/hr/payroll/:id', (call) => removePayroll(db, whole(call)), needs('remove'))
   },
 })
+
+/** What is done with a payroll is done for all who are on it. */
+function whole(call: Call<unknown>, run = call.db(payrolls).get(call.id)): StoredPayroll {
+  if (itemsOf(seenBy(call), run).length < itemsOf(call.db, run).length)
+    throw new Refusal(
+      '工资表包含你的数据权限以外的员工',
+      'There are people outside your data scope on the payroll',
+    )
+  return run
+}
 
 /** The wages, and with them the insurance and the housing fund. */
 function payOut(by: Actor, run: StoredPayroll): void {

@@ -4,7 +4,7 @@ import type { Employee, EmployeeChange, EmployeeOption, EmployeeStats } from '..
 import type { PayrollRun } from '../../../src/api/hr/payroll.ts'
 import type { ImportResult } from '../../../src/utils/importRows.ts'
 import { roles, users } from '../../access.ts'
-import { day } from '../../clock.ts'
+import { day, period } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 import { isMember, projects, projectTasks } from '../pm/projectBook.ts'
 import { customers } from '../scm/partners.ts'
@@ -69,6 +69,9 @@ it.each([
   const empNos = covered.map(({ empNo }) => empNo)
   expect(payroll.items.filter(({ empNo }) => !empNos.includes(empNo!))).toEqual([])
   expect(payroll.headcount).toBe(payroll.items.length)
+  const path = `/hr/payroll/${payroll.id}`
+  const lines = [`POST ${path}/unconfirm`, `POST ${path}/pay`, 'POST /hr/payroll/generate']
+  for (const line of lines) expect((await call(line, { period: period() })).msg, line).toContain('数据权限')
   const stranger = db(employees).rows.find(({ id }) => !ids.includes(id))!
   for (const line of [
     'POST /hr/attendance',

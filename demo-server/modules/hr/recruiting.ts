@@ -49,6 +49,7 @@ export default defineModule({
     ],
   },
   codeRules: { hr_recruit: codeRule(['招聘需求', 'Recruitment requisition'], 'ZP') },
+  records: { hr_candidate: ['/hr/candidate', 'hr:recruit:candidate'] },
   processes: [
     {
       key: 'hr_recruit',

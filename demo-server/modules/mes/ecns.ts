@@ -195,6 +195,7 @@ export default defineModule({
     ],
   },
   codeRules: { mes_ecn: codeRule(['工程变更单', 'Engineering change'], 'ECN') },
+  records: { mes_ecn: ['/mes/ecn', 'mes:ecn:edit'] },
   processes: [
     {
       key: 'mes_ecn',

@@ -4,6 +4,7 @@ import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { materialText } from '../../books/stockTables.ts'
 import { day, isDate } from '../../clock.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { round4, sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
@@ -80,6 +81,10 @@ function unplannedLines(db: Database, sale: StoredOrder) {
       !planned.some(({ materialId }) => materialId === line.materialId),
   )
 }
+
+/** Whether something has to be made for it that nobody has planned. */
+export const isShort = (db: Database, sale: StoredOrder): boolean =>
+  isUnderWay(sale) && unplannedLines(db, sale).some((line) => openQty(line) > usableQty(db, line.materialId))
 
 /** One plan for each of them. */
 function planSale(by: Actor, sale: StoredOrder): number {
@@ -163,14 +168,21 @@ export default defineModule({
     }
   },
 
-  dashboard({ db, can, say }) {
+  dashboard(call) {
+    const { db, can, say } = call
     if (!can('mes:plan:add')) return {}
-    const isShort = (sale: StoredOrder) =>
-      unplannedLines(db, sale).some((line) => openQty(line) > usableQty(db, line.materialId))
-    const count = db(orders.sales).rows.filter((sale) => isUnderWay(sale) && isShort(sale)).length
+    const count = seenBy(call)(orders.sales).rows.filter((sale) => isShort(db, sale)).length
     const title = say('缺货待计划的销售订单', 'Sales orders short of stock to plan')
     return {
-      todos: [{ module: say('生产制造', 'Manufacturing'), title, count, level: 'normal', link: '/mes/plan' }],
+      todos: [
+        {
+          module: say('生产制造', 'Manufacturing'),
+          title,
+          count,
+          level: 'normal',
+          link: '/mes/plan?fromSales=short',
+        },
+      ],
     }
   },
 

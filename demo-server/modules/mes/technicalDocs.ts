@@ -119,6 +119,7 @@ export default defineModule({
   },
   codeRules: { mes_doc: codeRule(['技术文件', 'Technical document'], 'DOC') },
 
+  records: { mes_doc: ['/mes/doc', 'mes:doc:edit'] },
   history({ db, on, after }) {
     SEEDS.forEach(([name, docType, code, description, revised], index) => {
       on(index * 30 - 150, 'plan', 'planner', (by) => {

@@ -100,6 +100,7 @@ export default defineModule({
       }),
     ],
   },
+  records: { mes_wo: ['/mes/wo', 'mes:wo:edit'] },
   codeRules: {
     mes_wo: codeRule(['生产工单', 'Work order'], 'WO'),
     mes_wo_doc: codeRule(['工单单据', 'Work order document'], 'WD'),

@@ -166,6 +166,7 @@ export default defineModule({
       },
     ],
   },
+  records: { pm_project: ['/pm/project', 'pm:project:edit'] },
   processes: [
     {
       key: 'pm_project',

@@ -13,15 +13,16 @@ import { suppliers } from '../../people.ts'
 import { toPage } from '../../resource.ts'
 import { drawUpStatement, supplierStatements, unstatedBills } from '../fin/supplierStatements.ts'
 import { claimsOf, confirmClaim, draftClaim } from '../qms/claims.ts'
-import { partnerAsksForFiles } from '../system/attachments.ts'
 import { oneOf, pick, supplierOf } from './partner.ts'
 
 const ANSWERING = 'portal:statement:confirm'
 
-const sentTo = (db: Call['db'], supplierId: number | null) =>
-  db(supplierStatements).rows.filter((each) => each.supplierId === supplierId && each.status !== 'DRAFT')
-
-const statementsOf = (call: Pick<Call, 'db' | 'user' | 'hasRole'>) => sentTo(call.db, supplierOf(call))
+function statementsOf(call: Pick<Call, 'db' | 'user' | 'hasRole'>) {
+  const own = supplierOf(call)
+  return call
+    .db(supplierStatements)
+    .rows.filter(({ supplierId, status }) => supplierId === own && status !== 'DRAFT')
+}
 
 const showHead = (statement: PortalStatement): Omit<PortalStatement, 'lines'> => ({
   ...pick(statement, ['id', 'statementNo', 'supplierId', 'supplierCode', 'supplierName', 'status']),
@@ -76,13 +77,7 @@ export default defineModule({
     ],
   },
 
-  listeners: [
-    partnerAsksForFiles.listen(({ db, user }, question) => {
-      if (question.bizType !== 'fin_statement') return
-      const isOwn = sentTo(db, user.supplierId).some(({ id }) => String(id) === question.bizId)
-      if (isOwn) question.needs = { read: 'portal:statement:list', write: ANSWERING }
-    }),
-  ],
+  records: { fin_statement: ['/portal/statement', ANSWERING] },
 
   history({ db, on }) {
     on(-20, 'book', 'buyer', (by) => {

@@ -302,6 +302,7 @@ export default defineModule({
     ],
   },
   codeRules: { scm_contract: codeRule(['采购合同', 'Purchase contract'], 'PC') },
+  records: { scm_contract: ['/scm/contract', 'scm:contract:edit'] },
   processes: [
     {
       key: 'scm_contract',

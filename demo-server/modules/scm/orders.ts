@@ -7,6 +7,7 @@ import { logChanges } from '../../changeLog.ts'
 import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Api, type Call, type PageMenu } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
+import { isShort } from '../mes/productionPlans.ts'
 import { matches, materials } from '../wms/catalogue.ts'
 import { purchasingGroup, sellingGroup } from './menuGroups.ts'
 import {
@@ -148,6 +149,7 @@ function serveList({ db, resource }: Api, kind: OrderKind): void {
           .items.some(({ materialId }) => matches(db(materials).get(materialId), text)),
       exactOrderNo: ({ orderNo }, text) => orderNo.toLowerCase() === text.trim().toLowerCase(),
       receivable: (order, value) => value !== 'true' || isUnderWay(order),
+      short: ({ id }, value) => value !== 'true' || isShort(db, db(orders[kind]).get(id)),
     },
   })
 }
@@ -162,6 +164,10 @@ export default defineModule({
   },
   codeRules: { scm_purchase: codeRule(NAMES.purchase, 'PO'), scm_sales: codeRule(NAMES.sales, 'SO') },
 
+  records: {
+    scm_purchase: ['/scm/purchase/order', 'scm:purchase:edit'],
+    scm_sales: ['/scm/sales/order', 'scm:sales:edit'],
+  },
   routes(api) {
     const { db, get } = api
     for (const kind of ['purchase', 'sales'] as const) {

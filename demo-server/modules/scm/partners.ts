@@ -132,6 +132,10 @@ function serveImport<T extends Customer | Supplier | StoredCustomer>(
 
 export default defineModule({
   name: 'scm',
+  records: {
+    scm_customer: ['/scm/customer', 'scm:customer:edit'],
+    scm_supplier: ['/scm/supplier', 'scm:supplier:edit'],
+  },
   listeners: [
     workHandedOver.listen(({ db }, { fromUserId, toUserId }) => {
       for (const customer of db(customers).rows)

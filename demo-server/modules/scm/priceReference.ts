@@ -6,6 +6,7 @@ import type {
   PurchaseQtyRow,
 } from '../../../src/api/scm/pricing.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { round4, sumOf } from '../../money.ts'
 import { announce, defineSignal } from '../../signals.ts'
@@ -17,9 +18,9 @@ export const priceReferenceAsked = defineSignal<{ call: Call; reference: PriceRe
 type Deal = PriceHistoryRow & { partnerId: number }
 
 /** The newest first. */
-function dealsOf({ db, query }: Call, side: OrderKind): Deal[] {
-  const { materialId, keyword = '', start, end } = query
-  return db(tradeDocs)
+function dealsOf(call: Call, side: OrderKind): Deal[] {
+  const { materialId, keyword = '', start, end } = call.query
+  return seenBy(call)(tradeDocs)
     .rows.filter(({ kind }) => kind === (side === 'sales' ? 'salesOut' : 'purchaseIn'))
     .filter(({ bizDate }) => bizDate >= (start || '') && bizDate <= (end || '9'))
     .filter(({ partnerCode, partnerName }) => `${partnerCode} ${partnerName}`.includes(keyword.trim()))

@@ -30,7 +30,7 @@ export interface StoredQuotation extends Omit<QuotationRow, 'flowInstanceId'> {
 
 export const quotations = defineTable<StoredQuotation>()
 
-ownedBy(quotations, ({ createBy }) => [createBy])
+ownedBy(quotations, ({ createBy, customerId }, db) => [createBy, db(customers).find(customerId)?.ownerId])
 
 export const quotationOrdered = defineSignal<{ quotation: StoredQuotation; order: StoredOrder }>()
 

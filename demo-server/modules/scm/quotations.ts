@@ -30,6 +30,9 @@ import {
 const GOODS = ['THA-100', 'THA-110', 'VAC-020', 'VAC-025', 'THB-200', 'RLM-404']
 const LOST_REASONS = ['价格高于竞争对手', '项目暂缓', '交期不能满足']
 
+const endsSoon = ({ status, validTo }: Pick<QuotationRow, 'status' | 'validTo'>) =>
+  status === 'APPROVED' && validTo !== null && validTo >= day() && validTo <= day(7)
+
 function quote({ db, pick, between }: Story, by: Actor, validDays = 30): StoredQuotation {
   return draftQuotation(by, {
     customerId: pick([1, 2, 3, 4, 5, 7, 8, 11, 12]),
@@ -50,10 +53,11 @@ function win({ after }: Story, by: Actor, quotation: StoredQuotation): void {
 }
 
 /** The newest first. */
-function quotedPrices({ db, query }: Call): PriceHistoryRow[] {
+function quotedPrices(call: Call): PriceHistoryRow[] {
+  const { db, query } = call
   const { materialId, keyword = '', start, end } = query
   const partnerId = query.kind === 'PURCHASE' ? 0 : Number(query.partnerId)
-  return db(quotations)
+  return seenBy(call)(quotations)
     .rows.filter(
       ({ status, quoteDate }) =>
         status !== 'DRAFT' && quoteDate >= (start || '') && quoteDate <= (end || '9'),
@@ -139,10 +143,11 @@ export default defineModule({
     const quotationOf = (call: Call<unknown>, id = call.id) => seenBy(call)(quotations).get(id)
     const needs = (action: string) => ({ perm: `scm:quotation:${action}` })
 
-    resource(path, quotations, {
+    resource<StoredQuotation, QuotationRow>(path, quotations, {
       only: ['list', 'get'],
       perms: 'scm:quotation',
       search: ['quoteNo', 'customerName'],
+      filters: { endsSoon: (row, value) => value !== 'true' || endsSoon(row) },
       show: ({ items: _items, flowInstanceId, ...row }): QuotationRow => ({
         ...row,
         customerName: db(customers).get(row.customerId).name,
@@ -181,8 +186,6 @@ export default defineModule({
   dashboard(call) {
     const { can, say } = call
     if (!can('scm:quotation:order')) return {}
-    const endsSoon = ({ status, validTo }: StoredQuotation) =>
-      status === 'APPROVED' && validTo !== null && validTo >= day() && validTo <= day(7)
     return {
       todos: [
         {
@@ -190,7 +193,7 @@ export default defineModule({
           title: say('7 天内到期的报价', 'Quotations ending within 7 days'),
           count: seenBy(call)(quotations).rows.filter(endsSoon).length,
           level: 'normal',
-          link: '/scm/quotation?status=APPROVED',
+          link: '/scm/quotation?endsSoon=1',
         },
       ],
     }

@@ -122,6 +122,9 @@ function termsOf(db: Database, input: RebatePayload, own?: StoredRebate) {
   return { customerId, beginDate, endDate, settleMode, remark, tiers }
 }
 
+const isDue = ({ status, endDate }: Pick<StoredRebate, 'status' | 'endDate'>) =>
+  status === 'ACTIVE' && endDate < day()
+
 function expectActive({ status }: StoredRebate): void {
   if (status !== 'ACTIVE') throw new Refusal('协议已结算，请先撤销结算', 'The agreement has been settled')
 }
@@ -218,6 +221,7 @@ export default defineModule({
       only: ['list', 'get', 'remove'],
       perms: { read: 'scm:rebate:list', write: editing.perm },
       search: ['rebateNo', 'customerName'],
+      filters: { due: (row, value) => value !== 'true' || isDue(row) },
       show: (row) => ({ ...row, customerName: db(customers).get(row.customerId).name }),
       removing: expectActive,
     })
@@ -254,10 +258,9 @@ export default defineModule({
         {
           module: say('采购与销售', 'Purchasing & Sales'),
           title: say('待结算的返利协议', 'Rebates to settle'),
-          count: db(rebates).rows.filter(({ status, endDate }) => status === 'ACTIVE' && endDate < day())
-            .length,
+          count: db(rebates).rows.filter(isDue).length,
           level: 'normal',
-          link: '/scm/rebate?status=ACTIVE',
+          link: '/scm/rebate?due=1',
         },
       ],
     }

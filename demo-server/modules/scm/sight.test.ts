@@ -1,13 +1,15 @@
 import { expect, it } from 'vitest'
+import type { PriceReference } from '../../../src/api/scm/pricing.ts'
 import { actor } from '../../access.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 import { isUnderWay, orders, placeOrder } from './orderBook.ts'
 import { customers } from './partners.ts'
 import { materialByCode } from './pricing.ts'
+import { draftQuotation } from './quotationBook.ts'
 import { tradeDocs } from './tradeBook.ts'
 
-it("shows and delivers a customer's orders to its new owner, and hides both from other groups", async () => {
+it("shows a customer's orders and quotations to its new owner, who delivers, and hides both from other groups", async () => {
   const { server, call, signIn } = await startServer()
   const { db } = server
   const [seller, other] = [actor(db, 'sales').user.id, actor(db, 'wuqian').user.id]
@@ -23,7 +25,12 @@ it("shows and delivers a customer's orders to its new owner, and hides both from
   expect(isUnderWay(order)).toBe(true)
   const lines = [{ orderItemId: order.items[0]!.id, qty: 1 }]
   const goods = { orderId: order.id, warehouseId: 1, bizDate: day(), items: lines }
+  const quotation = draftQuotation(actor(db, 'sales'), {
+    customerId: partnerId,
+    items: [{ materialId: doc.items[0]!.materialId, qty: 1 }],
+  })
   const answers = async () => [
+    (await call(`GET /scm/quotation/${quotation.id}`)).code,
     (await call(`GET /scm/sales/order/${order.id}`)).code,
     (await call(`GET /scm/salesOut/${doc.id}`)).code,
     (await call('POST /scm/delivery', goods)).code,
@@ -31,10 +38,20 @@ it("shows and delivers a customer's orders to its new owner, and hides both from
     (await call('POST /scm/shipment', { tradeDocId: doc.id, carrier: 'SELF' })).code,
   ]
 
+  quotation.status = 'APPROVED'
+  const toldPrices = async () => {
+    const path = `/scm/pricing/reference?kind=SALES&materialId=${doc.items[0]!.materialId}`
+    const { sales = [], quotations = [] } = (await call<PriceReference>(`GET ${path}`)).data
+    return [...sales, ...quotations].filter(({ docNo }) => [doc.docNo, quotation.quoteNo].includes(docNo))
+      .length
+  }
+
   await signIn('wuqian')
-  expect(await answers()).toEqual([404, 404, 404, 404, 400])
+  expect(await toldPrices()).toBe(0)
+  expect(await answers()).toEqual([404, 404, 404, 404, 404, 400])
   db(customers).get(partnerId).ownerId = other
-  expect(await answers()).toEqual([200, 200, 200, 400, 200])
+  expect(await answers()).toEqual([200, 200, 200, 200, 400, 200])
+  expect(await toldPrices()).toBe(2)
 })
 
 it('shows what a dealer without an owner has ordered to every salesperson', async () => {

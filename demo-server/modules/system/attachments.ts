@@ -1,10 +1,10 @@
-import { FileAnswer, Forbidden, Refusal } from '../../answers.ts'
+import { FileAnswer, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import { files } from '../../files.ts'
-import { defineModule, type Call } from '../../module.ts'
+import { defineModule } from '../../module.ts'
 import { publicConfig } from '../../settings.ts'
-import { announce, defineSignal } from '../../signals.ts'
 import { defineTable, type Row } from '../../state.ts'
+import { expectRecord } from './recordAccess.ts'
 
 interface AttachmentRow extends Row {
   bizType: string
@@ -18,37 +18,19 @@ interface AttachmentRow extends Row {
 
 export const attachments = defineTable<AttachmentRow>()
 
-interface FilesQuestion {
-  bizType?: string
-  bizId?: string
-  /** Filled in by the module whose record it is, if that is the partner's own. */
-  needs?: { read: string; write: string }
-}
-
-export const partnerAsksForFiles = defineSignal<FilesQuestion>()
-
-const isPartner = ({ user }: Call) => Boolean(user.supplierId || user.customerId)
-
-function expectAccess(call: Call, { bizType, bizId }: FilesQuestion, purpose: 'read' | 'write'): void {
-  if (!isPartner(call)) return
-  const question: FilesQuestion = { bizType, bizId }
-  announce(call, partnerAsksForFiles, question)
-  if (!question.needs || !call.can(question.needs[purpose])) throw new Forbidden()
-}
-
 export default defineModule({
   name: 'system',
   partners: true,
 
   routes({ db, get, post, del }) {
-    get('/system/attachment', (call) => {
+    get('/system/attachment', async (call) => {
       const { bizType, bizId } = call.query
-      expectAccess(call, { bizType, bizId }, 'read')
+      await expectRecord(call, call.query)
       return db(attachments).rows.filter((file) => file.bizType === bizType && file.bizId === bizId)
     })
     post('/system/attachment', async (call) => {
       const { fields, files: parts } = await call.upload()
-      expectAccess(call, fields, 'write')
+      await expectRecord(call, fields, 'write')
       const file = parts[0]
       if (!file || !fields.bizType || !fields.bizId) throw new Refusal('请选择文件', 'Choose a file')
       const { attachmentMaxMb } = publicConfig(db)
@@ -65,15 +47,15 @@ export default defineModule({
         createTime: now(),
       })
     })
-    get('/system/attachment/:id/download', (call) => {
+    get('/system/attachment/:id/download', async (call) => {
       const attachment = db(attachments).get(call.id)
-      expectAccess(call, attachment, 'read')
+      await expectRecord(call, attachment)
       const { data, type } = db(files).get(attachment.fileId)
       return new FileAnswer(data, type, attachment.fileName)
     })
-    del('/system/attachment/:id', (call) => {
+    del('/system/attachment/:id', async (call) => {
       const attachment = db(attachments).get(call.id)
-      expectAccess(call, attachment, 'write')
+      await expectRecord(call, attachment, 'write')
       db(files).remove([attachment.fileId])
       db(attachments).remove([attachment.id])
     })

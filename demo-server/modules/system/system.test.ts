@@ -85,6 +85,38 @@ it('keeps attachments with their record and hands them back as they were', async
   expect((await call('GET /system/attachment?bizType=scm_sales&bizId=8')).data).toEqual([])
 })
 
+it('shows files and histories to those who may open the record, and takes files from those who may change it', async () => {
+  const { call, request, signIn } = await startServer()
+  async function attach(bizType: string, bizId: number): Promise<{ code: number; data: { id: number } }> {
+    const form = new FormData()
+    form.append('bizType', bizType)
+    form.append('bizId', String(bizId))
+    form.append('file', new File(['x'], 'x.txt'))
+    const sent = new Response(form)
+    const headers = { 'content-type': sent.headers.get('content-type')! }
+    return (await request('POST /system/attachment', Buffer.from(await sent.arrayBuffer()), headers)).json()
+  }
+  await signIn('hr')
+  const { id } = (await attach('hr_employee', 3)).data
+  const about = 'bizType=hr_employee&bizId=3'
+  const answers = async () => [
+    (await call(`GET /system/attachment?${about}`)).code,
+    (await request(`GET /system/attachment/${id}/download`)).statusCode,
+    (await call(`GET /system/change-log?${about}`)).code,
+    (await attach('hr_employee', 3)).code,
+    (await call(`DELETE /system/attachment/${id}`)).code,
+  ]
+  await signIn('sales')
+  expect(await answers()).toEqual([403, 403, 403, 403, 403])
+  await signIn('hr')
+  expect(await answers()).toEqual([200, 200, 200, 200, 200])
+
+  // Deliveries show their order, which only the salespeople change.
+  await signIn('warehouse')
+  expect((await call('GET /system/attachment?bizType=scm_sales&bizId=7')).code).toBe(200)
+  expect((await attach('scm_sales', 7)).code).toBe(403)
+})
+
 it.each([
   ['?username=晓彤', ['林晓彤']],
   ['?deptId=3', ['林晓彤', '陈悦']],

@@ -69,6 +69,7 @@ export default defineModule({
     ],
   },
 
+  records: { wms_material: ['/wms/material', 'wms:material:edit'] },
   routes({ db, get, post, put, resource }) {
     const table = db(materials)
 

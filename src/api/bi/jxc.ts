@@ -134,7 +134,7 @@ export interface JxcAssetsResult {
   topPayables: PartnerBalance[]
 }
 
-export interface JxcGoodsQuery extends JxcFilter, PageQuery {
+export interface JxcGoodsQuery extends Omit<JxcFilter, 'partnerId' | 'salesmanId' | 'region'>, PageQuery {
   rankBy: GoodsRankBy
   slowQty?: number | null
   overstockDays?: number | null
@@ -201,4 +201,5 @@ export const getJxcAssets = (query: { asOf: string }) =>
   apiClient.get<JxcAssetsResult>('/bi/jxc/assets', filled(query))
 export const getJxcGoods = (view: GoodsView, query: JxcGoodsQuery) =>
   apiClient.get<PageResult<JxcGoodsRow>>(`/bi/jxc/goods/${view}`, filled(query))
-export const getJxcRfm = (query: JxcFilter) => apiClient.get<JxcRfmResult>('/bi/jxc/rfm', filled(query))
+export const getJxcRfm = (query: Pick<JxcFilter, 'begin' | 'end' | 'region' | 'keyword'>) =>
+  apiClient.get<JxcRfmResult>('/bi/jxc/rfm', filled(query))

@@ -69,6 +69,7 @@ export interface SalesContractLine extends SalesContractLinePayload {
   materialName: string
   spec?: string | null
   unit?: string | null
+  serialEnabled?: number
   /** Before the whole discount. */
   origPrice?: number | null
   amount: number

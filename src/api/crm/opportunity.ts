@@ -51,6 +51,7 @@ export interface OpportunityItem extends OpportunityItemPayload {
   materialCode: string
   materialName: string
   unit?: string | null
+  serialEnabled?: number
   amount: number
 }
 
@@ -70,6 +71,8 @@ export interface OpportunityQuery extends PageQuery {
   status?: 'OPEN' | 'WON' | 'LOST'
   stage?: OpportunityStage
   mine?: boolean
+  /** Open after the expected close date. */
+  late?: boolean
   customerId?: number | null
 }
 

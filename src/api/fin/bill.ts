@@ -48,6 +48,8 @@ export interface BillQuery extends PageQuery {
   status?: BillSettleStatus
   keyword?: string
   overdue?: boolean
+  /** Still without the voucher that it needs. */
+  unbooked?: boolean
 }
 
 /** A partner's open balance by days overdue. */

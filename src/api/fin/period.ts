@@ -33,7 +33,12 @@ export interface VatTransfer {
   voucherId?: number | null
 }
 
-export const listPeriods = (query: PageQuery) =>
+export interface PeriodQuery extends PageQuery {
+  /** Open although the month is over. */
+  due?: boolean
+}
+
+export const listPeriods = (query: PeriodQuery) =>
   apiClient.get<PageResult<PeriodRecord>>('/fin/period', { params: query })
 
 export const checkPeriodClose = (period: Period) =>

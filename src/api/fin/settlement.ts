@@ -71,6 +71,8 @@ export interface SettlementQuery extends PageQuery {
   partnerId?: number | null
   keyword?: string
   refund?: boolean
+  /** Still without the voucher that it needs. */
+  unbooked?: boolean
 }
 
 export interface SettlementDiscount {
@@ -89,7 +91,7 @@ export interface SettlementDiscount {
   remark?: string | null
 }
 
-export interface SettlementDiscountQuery extends Omit<SettlementQuery, 'refund'> {
+export interface SettlementDiscountQuery extends Omit<SettlementQuery, 'refund' | 'unbooked'> {
   beginDate?: string
   endDate?: string
 }

@@ -37,6 +37,7 @@ export interface PurchaseContractPayload {
 
 export interface PurchaseContractLine extends PurchaseContractLinePayload, LineMaterial {
   id: number
+  serialEnabled?: number
   orderedQty: number
   receivedQty: number
   orderedAmount: number

@@ -111,6 +111,8 @@ export interface OrderQuery extends DocumentQuery<OrderStatus> {
   endDate?: string
   /** Only purchase orders with something still to receive. */
   receivable?: boolean
+  /** Only sales orders for which something has to be made that nobody has planned. */
+  short?: boolean
 }
 
 export const listOrders = (kind: OrderKind, query: OrderQuery) =>

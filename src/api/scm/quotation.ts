@@ -47,6 +47,8 @@ export interface Quotation extends QuotationRow {
 export interface QuotationQuery extends DocumentQuery<QuotationStatus> {
   customerId?: number
   opportunityId?: number
+  /** Approved, and valid for no more than seven days. */
+  endsSoon?: boolean
 }
 
 export const listQuotations = (query: QuotationQuery) =>

@@ -48,7 +48,10 @@ export interface RebateAgreement extends RebateRow {
   tiers: RebateTier[]
 }
 
-export type RebateQuery = DocumentQuery<RebateStatus>
+export interface RebateQuery extends DocumentQuery<RebateStatus> {
+  /** Active although its period has ended. */
+  due?: boolean
+}
 
 export const listRebates = (query: RebateQuery) =>
   apiClient.get<PageResult<RebateRow>>('/scm/rebate', { params: query })

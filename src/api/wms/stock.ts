@@ -156,15 +156,16 @@ interface StockFilters {
   /** Material code or name. */
   keyword?: string
   category?: string
-  showZero?: boolean
 }
 
 export interface StockQuery extends StockFilters, PageQuery {
+  showZero?: boolean
   locationId?: number
   batchNo?: string
 }
 
 export interface StockSummaryQuery extends StockFilters, PageQuery {
+  showZero?: boolean
   lowStock?: boolean
 }
 

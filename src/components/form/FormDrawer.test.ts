@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, reactive, ref } from 'vue'
+import { getDictData } from '@/api/system/dict'
 import SubPage from '@/components/common/SubPage.vue'
 import { deferred, testRouter } from '@/composables/testing'
 import { useChanges } from '@/composables/useDirtyGuard'
@@ -8,7 +9,16 @@ import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useFormDrawer, type FormDrawer as Drawer } from '@/composables/useFormDrawer'
 import { useRouteDetail } from '@/composables/useRouteDetail'
 import { modal } from '@/ui'
+import DictSelect from './DictSelect.vue'
 import FormDrawer from './FormDrawer.vue'
+
+vi.mock('@/api/system/dict', () => ({ getDictData: vi.fn() }))
+
+const methodOf = (form: { method?: string }) => ({
+  type: 'fin_settle_method',
+  value: form.method,
+  'onUpdate:value': (method: never) => (form.method = method),
+})
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="subpage-host"></div>'
@@ -48,6 +58,25 @@ test.each([false, true])('a changed form asks once before it closes (as a page: 
   document.querySelector<HTMLElement>(page ? '.back-btn' : '.ant-drawer-close')!.click()
   await vi.waitFor(() => expect(drawer.open.value).toBe(false))
   expect(confirm).toHaveBeenCalledOnce()
+})
+
+test('a new form has no usual value that is switched off, a stored one keeps it', async () => {
+  vi.mocked(getDictData).mockResolvedValue([{ value: 'TRANSFER', label: '银行转账', status: 0 }])
+  let drawer!: Drawer<{ id?: number; method?: string }>
+  mount(
+    defineComponent(() => {
+      const emptyForm = (): { id?: number; method?: string } => ({ method: 'TRANSFER' })
+      drawer = useFormDrawer({ emptyForm, update: async () => undefined })
+      return () => h(FormDrawer, { drawer }, () => h(DictSelect, { ...methodOf(drawer.form.value) }))
+    }),
+    { global: { plugins: [testRouter()] } },
+  )
+  await drawer.openCreate()
+  await vi.waitFor(() => expect(drawer.form.value.method).toBeUndefined())
+  expect(drawer.dirty.value).toBe(false)
+  await drawer.openEdit({ id: 1, method: 'TRANSFER' } as never)
+  await flushPromises()
+  expect(drawer.form.value.method).toBe('TRANSFER')
 })
 
 test('nothing can be typed or saved while the record loads', async () => {

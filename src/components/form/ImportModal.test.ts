@@ -100,6 +100,24 @@ test('all rows go out at once, and the server has the last word', async () => {
   expect(wrapper.emitted('success')).toEqual([[{ imported: 1, errors: [] }]])
 })
 
+test('an import that only fills the page ends when the dialog is closed', async () => {
+  const wrapper = await openDialog()
+  await wrapper.setProps({ fills: true })
+  await choose(['编码', '状态', '部门'], ['M1', null, null])
+  await vi.waitFor(() => expect(text()).toContain('共 1 行'))
+  importer.mockImplementation((_, settings) => {
+    const { promise, reject } = deferred<ImportResult>()
+    settings!.signal!.addEventListener('abort', () => reject(new Error('aborted')))
+    return promise
+  })
+  button('导入').click()
+  await vi.waitFor(() => expect(text()).toContain('正在导入 1 行…'))
+  document.querySelector<HTMLElement>('.ant-modal-close')!.click()
+  await vi.waitFor(() => expect(wrapper.emitted('update:open')).toEqual([[false]]))
+  await flushPromises()
+  expect(wrapper.emitted('success')).toBeUndefined()
+})
+
 test.each([
   [
     'a file of another kind',

@@ -91,6 +91,15 @@ test('names the chosen record whatever the list holds, and clearing chooses none
   expect(select.emitted('select')).toHaveLength(1)
 })
 
+test('a value that the page cannot name is looked up at once', async () => {
+  const select = mount(SearchSelect as Component, {
+    props: { find, optionLabel: (row: Row) => row.name, value: 2 },
+  })
+  expect(select.text()).toBe('')
+  await flushPromises()
+  expect(select.text()).toBe('南京安居')
+})
+
 test('several values keep their own names when one of them goes', async () => {
   const { select, shown } = await openSelect({ multiple: true, value: [7, 8], label: ['七', '八'] })
   await click(options()[1])

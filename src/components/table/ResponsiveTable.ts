@@ -41,6 +41,9 @@ import { useWidths } from './useWidths'
 import './table.css'
 import './print.css'
 
+/** The width in which cells fade before they slide under a pinned one; see table.css. */
+const FADE = 28
+
 /** A table with more rows draws only those near the screen. */
 export const LONG_TABLE = 100
 
@@ -222,7 +225,9 @@ const ResponsiveTable = defineComponent({
       element.classList.toggle('hides-start', scrollLeft > 0)
       const hiddenEnd = scrollWidth - clientWidth - scrollLeft
       element.classList.toggle('hides-end', hiddenEnd > 1)
-      element.style.setProperty('--hidden-end', `${hiddenEnd}px`)
+      // Every cell inherits it and is styled anew by it, so it is there only near the end.
+      const isNearEnd = hiddenEnd > 1 && hiddenEnd < FADE
+      element.style.setProperty('--hidden-end', isNearEnd ? `${hiddenEnd}px` : null)
       // Without a button or an input, it could be scrolled by no key.
       const scrolls = scrollWidth > clientWidth || scrollHeight > clientHeight
       if (scrolls && !element.querySelector('a[href], button:enabled, input:enabled')) element.tabIndex = 0
@@ -359,6 +364,8 @@ const ResponsiveTable = defineComponent({
                 {
                   ref: scroller,
                   class: ['ant-table-body', props.sticky && 'scrolls-with-page'],
+                  // What is usual is there before the browser lays the first rows out; see useWidths.ts.
+                  'data-columns': rows().length ? 'at-ease' : undefined,
                   style: { maxHeight: heightOf(props.scroll?.y) },
                 },
                 [

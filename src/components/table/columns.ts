@@ -1,6 +1,8 @@
 import { h, type Component, type VNodeChild } from 'vue'
+import { useRouter, type LocationQueryRaw } from 'vue-router'
 import TextButton from '@/components/common/TextButton'
 import StatusSwitch from '@/components/form/StatusSwitch.vue'
+import { useHasPage } from '@/composables/useHasPage'
 import type { TableColumn } from '@/composables/useTable'
 import { useUserStore } from '@/stores/user'
 import { STATUS_ENABLED } from '@/utils/constants'
@@ -16,6 +18,8 @@ export interface RowAction<Row> {
   tip?: string
   /** Null where everybody who sees the row may do it. */
   perm: Permission | null
+  /** Another page that it leads to; who doesn't have that gets no button. */
+  page?: string
   /** The rows that have this button. */
   when?: (row: Row) => unknown
   /** The rows whose button shows but can't be used. */
@@ -62,7 +66,9 @@ export function statusColumn<Row extends SwitchedRow>(settings: {
 /** The rows' buttons. Who may use none of them doesn't get the column. */
 export function actionColumn<Row extends object>(actions: RowAction<Row>[]): TableColumn<Row> {
   const { hasPerm } = useUserStore()
-  const allowed = actions.filter(({ perm }) => !perm || hasPerm(perm))
+  const allowed = actions.filter(
+    ({ perm, page }) => (!perm || hasPerm(perm)) && (!page || useHasPage()(page)),
+  )
   return {
     title: translate('common.action.operation'),
     key: 'action',
@@ -95,6 +101,16 @@ export function editAction<Row>(perm: Permission, run: Run<Row>, when?: When<Row
 
 export function deleteAction<Row>(perm: Permission, run: Run<Row>, when?: When<Row>): RowAction<Row> {
   return { text: translate('common.action.delete'), perm, run, when, danger: true }
+}
+
+/** Leads from the row to another page. */
+export function pageAction<Row>(
+  path: string,
+  query: (row: Row) => LocationQueryRaw,
+  action: Omit<RowAction<Row>, 'page' | 'run'>,
+): RowAction<Row> {
+  const router = useRouter()
+  return { ...action, page: path, run: (row) => router.push({ path, query: query(row) }) }
 }
 
 /** Near what the buttons will need, so that the column hardly moves when the table has measured them. */

@@ -19,29 +19,39 @@ const LITTLE = 40
 export function useWidths({ scroller, body, columns, rows, isLong }: Table): TableParts['held'] {
   const held = shallowRef<ReadonlyMap<string, number>>()
   let frameWidth = 0
+  /** The sizes with which the last sharing ended: the browser tells of them, too. */
+  let settled = ''
 
   const release = () => (held.value = undefined)
 
   /**
    * Every column is as wide as its contents, if there is room or the table has to scroll anyway. Between these, each keeps
-   * that width or, where it is less, its declared one.
+   * that width or, where it is less, its declared one. Each try has the browser lay the whole table out.
    */
   function share(): void {
     const frame = scroller.value
     if (!frame?.clientWidth) return
     if (frame.clientWidth !== frameWidth) release()
     frameWidth = frame.clientWidth
-    if (held.value) return
+    const sizeNow = () => [frameWidth, body.value?.offsetWidth, body.value?.offsetHeight].join()
+    if (held.value || sizeNow() === settled) return
     const fits = (state: string) => {
       frame.dataset.columns = state
-      return frame.scrollWidth <= frame.clientWidth + 1
+      return frame.scrollWidth <= frameWidth + 1
     }
-    if (fits('at-ease')) return
-    const isLittle = frame.scrollWidth - frame.clientWidth < LITTLE
+    if (!fits('at-ease') && !narrow(frame, fits)) fits('at-ease')
+    settled = sizeNow()
+  }
+
+  function narrow(frame: HTMLElement, fits: (state: string) => boolean): boolean {
+    const isLittle = frame.scrollWidth - frameWidth < LITTLE
     const headings = [...frame.querySelectorAll<HTMLElement>(':scope > table > thead > tr > *')]
     const widths = headings.map(({ offsetWidth }) => offsetWidth)
+    const declared = headings.map(({ style }) => parseFloat(style.getPropertyValue('--least')) || 0)
+    const least = widths.reduce((sum, width, at) => sum + Math.min(width, declared[at]!), 0)
+    if (least > frameWidth && !isLittle) return false
     headings.forEach(({ style }, at) => style.setProperty('--content', `${widths[at]}px`))
-    if (!fits('as-declared') && !(isLittle && fits('giving-way'))) fits('at-ease')
+    return fits('as-declared') || (isLittle && fits('giving-way'))
   }
 
   function hold(): void {

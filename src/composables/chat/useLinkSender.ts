@@ -61,8 +61,9 @@ export function useLinkSender(intent: ChatIntent, target: Readonly<Ref<ChatTarge
     if (contact) return { conversationId: id, targetId: contact.userId, groupId: null, name: contact.name }
     const opened = target.value
     if (opened?.groupId && opened.conversationId === id) return opened
-    const conversations = await im.conversations.list().catch(() => [])
-    return conversations.find(({ conversationId }) => conversationId === id)
+    // Should they be out of reach, choosing the conversation again tries again.
+    const conversations = await im.conversations.list().catch(() => undefined)
+    return conversations?.find(({ conversationId }) => conversationId === id)
   }
 
   const sendLink = useAction(

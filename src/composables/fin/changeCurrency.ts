@@ -3,7 +3,6 @@ import { restate } from '@/utils/fillIn'
 import { translate } from '@/utils/i18n'
 import { round2, round4, toNumber } from '@/utils/number'
 import { isPlain } from '@/utils/sameContent'
-import { isTypedSince } from '@/utils/typedSince'
 import { getExchangeRate, isForeignCurrency } from './useCurrencies'
 
 /** What forms and their lines call an amount in the document's currency, with the decimals that it keeps. */
@@ -16,8 +15,8 @@ const AMOUNTS = {
 }
 
 /**
- * Gives a document another currency. The amounts that it came with are converted if its user says so, who may also think better
- * of it. What they have typed, and its fields have noted by `noteTyped`, is meant in the new currency.
+ * Gives a document another currency. Only its user knows in which one its amounts are meant, and says whether all of them are
+ * converted; they may also think better of it.
  */
 export async function changeCurrency(
   document: { currency?: string | null; exchangeRate?: number | null },
@@ -29,12 +28,12 @@ export async function changeCurrency(
   document.currency = to
   const fields: Record<string, unknown> = { ...document }
   const lines = Object.values(fields).filter(Array.isArray).flat()
-  const given = [document, ...lines].filter(isPlain).flatMap((part) =>
+  const amounts = [document, ...lines].filter(isPlain).flatMap((part) =>
     Object.entries(AMOUNTS)
-      .filter(([name]) => toNumber(part[name]) && !isTypedSince(part, name, 0))
+      .filter(([name]) => toNumber(part[name]))
       .map(([name, round]) => ({ part, name, round, value: part[name] })),
   )
-  if (!given.length) return
+  if (!amounts.length) return
   const [old, rate] = await Promise.all([
     (isForeignCurrency(from) && exchangeRate) || getExchangeRate(from, date),
     getExchangeRate(to, date),
@@ -53,7 +52,7 @@ export async function changeCurrency(
   })
   if (answer === 'cancel') Object.assign(document, { currency: from, exchangeRate })
   if (answer !== 'convert') return
-  for (const { part, name, round, value } of given)
+  for (const { part, name, round, value } of amounts)
     // Something else was typed while the rates were read.
     if (part[name] === value) restate(part, { [name]: round((toNumber(value) * old) / rate) })
 }

@@ -4,7 +4,7 @@ import { zonedDate } from '@/utils/date'
 
 export interface Reading<Data> {
   /** The last answer; it outlasts a failure, since `updatedAt` says how old it is. */
-  data: Ref<Data | undefined>
+  data: Readonly<Ref<Data | undefined>>
   updatedAt: Ref<string>
   loading: Readonly<Ref<boolean>>
   failed: Readonly<Ref<boolean>>
@@ -12,12 +12,18 @@ export interface Reading<Data> {
 }
 
 /** The figures of a monitor, with the time at which they were read. */
-export function useReading<Data>(read: () => Promise<Data>, onLoaded?: () => unknown): Reading<Data> {
-  const data = shallowRef<Data>()
+export function useReading<Data>(
+  read: () => Promise<Data>,
+  onLoaded?: () => unknown,
+): Reading<NonNullable<Data>> {
   const updatedAt = shallowRef('')
-  const { loading, failed, reload } = useLoader(() => read(), undefined, {
-    onLoaded(answer) {
-      data.value = answer
+  const {
+    lastRead: data,
+    loading,
+    failed,
+    reload,
+  } = useLoader(() => read(), undefined, {
+    onLoaded() {
       updatedAt.value = zonedDate().format('HH:mm:ss')
       onLoaded?.()
     },

@@ -22,7 +22,7 @@ export async function printDocuments<Row extends object>(
 ): Promise<void> {
   const docs = [documents].flat().map((doc) => normalizePrintDoc(doc as PrintDoc<Row>, type))
   // The failure has been shown; the defaults print as well.
-  const templates = await loadPrintTemplates().catch(() => ({}))
+  const templates = await loadPrintTemplates().catch(() => undefined)
   const notice = 'print'
   message.loading({ content: translate('print.common.generating'), key: notice, duration: 0 })
   try {
@@ -41,7 +41,7 @@ export function buildPrintPayload(
   documents: readonly PrintJobDoc[],
   title: string,
   type: string | undefined,
-  templates: PrintTemplates,
+  templates: PrintTemplates = {},
   settings: PrintTemplateSettings | undefined = type ? templates[type] : undefined,
 ): PrintJob {
   const companyName = printCompanyName()

@@ -8,6 +8,7 @@ import { isTypedSince, noteTyped } from '@/utils/typedSince'
 interface PricedLine {
   materialId?: number | null
   materialLabel?: string
+  materialCode?: string
   taxRate?: number | null
   /** Where the price is from; nothing once somebody has entered one. */
   priceSource?: PriceSource | null
@@ -93,7 +94,7 @@ export function takeAwayTerms<Field extends string>(
   price: Field,
   { chosenAt }: { chosenAt?: number },
 ): void {
-  const hadMaterial = Boolean(line.materialLabel)
+  const hadMaterial = Boolean(line.materialLabel || line.materialCode)
   for (const field of [price, 'taxRate'] as const)
     if (hadMaterial && !isTypedSince(line, field, chosenAt)) Object.assign(line, { [field]: null })
   takeBackTerms(line, price)

@@ -33,6 +33,27 @@ export const refused = (key: string, values = {}): ScanTip => ({ text: translate
 /** A line of the document that is worked on. */
 export type ScanLine = LineMaterial & LineTracking
 
+interface Whereabouts {
+  /** The one that was scanned last. */
+  location?: Pick<LocationOption, 'id' | 'code'>
+  /** Only the lines there are listed. */
+  onlyHere?: boolean
+  current?: { locationId?: number | null; locationCode?: string | null }
+}
+
+/** Where somebody works: at the scanned location, else at that of the chosen card. */
+export const placeOf = ({ location, current }: Whereabouts): Whereabouts['location'] =>
+  location ?? (current?.locationId ? { id: current.locationId, code: current.locationCode ?? '' } : undefined)
+
+/** Whoever taps a card of another location has gone there, unless it is only listed to be corrected. */
+export function tapLine<Line extends Whereabouts['current']>(
+  sheet: Whereabouts & { current?: Line },
+  line: Line,
+): void {
+  sheet.current = line
+  if (sheet.location && !sheet.onlyHere) sheet.location = placeOf({ current: line })
+}
+
 /** Gives a scanned pack to the lines in their order, as much as each has room for. False where it is too much for all of them. */
 export function shareOut<Line>(
   lines: readonly Line[],

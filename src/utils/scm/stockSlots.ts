@@ -1,3 +1,4 @@
+import { isPastDay } from '@/utils/date'
 import { dotted } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { round4, toNumber } from '@/utils/number'
@@ -49,12 +50,9 @@ export function labelOfSlotKey(key: string): string {
 /** The earliest expiry first, then what doesn't expire, and what has expired last. */
 export function stockSlotOptions(rows: readonly SlotStock[], includeFrozen = false): StockSlotOption[] {
   return rows
-    .map((row) => {
-      const tag = getExpiryTag(row.expiryDate)
-      return { row, tag, rank: tag?.color === 'red' ? 2 : row.expiryDate ? 0 : 1 }
-    })
+    .map((row) => ({ row, rank: isPastDay(row.expiryDate) ? 2 : row.expiryDate ? 0 : 1 }))
     .sort((a, b) => a.rank - b.rank || (a.row.expiryDate ?? '').localeCompare(b.row.expiryDate ?? ''))
-    .map(({ row, tag }) => {
+    .map(({ row }) => {
       const label = stockSlotLabel(row)
       const qty = round4(includeFrozen ? toNumber(row.qty) : calcAvailableQty(row))
       const available = translate('scm.stockSlot.available', { qty: formatQty(qty) })
@@ -64,7 +62,7 @@ export function stockSlotOptions(rows: readonly SlotStock[], includeFrozen = fal
       return {
         value: stockSlotKey(row),
         label,
-        fullLabel: dotted(label, available + frozen, tag?.text),
+        fullLabel: dotted(label, available + frozen, getExpiryTag(row.expiryDate)?.text),
         slot: {
           locationId: row.locationId || null,
           locationCode: row.locationCode ?? null,

@@ -12,8 +12,9 @@ export function usePlatformSignIn(query: () => ImAuthorizeQuery) {
   async function load(): Promise<void> {
     const isCurrent = begin()
     const { tenantName } = query()
-    const found = tenantName === '' ? [] : await listImProviders(tenantName).catch(() => [])
-    if (isCurrent()) providers.value = found
+    // Without them, everybody can still sign in by password.
+    const found = tenantName === '' ? [] : await listImProviders(tenantName).catch(() => undefined)
+    if (isCurrent()) providers.value = found ?? []
   }
 
   async function start(platform: string): Promise<void> {

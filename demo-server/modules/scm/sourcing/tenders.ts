@@ -38,6 +38,7 @@ export default defineModule({
     buttons: { ...editingButtons('tender'), 'scm:tender:award': ['开标定标', 'Open and award'] },
   }),
   codeRules: { scm_tender: codeRule(['招标', 'Tender'], 'TD') },
+  records: { scm_tender: ['/scm/tender', 'scm:tender:edit'] },
   listeners: [
     orderRemoved.listen(({ db }, { order }) => {
       if (order.source !== 'TENDER') return

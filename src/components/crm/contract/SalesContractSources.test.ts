@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { reactive } from 'vue'
+import { nextTick, reactive } from 'vue'
 import { apiClient } from '@/api/client'
 import { loadCustomerSources } from './contractSources'
 import { emptyContract, type ContractFields } from './salesContract'
@@ -31,6 +31,27 @@ it.each<[string, Partial<ContractFields>, Partial<ContractFields>, Partial<Contr
     { name: '框架', amount: 5 },
   ],
 ])('an opportunity gives its contract %s, and takes that back', async (_, given, filled, cleared) => {
+  const { form, choose } = await open(given)
+  choose(1)
+  expect(form).toMatchObject(filled)
+  choose(null)
+  expect(form).toMatchObject({ quotationId: null, ...cleared })
+})
+
+it('the amount waits for a rate, which is typed digit by digit, and stays once somebody has entered it', async () => {
+  const { form, choose } = await open({ currency: 'USD', exchangeRate: null })
+  choose(1)
+  const typeRate = async (rate: number) => {
+    form.exchangeRate = rate
+    await nextTick()
+    return form.amount
+  }
+  expect([await typeRate(7), await typeRate(7.1)]).toEqual([200, 197.18])
+  form.amount = 190
+  expect(await typeRate(7.11)).toBe(190)
+})
+
+async function open(given: Partial<ContractFields>) {
   vi.spyOn(apiClient, 'get').mockResolvedValue([])
   vi.mocked(loadCustomerSources).mockResolvedValue({
     opportunities: [opportunity],
@@ -41,8 +62,5 @@ it.each<[string, Partial<ContractFields>, Partial<ContractFields>, Partial<Contr
     name: 'RecordSelect',
   })
   await flushPromises()
-  select!.vm.$emit('update:value', 1)
-  expect(form).toMatchObject(filled)
-  select!.vm.$emit('update:value', null)
-  expect(form).toMatchObject({ quotationId: null, ...cleared })
-})
+  return { form, choose: (id: number | null) => select!.vm.$emit('update:value', id) }
+}

@@ -1,7 +1,11 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { SalesContract } from '@/api/crm/contract'
+import { getCurrencyRate } from '@/api/fin/currency'
+import { modal } from '@/ui'
 import { mergeEdits } from '@/utils/mergeEdits'
+import { round2 } from '@/utils/number'
 import {
+  chooseCurrency,
   contractAmount,
   emptyContract,
   fixedAmount,
@@ -11,6 +15,8 @@ import {
   unplannedAmount,
   type ContractFields,
 } from './salesContract'
+
+vi.mock('@/api/fin/currency')
 
 const contract = (fields: Partial<ContractFields>) => ({ ...emptyContract(), ...fields })
 const plans = (...amounts: number[]) => amounts.map((amount) => ({ key: '', planDate: '2026-01-31', amount }))
@@ -30,6 +36,19 @@ it('proposes the rest a month after the last installment', () => {
     planDate: '2026-03-05',
     amount: null,
   })
+})
+
+it('keeps a contract planned whole in another currency', async () => {
+  vi.mocked(getCurrencyRate).mockResolvedValue(7.0448)
+  vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => onOk?.() as never)
+  for (const price of [100, 333.34, 9_999.99, 12_345.67]) {
+    const part = round2((price * 3) / 4)
+    const form = contract({ items: [line(3, price)], plans: plans(part, part, part) })
+    form.plans.push(nextInstallment(form))
+    await chooseCurrency(form, 'USD')
+    expect([form.currency, unplannedAmount(form)]).toEqual(['USD', 0])
+    expect(contractAmount(form)).toBeCloseTo((price * 3) / 7.0448, 2)
+  }
 })
 
 it('rounds each line as the server does before it takes the discount off', () => {

@@ -4,6 +4,7 @@ import type {
   SalesContractPayload,
   SalesContractRow,
 } from '@/api/crm/contract'
+import { changeCurrency } from '@/composables/fin/changeCurrency'
 import { BASE_CURRENCY, formatForeignAmount, isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
 import { getTodayDate, zonedDate } from '@/utils/date'
@@ -134,6 +135,14 @@ export const planTotal = ({ plans }: ContractFields): number => sumBy(plans, 'am
 /** Negative when the installments come to more than the contract. */
 export const unplannedAmount = (form: ContractFields): number =>
   round2(toNumber(contractAmount(form)) - planTotal(form))
+
+/** Converted amounts are rounded one by one, so the last installment of a contract that is planned whole takes the rest. */
+export async function chooseCurrency(form: ContractFields, currency: string): Promise<void> {
+  const isWhole = !unplannedAmount(form)
+  await changeCurrency(form, currency, form.signDate)
+  const last = form.plans.findLast(({ amount }) => amount)
+  if (isWhole && last) last.amount = round2(toNumber(last.amount) + unplannedAmount(form))
+}
 
 export function nextInstallment(form: ContractFields): Installment {
   const last = form.plans.at(-1)?.planDate

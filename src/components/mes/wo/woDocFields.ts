@@ -107,7 +107,8 @@ export const toDocPayload = (form: WoDocFields, withCost: boolean): WoDocPayload
 
 const rest = (total: unknown, done: unknown) => round4(toNumber(total) - toNumber(done))
 
-function limitsOf(source: WoDocSource): { item: WoItem; limit: number; hint?: string }[] {
+/** What may still be posted. */
+export function limitsOf(source: WoDocSource): { item: WoItem; limit: number; hint?: string }[] {
   if (source.kind === 'supplement') {
     return source.supplement.items.map((item) => ({ item, limit: rest(item.qty, item.issuedQty) }))
   }

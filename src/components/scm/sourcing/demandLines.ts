@@ -10,6 +10,7 @@ export interface DemandLine {
   materialId?: number | null
   materialLabel?: string
   unit?: string
+  serialEnabled?: number
   qty?: number | null
   requiredDate?: string | null
   supplierId?: number | null

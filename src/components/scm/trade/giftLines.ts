@@ -1,9 +1,9 @@
 import type { PromotionGift } from '@/api/scm/promotion'
 import type { StockRow } from '@/api/wms/stock'
 import { stockAt } from '@/composables/wms/stockAt'
+import { isPastDay } from '@/utils/date'
 import { round4, sumBy } from '@/utils/number'
 import { stockSlotOptions } from '@/utils/scm/stockSlots'
-import { getExpiryTag } from '@/utils/wms/helpers'
 import { newTradeLine, type TradeFormLine } from './tradeForm'
 
 /** One gift per material. */
@@ -53,6 +53,7 @@ export async function allocateGift(
 }
 
 async function usableStock(warehouseId: number, materialId: number): Promise<StockRow[]> {
-  const stock = await stockAt({ warehouseId, materialId }).catch(() => [])
-  return stock.filter(({ expiryDate }) => getExpiryTag(expiryDate)?.color !== 'red')
+  // The failure has been shown; the user places the gift.
+  const stock = await stockAt({ warehouseId, materialId }).catch(() => undefined)
+  return stock?.filter(({ expiryDate }) => !isPastDay(expiryDate)) ?? []
 }

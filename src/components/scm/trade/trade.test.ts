@@ -165,9 +165,7 @@ test('typed lines are asked about before another source replaces them', async ()
   const form = ref(directForm())
   const source = useTradeSource('purchaseIn', form, () => [newTradeLine()])
   Object.assign(form.value, await source.start(undefined, Promise.resolve()))
-  mountComposable(() =>
-    useTradeLines({ kind: 'purchaseIn', form: form.value, direct: true, lineWarehouse: false }),
-  )
+  mountComposable(() => useTradeLines({ kind: 'purchaseIn', form: form.value, lineWarehouse: false }))
   form.value.partnerId = 9
   await flushPromises()
   await source.choose(5)
@@ -188,7 +186,7 @@ test('neither an older price nor any later one replaces what counts', async () =
   const form = directForm()
   const line = form.items[0]!
   const { result: lines } = mountComposable(() =>
-    useTradeLines({ kind: 'salesOut', form, direct: true, lineWarehouse: false }),
+    useTradeLines({ kind: 'salesOut', form, lineWarehouse: false }),
   )
   const { calls } = vi.mocked(getDefaultPrices).mock
   const before = calls.length
@@ -211,7 +209,7 @@ test('neither an older price nor any later one replaces what counts', async () =
 
 test('the prices of a direct document follow its date', async () => {
   const form = directForm()
-  mountComposable(() => useTradeLines({ kind: 'salesOut', form, direct: true, lineWarehouse: false }))
+  mountComposable(() => useTradeLines({ kind: 'salesOut', form, lineWarehouse: false }))
   vi.mocked(getDefaultPrices).mockImplementation(async ({ date }) => [
     { materialId: 7, price: date === '2026-07-01' ? 12 : 10, taxRate: null, source: 'RETAIL' },
   ])
@@ -227,7 +225,7 @@ test('the prices of a direct document follow its date', async () => {
 
 test("another partner's direct delivery has neither the price nor the tax rate of the first", async () => {
   const form = directForm()
-  mountComposable(() => useTradeLines({ kind: 'salesOut', form, direct: true, lineWarehouse: false }))
+  mountComposable(() => useTradeLines({ kind: 'salesOut', form, lineWarehouse: false }))
   const change = async (partnerId: number, price: number | null, taxRate: number | null) => {
     vi.mocked(getDefaultPrices).mockResolvedValue([{ materialId: 7, price, taxRate, source: null }])
     form.partnerId = partnerId
@@ -245,7 +243,7 @@ test('a price goes with its material, and stays when it was typed before any, wh
   form.items = [newTradeLine()]
   const line = form.items[0]!
   const { result: lines } = mountComposable(() =>
-    useTradeLines({ kind: 'purchaseIn', form, direct: true, lineWarehouse: false }),
+    useTradeLines({ kind: 'purchaseIn', form, lineWarehouse: false }),
   )
   lines.setPrice(line, 9)
   await lines.setMaterial(line, { id: 7, label: 'M7' } as MaterialSelectEvent)
@@ -262,7 +260,7 @@ test.each([
 ] as const)('another warehouse leaves a %s the serial numbers %s', async (kind, serialNos) => {
   const form = directForm()
   Object.assign(form.items[0]!, { locationId: 3, serialNos: 'SN1,SN2' })
-  mountComposable(() => useTradeLines({ kind, form, direct: true, lineWarehouse: false }))
+  mountComposable(() => useTradeLines({ kind, form, lineWarehouse: false }))
   form.warehouseId = 4
   await flushPromises()
   expect(form.items[0]).toMatchObject({ locationId: null, serialNos })

@@ -22,7 +22,6 @@ import {
 interface Editor {
   kind: TradeDocKind
   form: TradeForm
-  direct: boolean
   lineWarehouse: boolean
 }
 
@@ -48,8 +47,8 @@ export function useTradeLines(editor: Editor) {
   )
 
   watch([() => editor.form.partnerId, () => editor.form.bizDate], ([partnerId], [before]) => {
-    if (!editor.direct) return
-    const { items } = editor.form
+    const { items, orderId } = editor.form
+    if (orderId) return
     if (partnerId !== before) for (const line of items.filter(isSold)) takeBackTerms(line, 'price')
     void fillPrices(items)
   })
@@ -119,7 +118,7 @@ export function useTradeLines(editor: Editor) {
 
     setQty(line: Line, qty: unknown) {
       line.qty = qty as number | null
-      if (editor.direct) fillTypedPrice(line)
+      if (!line.orderItemId) fillTypedPrice(line)
     },
 
     setPrice(line: Line, price: unknown) {

@@ -10,6 +10,7 @@ export default {
   expected: 'Expected {date}',
   closeText: 'Won / Lost {date}',
   confirmDelete: 'Delete opportunity "{name}"?',
+  late: 'Passed',
   kwPh: 'No., name or customer',
   board: 'Board',
   list: 'List',

@@ -27,6 +27,7 @@ export default {
   settleStatus: 'Write-off status',
   keywordPlaceholder: 'Document No. or source No.',
   overdueOnly: 'Overdue only',
+  unbookedOnly: 'Without a voucher only',
   foreignTip: 'Amounts of foreign currency documents are converted to CNY at the booking rate',
   pageTotal: 'Page Total',
   settled: 'Written Off',

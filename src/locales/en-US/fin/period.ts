@@ -11,6 +11,7 @@ export default {
   allPassed: 'All passed',
   period: 'Period',
   vouchers: 'Vouchers',
+  due: 'Only those to close',
   closed: 'Closed',
   open: 'Open',
   voucherCount: '{n}',

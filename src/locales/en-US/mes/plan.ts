@@ -27,6 +27,7 @@ export default {
   fromSales: 'From Sales Order',
   fromSalesTitle: 'Plans from a Sales Order',
   fromSalesTip: "Plans are made for the order's in-house products that have not been shipped yet.",
+  shortOnly: 'Only orders short of stock to plan',
   salesSearchPh: 'Search by order no.',
   salesOption: '{no} {partner} (due {date})',
   salesRequired: 'Select a sales order first',

@@ -16,6 +16,7 @@ export default {
   deliveryDate: 'Delivery Date',
   editTitle: 'Edit Quotation',
   emptyItems: 'Add at least one material',
+  endsSoon: 'Within 7 days',
   expired: 'Expired',
   expiredTip: 'This quotation has expired and can no longer become an order',
   goView: 'View',

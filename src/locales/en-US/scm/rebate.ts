@@ -1,5 +1,6 @@
 export default {
   searchPlaceholder: 'Agreement No., customer',
+  ended: 'Ended, not settled',
   allStatus: 'All statuses',
   add: 'New Rebate Agreement',
   edit: 'Edit Rebate Agreement',

@@ -10,6 +10,7 @@ export default {
   expected: '预计 {date}',
   closeText: '成交 / 输单 {date}',
   confirmDelete: '确定删除商机「{name}」？',
+  late: '已过期',
   kwPh: '编号、名称或客户',
   board: '看板',
   list: '列表',

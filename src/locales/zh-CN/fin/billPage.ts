@@ -27,6 +27,7 @@ export default {
   settleStatus: '核销状态',
   keywordPlaceholder: '单号或来源单号',
   overdueOnly: '只看逾期',
+  unbookedOnly: '只看待生成凭证',
   foreignTip: '外币单据的金额为按记账汇率折算的人民币',
   pageTotal: '本页合计',
   settled: '已核销',

@@ -11,6 +11,7 @@ export default {
   allPassed: '全部通过',
   period: '会计期间',
   vouchers: '凭证',
+  due: '只看待结账',
   closed: '已结账',
   open: '未结账',
   voucherCount: '{n} 张',

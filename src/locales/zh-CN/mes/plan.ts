@@ -27,6 +27,7 @@ export default {
   fromSales: '从销售订单生成',
   fromSalesTitle: '从销售订单生成计划',
   fromSalesTip: '按订单中尚未发货的自制产品生成生产计划。',
+  shortOnly: '只看缺货待计划的订单',
   salesSearchPh: '输入订单号搜索',
   salesOption: '{no} {partner}（交期 {date}）',
   salesRequired: '请先选择销售订单',

@@ -15,6 +15,7 @@ export default {
   deliveryDate: '交货日期',
   editTitle: '编辑报价单',
   emptyItems: '请添加物料',
+  endsSoon: '7 天内到期',
   expired: '已过期',
   expiredTip: '报价已过有效期，不能再转销售订单',
   goView: '去查看',

@@ -1,5 +1,6 @@
 export default {
   searchPlaceholder: '协议编号 / 客户',
+  ended: '已结束待结算',
   allStatus: '全部状态',
   add: '新增返利协议',
   edit: '编辑返利协议',

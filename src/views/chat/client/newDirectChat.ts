@@ -8,9 +8,9 @@ export function withNewDirectChatFallback(
 ): ImWebClient {
   async function isNewDirectChat(conversationId: unknown): Promise<boolean> {
     const me = client.getSessionSnapshot()?.userId
-    const people = await getContacts().catch(() => [])
+    const people = await getContacts().catch(() => undefined)
     if (!me || !isCurrent()) return false
-    if (!people.some(({ userId }) => singleConversationId(me, userId) === conversationId)) return false
+    if (!people?.some(({ userId }) => singleConversationId(me, userId) === conversationId)) return false
     const known = await client.request('extensions.requestJson', {
       method: 'GET',
       path: 'chat/conversation/cloud/info',

@@ -12,6 +12,8 @@ export interface LineFields {
   key?: string
   materialId?: number | null
   materialLabel?: string
+  unit?: string | null
+  serialEnabled?: number
   qty?: number | null
   price?: number | null
   taxRate?: number | null
@@ -68,6 +70,8 @@ export const opportunityFields = (opportunity: Opportunity): OpportunityFields =
     key: generateRowKey(),
     materialId: item.materialId,
     materialLabel: materialText(item),
+    unit: item.unit,
+    serialEnabled: item.serialEnabled,
     qty: numberOrNull(item.qty),
     price: numberOrNull(item.price),
     taxRate: numberOrNull(item.taxRate),

@@ -52,4 +52,12 @@ test('an import finds materials that are numbered in turn by one request for ten
   expect(listMaterialOptions).toHaveBeenCalledTimes(2)
   expect(progress).toHaveBeenLastCalledWith(expect.objectContaining({ progress: 0.95 }))
   expect((await result.fill(sheet(['M10']))).errors).toMatchObject([{ rowNum: 2 }])
+
+  const before = result.rows.value
+  const cancelled = new AbortController()
+  const rest = result.fill(sheet(['M130', 'M120']), { signal: cancelled.signal })
+  cancelled.abort()
+  await expect(rest).rejects.toThrow()
+  expect(result.rows.value).toBe(before)
+  expect(listMaterialOptions).toHaveBeenCalledTimes(5)
 })

@@ -104,6 +104,7 @@ export function useOpeningStock() {
       ]
       const fault = faultOf(qty, amount)
       const line = fault ? undefined : (lines.get(code) ?? newLineOf(await lookUp(code)))
+      settings?.signal?.throwIfAborted()
       if (line) {
         lines.set(code, line)
         given.set(line, { qty, amount })

@@ -33,13 +33,13 @@ async function setUp() {
 }
 
 it('keeps the last quantity typed while answers are slow, and has a release wait for it', async () => {
-  const { line, stored, answer, setQuantity, quantityOf, editsSaved } = await setUp()
+  const { line, stored, answer, setQuantity, quantityOf, saveEdits } = await setUp()
   setQuantity(line(), 1)
   await flushPromises()
   setQuantity(line(), 12)
   setQuantity(line(), 120)
   const release = vi.fn()
-  void editsSaved().then(release)
+  void saveEdits().then(release)
   await answer()
   expect(quantityOf(line())).toBe(120)
   expect(release).not.toHaveBeenCalled()
@@ -48,12 +48,15 @@ it('keeps the last quantity typed while answers are slow, and has a release wait
   expect(release).toHaveBeenCalledWith(true)
 })
 
-it('shows the stored quantity again after a refusal, which stops the release that waited', async () => {
-  const { line, answer, setQuantity, quantityOf, editsSaved } = await setUp()
+it('keeps a quantity that could not be saved: each release sends it first', async () => {
+  const { line, stored, answer, setQuantity, quantityOf, saveEdits } = await setUp()
   setQuantity(line(), 50)
-  const saved = editsSaved()
+  const saved = saveEdits()
   await answer(false)
-  expect([await saved, quantityOf(line()), await editsSaved()]).toEqual([false, 10, true])
+  expect([await saved, quantityOf(line()), stored.suggestQty]).toEqual([false, 50, 10])
+  const savedNow = saveEdits()
+  await answer()
+  expect([await savedNow, stored.suggestQty]).toEqual([true, 50])
 })
 
 it("doesn't send the old supplier with a quantity typed just after a new one was chosen", async () => {

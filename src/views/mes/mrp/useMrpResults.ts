@@ -13,7 +13,7 @@ export function useMrpResults(runId: () => number | undefined) {
   const loader = useLoader(readLines, runId, { shared: true, onLoaded: keepTicks, onFailed: untick })
   watch(runId, untick, { flush: 'sync' })
 
-  return { loader, tickedIds, quantityOf, setQuantity, setSupplier, editsSaved }
+  return { loader, tickedIds, quantityOf, setQuantity, setSupplier, saveEdits }
 
   function quantityOf(line: MrpResult): number {
     return typed.get(line.id) ?? Number(line.suggestQty)
@@ -26,11 +26,8 @@ export function useMrpResults(runId: () => number | undefined) {
     void enqueue(async () => {
       // The user has typed on while this one waited.
       if (typed.get(line.id) !== suggestQty) return
-      try {
-        await save(run, line, { suggestQty })
-      } finally {
-        if (typed.get(line.id) === suggestQty) typed.delete(line.id)
-      }
+      await save(run, line, { suggestQty })
+      if (typed.get(line.id) === suggestQty) typed.delete(line.id)
     })
   }
 
@@ -40,6 +37,13 @@ export function useMrpResults(runId: () => number | undefined) {
       await save(run, line, { supplierId, price: null })
       void loader.reload()
     })
+  }
+
+  /** Tells whether the server has what is on the screen; what it didn't take before is sent once more. */
+  function saveEdits(): Promise<boolean> {
+    const failed = saves ? [] : (loader.data.value ?? []).filter(({ id }) => typed.has(id))
+    for (const line of failed) if (line.status === 'NEW') setQuantity(line, quantityOf(line))
+    return editsSaved()
   }
 
   /** Waits for the edits under way, and tells whether the server took them all. */
@@ -53,7 +57,7 @@ export function useMrpResults(runId: () => number | undefined) {
     editCount++
     const before = saves ?? Promise.resolve(true)
     const own: Promise<boolean> = before
-      // A failure has been shown, and the line stays as it was.
+      // A failure has been shown.
       .then((areSaved) =>
         edit().then(
           () => areSaved,

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import type { StockCheck, StockCheckLine } from '@/api/wms/check'
-import type { ScanResult } from '@/composables/wms/scan'
-import { applyScan, countVersions, followOthers, mergeCounts, toCountLine, type Counting } from './counting'
+import { tapLine, type ScanResult } from '@/composables/wms/scan'
+import {
+  applyScan,
+  countVersions,
+  followOthers,
+  mergeCounts,
+  toCountLine,
+  type Counting,
+  type CountLine,
+} from './counting'
 
 const line = (materialId: number, more: Partial<StockCheckLine> = {}) =>
   ({ id: materialId, materialId, locationId: 1, bookQty: 5, actualQty: null, ...more }) as StockCheckLine
@@ -9,7 +17,7 @@ const item = (id: number, ratio = 1) => ({ type: 'material', material: { id }, r
 const start = (...lines: StockCheckLine[]): Counting => ({
   lines: lines.map(toCountLine),
   onlyHere: true,
-  location: { id: 1, code: 'A-01', name: '' },
+  location: { id: 1, code: 'A-01' },
 })
 
 test("a save changes only the touched lines of another counter's latest count", () => {
@@ -27,6 +35,27 @@ test("a save changes only the touched lines of another counter's latest count", 
     8: 1,
     9: 6,
   })
+})
+
+test('a tapped card counts, and what is scanned after it lies at its place', () => {
+  const counts = [true, false].map((isScanned) => {
+    const counting = start(line(1), line(2, { locationId: null }), line(3, { locationId: null }))
+    if (!isScanned) counting.location = undefined
+    counting.onlyHere = false
+    const [shelf, loose] = counting.lines as [CountLine, CountLine]
+    tapLine(counting, loose)
+    for (const scan of [item(2), item(3)]) applyScan(counting, scan)
+    tapLine(counting, shelf)
+    for (const scan of [item(1), item(9)]) applyScan(counting, scan)
+    return counting.lines.map(({ materialId, locationId, actualQty }) => [materialId, locationId, actualQty])
+  })
+  const expected = [
+    [1, 1, 1],
+    [2, null, 1],
+    [3, null, 1],
+    [9, 1, 1],
+  ]
+  expect(counts).toEqual([expected, expected])
 })
 
 test('a count that another counter has saved since stands against this one, until one of them is chosen', () => {

@@ -1,7 +1,14 @@
 import type { StockCheck, StockCheckLine, StockCheckPayload } from '@/api/wms/check'
 import type { LocationOption } from '@/api/wms/location'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
-import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
+import {
+  accepted,
+  placeOf,
+  refused,
+  type MaterialScan,
+  type ScanResult,
+  type ScanTip,
+} from '@/composables/wms/scan'
 import type { Versions } from '@/utils/mergeEdits'
 import { isRefused, round4, toNumber } from '@/utils/number'
 import { isFrozen, slotKey, toLinePayload } from '@/composables/wms/stockCheck'
@@ -20,7 +27,7 @@ export interface CountLine extends Omit<StockCheckLine, 'batchNo'> {
 
 export interface Counting {
   lines: CountLine[]
-  location?: LocationOption
+  location?: Pick<LocationOption, 'id' | 'code'>
   onlyHere: boolean
   current?: CountLine
 }
@@ -128,10 +135,11 @@ export function mergeCounts(latest: StockCheck, lines: CountLine[]): StockCheckP
 }
 
 function countMaterial(counting: Counting, scan: MaterialScan): ScanTip {
-  const { lines, location, current } = counting
+  const { lines, current } = counting
+  const place = placeOf(counting)
   const fits = (line: CountLine) =>
-    line.materialId === scan.material.id && (line.locationId || 0) === (location?.id ?? 0)
-  const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(counting, scan))
+    line.materialId === scan.material.id && (line.locationId || 0) === (place?.id ?? 0)
+  const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(lines, scan, place))
   counting.current = line
   const name = line.materialName
   if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
@@ -140,7 +148,7 @@ function countMaterial(counting: Counting, scan: MaterialScan): ScanTip {
   return accepted(line.added ? 'mobile.check.addedGain' : 'mobile.check.added', values)
 }
 
-function addGain({ lines, location }: Counting, { material }: MaterialScan): CountLine {
+function addGain(lines: CountLine[], { material }: MaterialScan, location: Counting['location']): CountLine {
   const {
     id: materialId,
     code: materialCode,

@@ -4,6 +4,7 @@ import type { LocationOption } from '@/api/wms/location'
 import { listStockSerials } from '@/api/wms/stock'
 import {
   accepted,
+  placeOf,
   refused,
   shareOut,
   type MaterialScan,
@@ -27,7 +28,7 @@ export interface PickLine extends LineMaterial, LineTracking, Omit<DeliveryPickP
 export interface Picking {
   warehouseId: number
   lines: PickLine[]
-  location?: LocationOption
+  location?: Pick<LocationOption, 'id' | 'code'>
   current?: PickLine
 }
 
@@ -91,7 +92,8 @@ export function applyScan(picking: Picking, result: ScanResult): ScanTip | Promi
 function pickMaterial(picking: Picking, { material, ratio }: MaterialScan): ScanTip {
   const open = picking.lines.filter((line) => line.materialId === material.id && isOpen(line))
   if (!open.length) return refused('mobile.pick.notNeeded', { code: material.code })
-  const here = open.filter(({ locationId }) => (locationId || 0) === (picking.location?.id ?? 0))
+  const place = placeOf(picking)?.id ?? 0
+  const here = open.filter(({ locationId }) => (locationId || 0) === place)
   // A pack is of one batch.
   const likeOf = ({ batchNo }: PickLine) => here.filter((line) => (line.batchNo || '') === (batchNo || ''))
   const line = here.find((each) => ratio <= sumBy(likeOf(each), roomOf, round4)) ?? here[0]

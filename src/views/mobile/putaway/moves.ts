@@ -24,8 +24,8 @@ export interface Moving {
   source?: LocationOption
   lines: MoveLine[]
   current?: MoveLine
-  /** The transfer whose confirmation failed; the next try goes on with it. */
-  draft?: { id: number; content: string }
+  /** The transfer that the last try has not brought to its end; the next one goes on with it. Without an answer it has no id. */
+  draft?: { id?: number; content: string }
 }
 
 /** What has been entered stays with the stock that is still there; answers whether the moves can be made as they were. */
@@ -65,6 +65,10 @@ export function takeOut(moving: Moving, moved: StockDocLinePayload[]): void {
     if (!line.serials.length) line.toLocationId = null
   }
 }
+
+/** Whether something was entered that another source would lose. */
+export const isTouched = ({ qty, toLocationId, serialEnabled, available }: MoveLine): boolean =>
+  Boolean(toLocationId) || qty !== (serialEnabled === 1 ? 0 : available)
 
 export const isMove = ({ qty, toLocationId }: MoveLine): boolean => Boolean(qty && toLocationId)
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { confirmStockDoc, createStockDoc, getStockDoc, updateStockDoc } from '@/api/wms/doc'
+import { confirmStockDoc, createStockDoc, getStockDoc, listStockDocs, updateStockDoc } from '@/api/wms/doc'
 import type { StockRow } from '@/api/wms/stock'
 import { message } from '@/ui'
 import { showStock, type Moving } from './moves'
@@ -73,6 +73,25 @@ test('a transfer that somebody has deleted is made anew', async () => {
   const moving = await loseAnswer()
   await tryAgain(moving)
   expect(sent()).toEqual(['3: 5,4: S1', '3: 5,4: S1'])
+})
+
+test.each([
+  ['goes on with the draft that is there', 5, 41, 1],
+  ['leaves a draft of other goods alone', 4, 42, 2],
+])('after a creation without an answer, a second try %s', async (_, qty, id, n) => {
+  const moving = { warehouseId: 1, source: { id: 2 }, lines: [] as unknown } as Moving
+  showStock(moving, [row(3, 20)])
+  Object.assign(moving.lines[0]!, { qty: 5, toLocationId: 9 })
+  vi.mocked(createStockDoc).mockReset().mockRejectedValueOnce(new Error('no answer')).mockResolvedValue(42)
+  vi.mocked(confirmStockDoc).mockReset()
+  await expect(bookMoves(moving, true)).rejects.toThrow('no answer')
+  const { items } = vi.mocked(createStockDoc).mock.calls[0]![1]
+  vi.mocked(listStockDocs).mockResolvedValue({ records: [{ id: 41 }], total: 1 } as never)
+  const stored = { id: 41, status: 'DRAFT', items: [{ ...items[0], id: 7, remark: null, qty }] }
+  vi.mocked(getStockDoc).mockResolvedValue(stored as never)
+  await tryAgain(moving)
+  expect(vi.mocked(confirmStockDoc).mock.calls).toEqual([['transfer', id]])
+  expect(createStockDoc).toHaveBeenCalledTimes(n)
 })
 
 test('goods that arrive later belong to no target that was named before', async () => {

@@ -3,13 +3,16 @@ import {
   confirmStockDoc,
   createStockDoc,
   getStockDoc,
+  listStockDocs,
   updateStockDoc,
+  type StockDoc,
   type StockDocPayload,
 } from '@/api/wms/doc'
 import { StockDocStatus } from '@/enums'
 import { message } from '@/ui'
 import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
+import { isSameStored } from '@/utils/mergeEdits'
 import { isMove, takeOut, type MoveLine, type Moving } from './moves'
 
 /** Books the moves as a transfer within the warehouse, and answers the key of the message that says how far it got. */
@@ -25,10 +28,13 @@ export async function bookMoves(moving: Moving, mayConfirm: boolean, mayEdit = t
 export async function followDraft(moving: Moving): Promise<void> {
   const { draft } = moving
   if (!draft) return
-  const stored = await getStockDoc('transfer', draft.id).catch((error: unknown) => {
-    if (isRefusal(error)) return undefined
-    throw error
-  })
+  const stored = await (draft.id ? getStockDoc('transfer', draft.id) : findDraft(draft.content)).catch(
+    (error: unknown) => {
+      if (isRefusal(error)) return undefined
+      throw error
+    },
+  )
+  draft.id = stored?.id ?? draft.id
   if (stored?.status === StockDocStatus.DRAFT || moving.draft !== draft) return
   moving.draft = undefined
   if (!stored) return
@@ -40,16 +46,39 @@ export async function followDraft(moving: Moving): Promise<void> {
 async function saveDraft(moving: Moving, mayEdit: boolean): Promise<number> {
   const payload = toTransfer(moving)
   const content = JSON.stringify(payload)
+  const { draft } = moving
+  const isSame = draft?.content === content
   // Who may not change the draft leaves it to the office.
-  const draft = mayEdit || moving.draft?.content === content ? moving.draft : undefined
-  if (draft && draft.content !== content) {
-    // Whatever becomes of the answer, it is no longer what it was.
-    draft.content = ''
-    await updateStockDoc('transfer', draft.id, payload)
+  if (draft?.id && (isSame || mayEdit)) {
+    if (!isSame) {
+      // Whatever becomes of the answer, it is no longer what it was.
+      draft.content = ''
+      await updateStockDoc('transfer', draft.id, payload)
+    }
+    moving.draft = { id: draft.id, content }
+    return draft.id
   }
-  const id = draft?.id ?? (await createStockDoc('transfer', payload))
+  moving.draft = { content }
+  const id = await createStockDoc('transfer', payload).catch((error: unknown) => {
+    if (isRefusal(error)) moving.draft = undefined
+    throw error
+  })
   moving.draft = { id, content }
   return id
+}
+
+/** What was sent without an answer may be there, under a number that nobody was told. */
+async function findDraft(content: string): Promise<StockDoc | undefined> {
+  const { warehouseId, bizDate, items } = JSON.parse(content) as StockDocPayload
+  const asked = { status: StockDocStatus.DRAFT, warehouseId, beginDate: bizDate, endDate: bizDate }
+  const { records } = await listStockDocs('transfer', { ...asked, current: 1, size: 5 })
+  const drafts = await Promise.all(records.map(({ id }) => getStockDoc('transfer', id)))
+  return drafts.find((draft) =>
+    isSameStored(
+      draft.items,
+      items.map((line, index) => ({ ...draft.items[index], ...line })),
+    ),
+  )
 }
 
 const toTransfer = (moving: Moving): StockDocPayload => ({

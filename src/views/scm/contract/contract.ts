@@ -1,6 +1,6 @@
 import type { PurchaseContract, PurchaseContractPayload, PurchaseContractRow } from '@/api/scm/contract'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
-import { generateRowKey } from '@/composables/useLineItems'
+import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
 import { getTodayDate, zonedDate } from '@/utils/date'
 import { numberOrNull } from '@/utils/number'
 import { materialText } from '@/utils/wms/helpers'
@@ -14,6 +14,7 @@ export interface ContractFormLine {
   materialId?: number
   materialLabel?: string
   unit?: string | null
+  serialEnabled?: number
   price?: number | null
   taxRate?: number | null
   qtyLimit?: number | null
@@ -65,12 +66,13 @@ export const toContractForm = (contract: PurchaseContract): ContractForm => ({
   terms: contract.terms ?? '',
   remark: contract.remark ?? '',
   items: contract.items.map((line) => ({
-    key: generateRowKey(),
+    key: getItemRowKey(line),
     id: line.id,
     deliveryDate: line.deliveryDate,
     materialId: line.materialId,
     materialLabel: materialText(line),
     unit: line.unit,
+    serialEnabled: line.serialEnabled,
     price: numberOrNull(line.price),
     taxRate: numberOrNull(line.taxRate),
     qtyLimit: numberOrNull(line.qtyLimit),

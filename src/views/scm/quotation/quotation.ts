@@ -75,5 +75,3 @@ export function isQuotationExpired({ validTo, status }: Pick<QuotationRow, 'vali
   const isDecided = status === QuotationStatus.ORDERED || status === QuotationStatus.LOST
   return Boolean(validTo && validTo < getTodayDate() && !isDecided)
 }
-
-export const orderAddress = (id: number) => ({ path: '/scm/sales', query: { id } })

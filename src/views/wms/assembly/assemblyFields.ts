@@ -73,8 +73,9 @@ export function applyMaterial(part: PartFields, material: MaterialOption): void 
 
 /** The components of so many kits by the default bill of materials, without its losses; null where there is none. */
 export async function loadKitFromBom(kitId: number, kits: number) {
-  const versions = await listMaterialBoms(kitId).catch(() => [])
-  const chosen = versions.find(({ isDefault }) => isDefault === 1) ?? versions[0]
+  // Whoever may not read the bills is told the same as where there are none.
+  const versions = await listMaterialBoms(kitId).catch(() => undefined)
+  const chosen = versions?.find(({ isDefault }) => isDefault === 1) ?? versions?.[0]
   if (!chosen) return null
   const { version, items } = await getBom(chosen.id)
   const components = items.map(

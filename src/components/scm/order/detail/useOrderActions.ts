@@ -17,6 +17,7 @@ import { createPurchaseContractFromOrder } from '@/api/scm/contract'
 import { approveOrder, closeOrder, unapproveOrder, withdrawOrder, type Order } from '@/api/scm/order'
 import { toYuan } from '@/composables/fin/useCurrencies'
 import { useAction } from '@/composables/useAction'
+import { useHasPage } from '@/composables/useHasPage'
 import { useOpenMade } from '@/composables/useOpenMade'
 import { useUserStore } from '@/stores/user'
 import { translate } from '@/utils/i18n'
@@ -44,7 +45,12 @@ interface Host {
 export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefined>, host: Host) {
   const router = useRouter()
   const openMade = useOpenMade()
+  const hasPage = useHasPage()
   const { hasPerm } = useUserStore()
+  const leadsOn: Partial<Record<OrderActionKey, boolean>> = {
+    delivery: hasPage('/scm/delivery'),
+    project: hasPage('/pm/project'),
+  }
 
   function confirmed<Answer>(
     call: (kind: OrderKind, id: number) => Promise<Answer>,
@@ -127,7 +133,8 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
   const actions = computed((): OrderAction[] => {
     if (!order.value) return []
     const described = describe(order.value)
-    return offeredActions(kind(), order.value, hasPerm).map((key) => {
+    const offered = offeredActions(kind(), order.value, hasPerm).filter((key) => leadsOn[key] !== false)
+    return offered.map((key) => {
       const [label, icon, run] = described[key]
       const busy = key === 'contract' && generateContract.isRunning()
       return {

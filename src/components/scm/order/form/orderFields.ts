@@ -68,8 +68,18 @@ export interface OrderFields {
   items: LineFields[]
 }
 
-/** For the lines of an order that has left its sales contract. By its item they still tell where their price is from. */
-export const NO_CONTRACT = { remainingQty: null, agreed: undefined } as const
+export const NO_CONTRACT = {
+  contractItemId: null,
+  salesContractItemId: null,
+  remainingQty: null,
+  agreed: undefined,
+} as const
+
+/** The lines stay, with the terms that they had by the contract. */
+export function leaveContract(order: OrderFields): void {
+  Object.assign(order, { contractId: null, salesContractId: null })
+  for (const line of order.items) Object.assign(line, NO_CONTRACT)
+}
 
 /** A stored line, a contract's or one that was read from a document: per base unit. */
 export type GivenLine = { [Name in keyof OrderLine]?: OrderLine[Name] | null } & Pick<

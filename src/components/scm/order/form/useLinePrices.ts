@@ -119,7 +119,9 @@ export function useLinePrices(
       .map((line) => ({ line, unitPrice: line.unitPrice }))
     for (const { line } of filled) line.unitPrice = null
     await inputs.fills(changeCurrency(order, currency, order.orderDate))
-    // The user has thought better of it.
-    if (order.currency !== currency) for (const { line, unitPrice } of filled) fillIn(line, { unitPrice })
+    if (order.currency === currency) return
+    // The user has thought better of it. Another partner's prices may have come meanwhile.
+    for (const { line, unitPrice } of filled) fillIn(line, { unitPrice })
+    repriceLines()
   }
 }

@@ -202,9 +202,9 @@ it.each([
 })
 
 it.each([
-  [true, 10, 'USD'],
-  [false, 70, 'CNY'],
-])('converts the price that a draft came with: %s', async (isWanted, unitPrice, currency) => {
+  [true, [10, 10.1429], 'USD'],
+  [false, [70, 71], 'CNY'],
+])('converts the given and the typed prices alike: %s', async (isWanted, unitPrices, currency) => {
   const confirm = vi
     .spyOn(modal, 'confirm')
     .mockImplementation(({ onOk, onCancel }) => (isWanted ? onOk : onCancel)?.() as never)
@@ -219,7 +219,7 @@ it.each([
   editor.setPrice(typed!, 71)
   await editor.prices.chooseCurrency('USD')
   expect(confirm).toHaveBeenCalledOnce()
-  expect([given!.unitPrice, typed!.unitPrice]).toEqual([unitPrice, 71])
+  expect([given!.unitPrice, typed!.unitPrice]).toEqual(unitPrices)
   expect([editor.form.value.currency, agreed!.unitPrice]).toEqual([currency, isWanted ? null : 5])
 })
 
@@ -281,6 +281,38 @@ it.each([
   },
 )
 
+it('has the prices that came while another currency was only thought of', async () => {
+  const late = deferred<unknown>()
+  const answers = { '/fin/currency/rate/of': () => 8, [AGREEMENTS]: () => late.promise }
+  const { editor, line } = await open('purchase', answers)
+  Object.assign(editor.form.value, { currency: 'USD', exchangeRate: 5, wholeDiscount: 1 })
+  const choosing = editor.selectPartner(partner(1))
+  await editor.selectMaterial(line, material)
+  vi.spyOn(modal, 'confirm').mockImplementation(({ onCancel }) => {
+    late.resolve([terms])
+    void choosing.then(onCancel)
+    return undefined as never
+  })
+  await editor.prices.chooseCurrency('EUR')
+  expect(editor.form.value).toMatchObject({ currency: 'USD', items: [{ unitPrice: 1 }] })
+})
+
+it('asks what a typed price is worth when its currency goes with the contract', async () => {
+  const confirm = vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => onOk?.() as never)
+  const head = { partnerId: 1, contractId: 3, currency: 'USD', exchangeRate: 7 }
+  const { editor } = await open(
+    'purchase',
+    { [AGREEMENTS]: () => [] },
+    { ...head, items: [{ materialId: 8 }] },
+  )
+  const [line] = editor.form.value.items
+  editor.setPrice(line!, 10)
+  await editor.selectPartner(partner(2))
+  await flushPromises()
+  expect(confirm).toHaveBeenCalledOnce()
+  expect([editor.form.value.currency, line!.unitPrice]).toEqual(['CNY', 70])
+})
+
 it('leaves the lines of a stored order the terms of a contract that is on offer no more', async () => {
   const items = [{ id: 1, materialId: 7, qty: 1, price: 65, taxRate: 6, contractItemId: 4 }]
   const { editor } = await open('purchase', {
@@ -295,6 +327,39 @@ it('leaves the lines of a stored order the terms of a contract that is on offer 
   expect(line).toMatchObject({ contractItemId: 4, unitPrice: 65, taxRate: 6 })
   await editor.selectMaterial(line!, { ...material, id: 8, label: 'M8' })
   expect(line).toMatchObject({ contractItemId: null, unitPrice: null })
+})
+
+it('says that the terms of a supplier are missing, and prices by them once they have come', async () => {
+  let isDown = true
+  const { editor, line } = await open('purchase', {
+    [AGREEMENTS]: () => (isDown ? Promise.reject(new Error()) : [{ ...terms, minQty: 20 }]),
+    [LAST_PRICES]: () => [{ price: 3 }],
+  })
+  await expect(editor.selectPartner(partner(1))).rejects.toThrow()
+  await editor.selectMaterial(line, material)
+  expect([editor.supplier.retry.value, line.unitPrice]).toEqual([expect.any(Function), 3])
+  isDown = false
+  await editor.retryTerms()
+  expect(editor.supplier.retry.value).toBeUndefined()
+  expect(line).toMatchObject({ unitPrice: 5, minQty: 20 })
+})
+
+it('takes no discount into the currency of a contract, and goes back to an expired one with its lines', async () => {
+  vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => onOk?.() as never)
+  const items = [{ id: 1, materialId: 7, qty: 1, price: 65 }]
+  const head = { partnerId: 1, status: 'DRAFT', contractId: 3, currency: 'EUR', exchangeRate: 8 }
+  const { editor } = await open('purchase', {
+    '/scm/purchase/order/9': () => ({ id: 9, ...head, wholeDiscount: 35, items }),
+    [CONTRACTS]: () => [{ id: 4, currency: 'USD', items: [{ id: 5, ...terms }] }],
+  })
+  await editor.drawer.openEdit({ id: 9, partnerId: 1 })
+  editor.supplier.selectContract(null)
+  editor.supplier.selectContract(3)
+  const { form } = editor
+  expect(form.value).toMatchObject({ contractId: 3, currency: 'EUR', wholeDiscount: 35 })
+  expect(form.value.items).toMatchObject([{ unitPrice: 65 }])
+  editor.supplier.selectContract(4)
+  expect(form.value).toMatchObject({ contractId: 4, currency: 'USD', wholeDiscount: null })
 })
 
 it('gives a line that was added while the terms were read the agreed price, not the last one', async () => {

@@ -21,6 +21,7 @@ import {
   basePrice,
   emptyLine,
   emptyOrder,
+  leaveContract,
   orderFields,
   orderPayload,
   prefilledFields,
@@ -99,8 +100,8 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     changeUnit,
     choosePack,
     setPrice,
-    setDiscount,
     isLocked,
+    retryTerms,
   }
 
   function startAfresh(): void {
@@ -149,13 +150,9 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     const order = form.value
     const isOfContract = order.contractId || order.salesContractId
     Object.assign(order, { partnerId: id, partnerName: `${code} ${name}`, rebateAmount: null })
-    Object.assign(order, { contractId: null, salesContractId: null })
+    leaveContract(order)
     for (const line of order.items) {
-      Object.assign(line, NO_CONTRACT, {
-        salesContractItemId: null,
-        contractItemId: null,
-        lastPrice: undefined,
-      })
+      line.lastPrice = undefined
       takeBackTerms(line, 'unitPrice')
     }
     if (isOfContract) void prices.chooseCurrency(BASE_CURRENCY)
@@ -171,6 +168,10 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     if (!(await supplier.load({ partnerId, orderDate }))) return
     for (const line of form.value.items)
       prices.applyPurchasePrice(line, isChosen && Boolean(given.get(line)?.()))
+  }
+
+  async function retryTerms(): Promise<void> {
+    if (await inputs.fills(supplier.retry.value!())) prices.repriceLines()
   }
 
   function selectMaterial(line: LineFields, material: PickedMaterial): Promise<void> {
@@ -219,11 +220,6 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     noteTyped(line, 'unitPrice')
   }
 
-  function setDiscount(wholeDiscount: number | undefined): void {
-    form.value.wholeDiscount = wholeDiscount
-    noteTyped(form.value, 'wholeDiscount')
-  }
-
   function isLocked(line: LineFields): boolean {
     return Boolean(form.value.salesContractId || supplier.contractItemOf(line))
   }
@@ -242,7 +238,6 @@ function materialFields({ id, label, unit, serialEnabled, scanUnit, scanRatio }:
     priceSource: null,
     listPrice: null,
     lastPrice: undefined,
-    contractItemId: null,
-    salesContractItemId: null,
+    ...NO_CONTRACT,
   } satisfies Partial<LineFields>
 }

@@ -8,7 +8,14 @@ import { newest } from '@/utils/newest'
 import { round4, toNumber } from '@/utils/number'
 import { tierPrice } from '@/utils/scm/lines'
 import { formatQty } from '@/utils/wms/helpers'
-import { baseQty, toLinePrice, toOrderLine, type LineFields, type OrderFields } from './orderFields'
+import {
+  baseQty,
+  leaveContract,
+  toLinePrice,
+  toOrderLine,
+  type LineFields,
+  type OrderFields,
+} from './orderFields'
 
 type Subject = Partial<Pick<OrderFields, 'id' | 'partnerId' | 'orderDate'>>
 
@@ -26,11 +33,14 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
   })
   const contracts = shallowRef<ActivePurchaseContract[]>([])
   const chosen = computed(() => contracts.value.find(({ id }) => id === form.value.contractId))
+  /** Asks again for what couldn't be read. */
+  const retry = shallowRef<() => Promise<boolean>>()
   const beginLoad = newest()
   const beginChoice = newest()
 
   return {
     contracts,
+    retry,
     clear,
     ask,
     load,
@@ -46,6 +56,7 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     beginChoice()
     prices.value = []
     contracts.value = []
+    retry.value = undefined
   }
 
   /** An order's row says enough to ask for the terms along with the order itself. */
@@ -71,21 +82,18 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     clear()
     const isNewest = beginLoad()
     const subject = [order.id, order.partnerId, order.orderDate].join()
-    const [agreed, inForce] = await (asked?.subject === subject ? asked : ask(order)!).answers
+    const { answers } = asked?.subject === subject ? asked : ask(order)!
+    answers.catch(() => {
+      if (isNewest()) retry.value = () => load(order)
+    })
+    const [agreed, inForce] = await answers
     if (!isNewest()) return false
     prices.value = agreed ?? []
     contracts.value = inForce ?? []
     const { contractId: id, contractNo } = order
     if (id && !contracts.value.some((contract) => contract.id === id)) {
       const name = translate('scm.orderForm.expired')
-      const expired = {
-        id,
-        contractNo: contractNo ?? '',
-        name,
-        endDate: '',
-        currency: form.value.currency,
-        items: [],
-      }
+      const expired = { id, contractNo: contractNo ?? '', name, endDate: '', currency: '', items: [] }
       contracts.value = [...contracts.value, expired]
     }
     return true
@@ -112,28 +120,25 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
   function selectContract(id: number | null): void {
     const isNewest = beginChoice()
     const contract = contracts.value.find((each) => each.id === id)
-    if (contract?.items.length && !linesLeft(contract).length) {
-      message.warning(translate('scm.signing.exhausted', { no: contract.contractNo }))
-      return
-    }
-    if (!id || !form.value.items.length) return applyContract(id)
+    if (!contract) return leaveContract(form.value)
+    // Of an expired one only the name is known.
+    if (!contract.items.length) return void (form.value.contractId = id)
+    if (!linesLeft(contract).length)
+      return void message.warning(translate('scm.signing.exhausted', { no: contract.contractNo }))
+    if (!form.value.items.length) return takeContract(contract)
     modal.confirm({
       title: translate('scm.signing.replaceTitle'),
       content: translate('scm.signing.replaceContent'),
-      onOk: () => void (isNewest() && applyContract(id)),
+      onOk: () => void (isNewest() && takeContract(contract)),
     })
   }
 
-  function applyContract(id: number | null): void {
+  function takeContract(contract: ActivePurchaseContract): void {
     const order = form.value
-    order.contractId = id
-    if (!chosen.value) {
-      for (const line of order.items) line.contractItemId = null
-      return
-    }
+    const currency = contract.currency || BASE_CURRENCY
+    if (currency !== order.currency) order.wholeDiscount = null
     // The rate's field follows the currency, and asks for a rate where none is on file.
-    order.currency = chosen.value.currency || BASE_CURRENCY
-    order.items = linesLeft(chosen.value)
+    Object.assign(order, { contractId: contract.id, currency, items: linesLeft(contract) })
   }
 
   /** Others may have ordered from the same contract. Answers what it has left now of those materials where that has changed. */

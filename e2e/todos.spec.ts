@@ -1,0 +1,47 @@
+// What the home page counts is what its link opens.
+import { users } from '../demo-server/access.ts'
+import type { DashboardTodo } from '../demo-server/module.ts'
+import { expect, test, type Demo } from './fixtures.ts'
+import { colleagues, dialog } from './steps.ts'
+
+/** What is counted where a page has no list of its own for it; elsewhere the pager tells. */
+const PARTS: Record<string, string> = {
+  已过预计成交日的商机: '.opportunity-card',
+  '待下达的 MRP 建议': '.ant-table-row:has-text("待下达")',
+  缺货待计划的销售订单: '.ant-select-item-option',
+  我的逾期任务: '.ant-table-row:has-text("逾期")',
+  考核表待评分: '.ant-table-row:has-text("待评分")',
+  待自评: '.ant-table-row:has-text("待自评")',
+}
+
+async function todosOf({ url }: Demo, username: string): Promise<DashboardTodo[]> {
+  const ask = async <T>(path: string, init?: RequestInit) =>
+    ((await (await fetch(`${url}/api${path}`, init)).json()) as { data: T }).data
+  const { demoPassword: password } = await ask<{ demoPassword: string }>('/auth/config')
+  const headers = { 'content-type': 'application/json' }
+  const body = JSON.stringify({ username, password })
+  const login = await ask<{ token: string } | null>('/auth/login', { method: 'POST', headers, body })
+  const authorization = `Bearer ${login?.token}`
+  // Partners have no home page.
+  return (await ask<DashboardTodo[] | null>('/dashboard/todos', { headers: { authorization } })) ?? []
+}
+
+test('each to-do of the home page counts what it opens', async ({ browser, demo }) => {
+  test.slow()
+  const as = colleagues(browser, demo)
+  const opened = new Set<string>()
+  for (const { username } of demo.server.db(users).rows) {
+    for (const { title, count, link } of await todosOf(demo, username)) {
+      if (opened.has(title)) continue
+      opened.add(title)
+      const page = await as(username)
+      await page.goto(link)
+      if (title === '缺货待计划的销售订单') await dialog(page).getByRole('combobox').click()
+      const part = PARTS[title]
+      const total = page.locator('.ant-pagination-total-text').first()
+      if (part) await expect(page.locator(part), title).toHaveCount(count)
+      else await expect(total, title).toHaveText(`共 ${count} 条`)
+    }
+  }
+  expect(opened.size).toBeGreaterThan(40)
+})
