@@ -5,7 +5,7 @@ import type { Text } from './answers.ts'
  * the order of their ids.
  */
 export const topMenus: { id: number; path: string; name: Text; icon: string }[] = [
-  { id: 3, path: '/workflow', name: ['审批中心', 'Approval Center'], icon: 'AuditOutlined' },
+  { id: 3, path: '/workflow', name: ['审批中心', 'Workflow'], icon: 'AuditOutlined' },
   { id: 5, path: '/scm', name: ['采购与销售', 'Purchasing & Sales'], icon: 'ShoppingOutlined' },
   { id: 4, path: '/wms', name: ['仓库管理', 'Warehouse'], icon: 'DatabaseOutlined' },
   { id: 6, path: '/mes', name: ['生产制造', 'Manufacturing'], icon: 'ToolOutlined' },

@@ -37,9 +37,11 @@ test('goods that have just failed their inspection are not released unseen', asy
   await expect(dialog(page)).toContainText('待检')
   hold.status = 'REJECTED'
   await button(dialog(page), '放行').click()
-  await told(page, '刚刚被他人修改')
-  await expect(dialog(page)).not.toContainText('待检')
+  await told(page, '刚刚被他人处理')
+  await expect(dialog(page)).toHaveCount(0)
   expect(hold.status).toBe('REJECTED')
+  await press(row(page, code), '放行')
+  await expect(dialog(page)).toContainText('不合格')
   await button(dialog(page), '放行').click()
   await told(page, '已放行')
 })

@@ -99,10 +99,16 @@ function numberPages(paper: Paper, title: string): void {
   }
 }
 
-/** One role's manual: its own chapters, then those that everybody needs. */
+const PARTNERS = ['supplier', 'dealer']
+
+/** One role's manual: its own chapters, then those that everybody needs, and those for the company's own people. */
+export const manualText = (role: string): string =>
+  [role, 'chapters/everybody', ...(PARTNERS.includes(role) ? [] : ['chapters/staff'])]
+    .map((name) => readFileSync(join(MANUALS, `${name}.md`), 'utf8'))
+    .join('\n')
+
 export function manualPdf(role: string): Promise<Buffer> {
-  const read = (name: string) => marked.lexer(readFileSync(join(MANUALS, `${name}.md`), 'utf8'))
-  const [title, ...chapters] = read(role)
+  const [title, ...chapters] = marked.lexer(manualText(role))
   const name = (title as Tokens.Heading).text
   const paper = new PDFDocument({
     size: 'A4',
@@ -120,7 +126,7 @@ export function manualPdf(role: string): Promise<Buffer> {
   paper.registerFont('regular', REGULAR_FONT)
   paper.registerFont('bold', BOLD_FONT)
   drawTitle(paper, name)
-  for (const token of [...chapters, ...read('common-chapters')]) drawToken(paper, token)
+  for (const token of chapters) drawToken(paper, token)
   numberPages(paper, name)
   paper.end()
   return done

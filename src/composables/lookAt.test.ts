@@ -8,6 +8,7 @@ import { latest } from '@/utils/stored'
 import { lookAt } from './lookAt'
 import { mountComposable } from './testing'
 import { useAction } from './useAction'
+import { useFormDrawer, type FormDrawer } from './useFormDrawer'
 import { useLoader, type Loader } from './useLoader'
 import { useTable } from './useTable'
 
@@ -150,38 +151,46 @@ describe('the rows that a decision is about', () => {
   })
 })
 
-describe('what is decided in a detail', () => {
-  /** An order with its lines, and its files in a panel below. */
-  async function openDetail() {
-    let order = { record: { id: 7, amount: 100 }, lines: [{ id: 1, qty: 5 }] }
-    let files = ['a.pdf']
-    const decide = vi.fn(async (id: number) => id)
-    const Panel = defineComponent(() => {
-      useLoader(async () => [...files], undefined, { shared: true })
-      return () => null
-    })
-    let act!: (id: number) => Promise<unknown>
-    let loader!: Loader<typeof order>
-    mount(
-      defineComponent(() => {
-        loader = useLoader(async () => copyOf(order), undefined, { detail: true })
-        act = useAction(decide, { decides: true })
-        return () => h(Panel)
-      }),
-    )
-    await flushPromises()
-    return {
-      decide,
-      act: () => act(7),
-      look: () => lookAt([loader.data.value!.record]),
-      change: {
-        record: () => (order = { ...order, record: { id: 7, amount: 9500 } }),
-        'a line': () => (order = { ...order, lines: [] }),
-        'a file': () => (files = ['b.pdf']),
-      },
-    }
+/** An order with its lines, and its files in a panel below. */
+async function openDetail() {
+  let order = { record: { id: 7, amount: 100 }, lines: [{ id: 1, qty: 5 }] }
+  let files = ['a.pdf']
+  const decide = vi.fn(async (id: number) => id)
+  const Panel = defineComponent(() => {
+    useLoader(async () => [...files], undefined, { shared: true })
+    return () => null
+  })
+  let act!: (id: number) => Promise<unknown>
+  let form!: FormDrawer
+  let loader!: Loader<typeof order>
+  mount(
+    defineComponent(() => {
+      loader = useLoader(async () => copyOf(order), undefined, { detail: true })
+      act = useAction(decide, { decides: true })
+      form = useFormDrawer({
+        about: () => loader.data.value?.record,
+        standsOn: ({ amount }: typeof order.record) => amount,
+        emptyForm: () => ({}),
+        create: () => decide(7),
+      })
+      return () => h(Panel)
+    }),
+  )
+  await flushPromises()
+  return {
+    decide,
+    act: () => act(7),
+    form,
+    look: () => lookAt([loader.data.value!.record]),
+    change: {
+      record: () => (order = { ...order, record: { id: 7, amount: 9500 } }),
+      'a line': () => (order = { ...order, lines: [] }),
+      'a file': () => (files = ['b.pdf']),
+    },
   }
+}
 
+describe('what is decided in a detail', () => {
   test.each(['record', 'a line', 'a file'] as const)('is about %s, too', async (part) => {
     vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
     const detail = await openDetail()
@@ -194,6 +203,23 @@ describe('what is decided in a detail', () => {
     await detail.act()
     expect(detail.decide).toHaveBeenCalledOnce()
   })
+})
+
+test('only what a form stands on must be as it was, where many work at one record', async () => {
+  const warn = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const { form, change, decide } = await openDetail()
+  for (const part of ['a line', 'a file'] as const) {
+    await form.openCreate()
+    change[part]()
+    await form.submit()
+  }
+  expect([decide.mock.calls.length, warn.mock.calls.length]).toEqual([2, 0])
+  await form.openCreate()
+  change.record()
+  await form.submit()
+  expect([decide.mock.calls.length, warn.mock.calls.length]).toEqual([2, 1])
+  await form.submit()
+  expect(decide).toHaveBeenCalledTimes(3)
 })
 
 describe('an open record', () => {

@@ -2,7 +2,7 @@ import { injectLocal, provideLocal } from '@vueuse/core'
 import { getCurrentInstance, onScopeDispose, type InjectionKey } from 'vue'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isFromSource, latest, readAgain, shownWith } from '@/utils/stored'
+import { hasMovedOn, isFromSource, latest, readAgain, shownWith, statusOf } from '@/utils/stored'
 
 /** What has become of the records since the user looked at them. */
 export type State = 'same' | 'changed' | 'gone'
@@ -12,6 +12,8 @@ export interface Look {
   state: () => State | undefined
   /** What has been decided about the records, as the page shows it. */
   status: () => string
+  /** A record with which somebody else has dealt since. Where many work at one, its status tells nothing of that. */
+  handled: () => object | undefined
   /** By what the server says now, which the page then shows. */
   again: () => Promise<State>
   /** For when the user has seen what has changed: about the records that are left, if there are any. */
@@ -45,8 +47,13 @@ export function lookAt(given: readonly unknown[], standing: Standing = {}): Look
     return textOf() === before ? 'same' : 'changed'
   }
 
-  const status = () =>
-    JSON.stringify(records.map((record) => (latest(record) as { status?: unknown } | undefined)?.status))
+  const statuses = () => records.map((record) => statusOf(latest(record)))
+  const statusesBefore = statuses()
+  const status = () => JSON.stringify(statuses())
+  const handled = () =>
+    standsOn
+      ? undefined
+      : records.find((record, at) => hasMovedOn(statusesBefore[at], statusOf(latest(record))))
 
   async function again(): Promise<State> {
     await readAgain(shown)
@@ -58,7 +65,7 @@ export function lookAt(given: readonly unknown[], standing: Standing = {}): Look
     return lookAt(left.length ? left : records, standing)
   }
 
-  return { state, status, again, anew }
+  return { state, status, handled, again, anew }
 }
 
 /** The same for what somebody decides about, which a page must have read. */

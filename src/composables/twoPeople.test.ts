@@ -188,6 +188,41 @@ test.each([
   expect(warning.mock.calls).toEqual(isOpen ? [] : [['PO-7 刚刚被他人处理，已更新为最新。']])
 })
 
+test.each(['a decision', 'something new about it'])(
+  '%s is offered no more once a colleague has dealt with the record',
+  async (kind) => {
+    const record = shownRecord({ id: 7, name: 'PO-7', price: 1 })
+    const warning = vi.spyOn(message, 'warning')
+    const question = vi.spyOn(modal, 'confirm').mockImplementation(({ onCancel }) => {
+      void onCancel?.()
+      return () => undefined
+    })
+    const emptyForm = () => ({ reason: '' })
+    const { result: drawer } = mountComposable(() =>
+      kind === 'a decision'
+        ? useFormDrawer<{ reason: string }, Row, object>({ decides: true, emptyForm, update })
+        : useFormDrawer<{ reason: string }, Row, object>({
+            about: () => record.given,
+            emptyForm,
+            create: async (payload) => update(7, payload),
+          }),
+    )
+    for (const reason of ['', '已核对']) {
+      record.now = Object.assign(record.given, { status: 'DRAFT' })
+      await (kind === 'a decision' ? drawer.openEdit(record.given) : drawer.openCreate())
+      drawer.form.value.reason = reason
+      record.now = { ...record.given, status: 'DONE' } as Row
+      await drawer.submit()
+      await flushPromises()
+      expect([drawer.open.value, drawer.saving.value, question.mock.calls.length]).toEqual(
+        reason ? [true, false, 1] : [false, false, 0],
+      )
+    }
+    expect(update).not.toHaveBeenCalled()
+    expect(warning.mock.lastCall).toEqual(['PO-7 刚刚被他人处理，已更新为最新。'])
+  },
+)
+
 test('a deletion names what has come to the record since', async () => {
   const row = { id: 7, name: '设计', price: 1, children: [] as object[] }
   const record = shownRecord(row)
@@ -237,4 +272,39 @@ test('what was refused is not stored, so taking it back undoes nobody’s change
   await drawer.submit()
   expect(update).toHaveBeenCalledOnce()
   expect(drawer.form.value).toMatchObject({ price: 900, name: '新订单' })
+})
+
+test('in a long list, what nobody has seen is neither overwritten nor decided', async () => {
+  const stored = Array.from({ length: 1200 }, (_, index): Row => ({ id: index + 1, name: '甲', price: 5 }))
+  stored[1190]!.price = 1
+  const query: { price?: number } = {}
+  const fetchPage = async ({ price, current, size }: typeof query & { current: number; size: number }) => {
+    const found = stored.filter((row) => !price || row.price === price).map((row) => ({ ...row }))
+    return { records: found.slice((current - 1) * size, current * size), total: found.length }
+  }
+  const call = vi.fn(async (rows: Row[]) => rows)
+  const { table, drawer, act } = mountComposable(() => ({
+    table: useTable<Row, object, typeof query>(fetchPage as never, query),
+    drawer: useFormDrawer<Form, Row, object>({ emptyForm, update }),
+    act: useAction(call, { decides: true }),
+  })).result
+
+  table.pagination.pageSize = 100
+  await table.onTableChange({ current: 9 })
+  table.rowSelection.onChange([850])
+  await table.onTableChange({ current: 1 })
+  stored[849]!.price = 9999
+  await act(table.selectedRows.value)
+  expect(call).not.toHaveBeenCalled()
+
+  query.price = 1
+  table.search()
+  await flushPromises()
+  await drawer.openEdit(table.list.value[0]!)
+  drawer.form.value.name = '乙'
+  stored[1190]!.price = 7
+  const question = vi.spyOn(modal, 'confirm').mockReturnValue(() => undefined)
+  void drawer.submit()
+  await vi.waitFor(() => expect(question).toHaveBeenCalledOnce())
+  expect(update).not.toHaveBeenCalled()
 })

@@ -3,13 +3,16 @@ import { isHandled, isRefusal, markHandled } from '@/api/client'
 import type { DialogSettings } from '@/modalKit'
 import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { isSameContent } from '@/utils/sameContent'
+import { nameOf } from '@/utils/recordName'
+import { isPlain, isSameContent } from '@/utils/sameContent'
 import { isFromSource, latest, renewShown } from '@/utils/stored'
 import { useInputScope } from './inputScope'
 import { sendingSafely } from './lostAnswers'
 import { lookAt, lookAtDecided, useOpenDetail, type Look, type Standing, type State } from './lookAt'
 
 export type Confirmation = string | DialogSettings | null | undefined
+
+type Ids = number[]
 
 export interface ActionOptions<Args extends unknown[], Result> extends Standing {
   /** The question, or the whole dialog; a function that gives nothing runs the call at once. */
@@ -18,9 +21,10 @@ export interface ActionOptions<Args extends unknown[], Result> extends Standing 
    * For a step that approves, posts or accepts what the screen shows: that is read again meanwhile, and what a colleague has
    * changed must be seen before anybody can say yes to it. True means the records among the arguments, else the open detail.
    * Elsewhere, where the arguments are only numbers, a function gives the record itself, as the page has read it. What deletes
-   * or cancels, by a question with a red button, does the same by itself.
+   * or cancels, by a question with a red button, does the same by itself. Several ticked rows are always handed over themselves:
+   * a list of their numbers would stay as it was at the first click.
    */
-  decides?: true | ((...args: Args) => object | null | undefined)
+  decides?: Ids extends Args[number] ? never : true | (() => object | null | undefined)
   /** The message key of the toast, or a function that gives its text; null or an empty text shows none. */
   successKey?: string | null | false | ((result: Result, ...args: Args) => string | null | undefined)
   /** Whatever follows a success. Should it fail, the action is done all the same. */
@@ -62,7 +66,7 @@ export function useAction<Args extends unknown[], Result>(
     running.add(args)
     if (loading) loading.value = true
     try {
-      const result = await send(() => call(...args), withoutEvents(args))
+      const result = await send(() => call(...args), subjectOf(args))
       onAnswer?.()
       await finish(result, args)
       return result
@@ -91,7 +95,7 @@ export function useAction<Args extends unknown[], Result>(
 
   /** What the user looks at when deciding. */
   function lookAtSubject(args: Args): Look {
-    const given = typeof decides === 'function' ? [decides(...args)].flat() : args.flat()
+    const given = typeof decides === 'function' ? [decides()].flat() : args.flat()
     const records = detail && !given.some(isFromSource) ? [detail.answer()] : given
     return decides ? lookAtDecided(records, options) : lookAt(records, options)
   }
@@ -110,7 +114,7 @@ export function useAction<Args extends unknown[], Result>(
       async function readAgain(): Promise<State> {
         const state = await look.again()
         if (state === 'gone') {
-          message.warning(translate('common.msg.recordGone'))
+          message.warning(goneText(args))
           withdraw?.()
         }
         if (state !== 'changed') return state
@@ -175,7 +179,7 @@ export function useAction<Args extends unknown[], Result>(
       .again()
       .finally(() => running.delete(args))
     if (state === 'same') return run(args)
-    message.warning(translate(state === 'gone' ? 'common.msg.recordGone' : 'common.msg.changedMeanwhile'))
+    message.warning(state === 'gone' ? goneText(args) : translate('common.msg.changedMeanwhile'))
     // A click that was on its way joins this one.
     await new Promise((resolve) => setTimeout(resolve, GLANCE))
     return undefined
@@ -230,6 +234,13 @@ const isRemoval = (question: Confirmation) => typeof question === 'object' && qu
 /** A row as it is now; other arguments stay. */
 const latestOf = (arg: unknown) => (isFromSource(arg) ? (latest(arg) ?? arg) : arg)
 
+/** Of several records, those that are left can be tried again. */
+function goneText(args: readonly unknown[]): string {
+  const gone = args.some(Array.isArray) ? args.flat().filter((row) => isFromSource(row) && !latest(row)) : []
+  const names = gone.flatMap((row) => nameOf(row as object) ?? []).join(translate('components.excel.listSep'))
+  return names ? translate('common.msg.someGone', { names }) : translate('common.msg.recordGone')
+}
+
 /** A menu has closed by the time that it could be used again. */
 function pressedButton(): HTMLElement | null {
   const { event } = window
@@ -239,6 +250,13 @@ function pressedButton(): HTMLElement | null {
 
 /** A button's handler gets a new event with every click. */
 const withoutEvents = (args: readonly unknown[]) => args.filter((arg) => !(arg instanceof Event))
+
+/** What a lost answer was about: ids and records. Whoever then corrects what was typed beside them still means the same. */
+const subjectOf = (args: readonly unknown[]) =>
+  withoutEvents(args)
+    .flat()
+    .map((arg) => (isFromSource(arg) ? ((arg as { id?: unknown }).id ?? arg) : arg))
+    .filter((arg) => !isPlain(arg) || isFromSource(arg))
 
 /** By content, since a reloaded row is a new object. */
 const isSame = (one: readonly unknown[], other: readonly unknown[]) =>

@@ -25,7 +25,7 @@ export function useDirtyGuard(
   }
 }
 
-/** For what nobody is asked about when only the page changes, such as a question to the AI that isn't sent yet. */
+/** For what nobody is asked about when only the page changes, such as files whose upload has failed. */
 export function useOngoing(isOngoing: () => boolean): void {
   watch(isOngoing, (is) => markOngoing(isOngoing, is), { immediate: true })
   onScopeDispose(() => markOngoing(isOngoing, false))

@@ -2,10 +2,11 @@ import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { isRefusal, markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
+import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
 import { mergeEdits } from '@/utils/mergeEdits'
 import { copyOf } from '@/utils/sameContent'
-import { latest, readAgain, renewShown, shownWith } from '@/utils/stored'
+import { hasMovedOn, latest, readAgain, renewShown, shownWith, statusOf } from '@/utils/stored'
 import { nameOf } from '@/utils/recordName'
 import { trimTexts, withoutBlanks } from '@/utils/texts'
 import { carryOver, type CarriedEdits } from './carryOver'
@@ -153,6 +154,7 @@ export function useFormDrawer<
   const { key = 'id', canSave, emptyForm } = options
   // A dialog that decides asks for something of its own.
   const { toForm = (record: Row) => (options.decides && !options.fetch ? {} : record) } = options
+  const isWholeDecided = options.decides && !options.standsOn
   const open = ref(false)
   const loading = ref(false)
   const saving = ref(false)
@@ -236,8 +238,7 @@ export function useFormDrawer<
 
   /** Opens the record as it is stored now, unless a colleague has dealt with it since the page has read it. */
   function openEdit(row: Row): Promise<void> {
-    const isWhole = options.decides && !options.standsOn
-    const life: Life<Form, Row> = { row, shown: isWhole ? shownWith(row) : [row] }
+    const life: Life<Form, Row> = { row, shown: isWholeDecided ? shownWith(row) : [row] }
     life.edits = editsOf(life, row)
     return begin(life, emptyForm(), async () => {
       life.stored = (await readStored(life, row, latest(row) ?? row)) ?? (await failToLoad())
@@ -291,13 +292,23 @@ export function useFormDrawer<
     return options.toPayload ? options.toPayload(own) : (withoutId(own) as Payload)
   }
 
+  /** What a colleague has dealt with isn't offered any more. Whoever has typed something is asked first. */
+  function leave(handled?: object): undefined {
+    if (handled) tellHandled(handled)
+    else message.warning(translate('common.msg.recordGone'))
+    saving.value = false
+    void close()
+  }
+
   /** Whether the user has seen what the save decides about. */
   async function isSubjectSeen(life: Life<Form, Row>): Promise<boolean> {
     const state = (await life.subject?.again()) ?? 'same'
     if (state === 'same') return true
+    if (isOver(life)) return false
+    const handled = life.subject!.handled()
     life.subject = life.subject!.anew()
-    const isGone = life.subject.state() === 'gone'
-    message.warning(translate(isGone ? 'common.msg.recordGone' : 'common.msg.changedMeanwhile'))
+    if (handled || life.subject.state() === 'gone') leave(handled)
+    else message.warning(translate('common.msg.changedMeanwhile'))
     return false
   }
 
@@ -305,16 +316,21 @@ export function useFormDrawer<
     let now: Stored<Form> | undefined
     return carryOver({
       async read() {
-        const { values: before, whole } = life.stored!
+        const { values: before, whole, status } = life.stored!
         if (options.decides || !options.fetch) await readAgain(life.shown!)
         now = await readStored(life, row)
         if (isOver(life)) return undefined
-        if (!now && (options.fetch || options.decides)) {
+        if (!now && options.decides) return leave()
+        if (!now && options.fetch) {
           message.warning(translate('common.msg.recordGone'))
           return undefined
         }
-        // The server knows best about what a list has no more.
+        if (!now && !(await maySaveUnseen())) return undefined
         const isSame = !now || now.whole === whole
+        if (now && isWholeDecided && hasMovedOn(status, now.status)) {
+          life.stored = { ...life.stored!, status: now.status }
+          return leave(row)
+        }
         return { before, own: copyOf(form.value), now: isSame ? undefined : now!.values }
       },
       follow: (values) => isOver(life) || follow(life, now!, values),
@@ -436,25 +452,33 @@ export function useFormDrawer<
   }
 }
 
+/** A long list can't tell how a record stands that has left its filter, nor whether it has been deleted. */
+const maySaveUnseen = () =>
+  confirmed({
+    title: translate('components.formDrawer.unseenTitle'),
+    content: translate('components.formDrawer.unseenContent'),
+    okText: translate('components.formDrawer.saveUnseen'),
+    okType: 'danger',
+    cancelText: translate('system.role.keepEditing'),
+  })
+
 /** By what would be sent, where blanks around a text don't count. */
 const textOf = (form: object) => JSON.stringify(form, withoutBlanks)
 
-const statusOf = (record: object | undefined) => (record as { status?: unknown } | undefined)?.status
-
 /** A document whose status has changed may take no more changes: its page shows how it stands, and offers what can be done. */
 async function isAsOffered(row: object, { status }: { status: unknown }): Promise<boolean> {
-  const isSame = () => {
-    const shown = statusOf(latest(row))
-    // A number only tells whether something is in use.
-    return typeof shown !== 'string' || typeof status !== 'string' || shown === status
-  }
+  const isSame = () => !hasMovedOn(statusOf(latest(row)), status)
   if (isSame()) return true
   await readAgain([row])
   // Lists may have their own word for it.
   if (!isSame()) return true
-  const name = nameOf(latest(row) ?? row)
-  message.warning(translate(name ? 'common.msg.statusChanged' : 'common.msg.changedMeanwhile', { name }))
+  tellHandled(row)
   return false
+}
+
+function tellHandled(record: object): void {
+  const name = nameOf(latest(record) ?? record)
+  message.warning(translate(name ? 'common.msg.statusChanged' : 'common.msg.changedMeanwhile', { name }))
 }
 
 /** The request itself succeeded, so nobody has told the user yet. */

@@ -27,7 +27,7 @@ export const provideTakingBack = (takeBack: (drop: () => void) => void) => provi
 /** A usual value that is switched off goes as soon as its item is known. */
 export function dropUsualOff(item: () => object | undefined, drop: () => void): void {
   const takeBack = inject(TAKES_BACK, undefined)
-  whenever(item, (usual) => isOff(usual) && takeBack?.(drop), { immediate: true, once: true })
+  whenever(item, (usual) => isOff(usual) && takeBack?.(drop), { immediate: true })
 }
 
 /** Lists to choose from name everything that records may refer to, and tell by this what is switched off. */

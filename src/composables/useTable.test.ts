@@ -249,6 +249,24 @@ test('ticks last from page to page, but not those of rows that are gone or settl
   expect(table.selectedKeys.value).toEqual([4])
 })
 
+test('a row that has moved up to the page before stays ticked', async () => {
+  let ids = [1, 2, 3, 4, 5]
+  const fetchPage: FetchPage = async ({ current, size }) =>
+    page(ids.slice((current - 1) * size, current * size), ids.length)
+  for (const read of ['load', 'renew'] as const) {
+    ids = [1, 2, 3, 4, 5]
+    const { result: table } = mountComposable(() => useTable(fetchPage, {}))
+    table.pagination.pageSize = 2
+    await table.load()
+    table.rowSelection.onChange([1, 2])
+    await table.onTableChange({ current: 2 })
+    table.rowSelection.onChange([1, 2, 3, 4])
+    ids = [2, 3, 4, 5]
+    await (read === 'load' ? table.load() : renewShown())
+    expect(table.selectedKeys.value, read).toEqual([2, 3, 4])
+  }
+})
+
 test('what was ticked while another query was on its way is not selected in its answer', async () => {
   const late = deferred<PageResult<Row>>()
   const fetchPage = vi.fn<FetchPage>(async () => page([1, 2]))

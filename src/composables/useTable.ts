@@ -241,7 +241,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   /** Those of the page, and the selected ones of other pages. */
   const seenRows = shallowRef<ReadonlyMap<unknown, Row>>(new Map())
   let listByKey: ReadonlyMap<unknown, Row> = new Map()
-  const lastSeen = new Map<unknown, { place: string; total: number }>()
+  const lastSeen = new Map<unknown, { place: string; total: number; first: number; end: number }>()
   const selectedRows = computed(() => selectedKeys.value.flatMap((key) => seenRows.value.get(key) ?? []))
   const expandedKeys = shallowRef<(string | number)[]>([])
   const rowSelection = reactive({
@@ -341,7 +341,8 @@ function useRows<Row extends object, Query extends object, Answer>(
       shown.value = { ...asked, answer: answer ?? options.ifNull }
       // A tick belongs to the list in which it was set, or to what still stands there.
       if (isOtherQuery) selectedKeys.value = selectedKeys.value.filter((key) => listByKey.has(key))
-      tidySelection()
+      const isTicked = isAgain && selectedKeys.value.length > 0
+      if (!isTicked) tidySelection()
       if (list.value.length) {
         completing = options.complete?.(list.value)
         completing?.catch(() => undefined)
@@ -352,9 +353,11 @@ function useRows<Row extends object, Query extends object, Answer>(
       if (isAwaited) answers.value++
       isAwaited = false
       // What was done to the ticked rows shows in those of other pages, too, if these can be read.
-      const known =
-        isAgain && selectedKeys.value.length ? await withOthers(listByKey).catch(() => undefined) : undefined
-      if (known && isCurrent()) remember(known)
+      const known = isTicked ? await withOthers(listByKey).catch(() => listByKey) : undefined
+      if (known && isCurrent()) {
+        tidySelection(known)
+        remember(known)
+      }
     } catch (error) {
       if (isCurrent()) showFailure(asked.fields)
       throw error
@@ -378,7 +381,8 @@ function useRows<Row extends object, Query extends object, Answer>(
     if (!shown.value?.answer || options.holdsInput?.()) return false
     const keys = [...byKey(given as Row[]).keys()]
     const { answer, rows } = await read(requestFields(shown.value.query), pagination)
-    const known = await withOthers(rows, keys)
+    const listed = await withOthers(rows, keys)
+    const known = await withUnlisted(listed, keys)
     await options.complete?.([...rows.values()])
     if (ended || !answer) return false
     if (!isCurrent()) return renew(given)
@@ -387,11 +391,11 @@ function useRows<Row extends object, Query extends object, Answer>(
       // A dialog about one of the old rows goes on with it.
       for (const [key, row] of byKey(list.value)) Object.assign(row, known.get(key))
       shown.value = { ...shown.value, answer }
-      tidySelection()
+      tidySelection(listed)
     }
     // The page's last rows may have gone.
     if (!rows.size && pagination.current > 1) await load()
-    remember(known, keys)
+    remember(listed, keys, known)
     return hasChanged
   }
 
@@ -400,32 +404,48 @@ function useRows<Row extends object, Query extends object, Answer>(
     return { answer, rows: byKey((answer && source.rows(answer)) ?? []) }
   }
 
-  /** Adds ticked rows of other pages, and the given ones if they have only moved or left the filter. */
+  /** Adds ticked rows of other pages, and those with the given keys, from where they were seen last. */
   async function withOthers(
     rows: ReadonlyMap<unknown, Row>,
     given: unknown[] = [],
-  ): Promise<Map<unknown, Row>> {
+  ): Promise<ReadonlyMap<unknown, Row>> {
     const known = new Map(rows)
-    const isMissing = (keys: readonly unknown[]) => keys.some((key) => !known.has(key))
-    async function add(filters: Query, current: number): Promise<void> {
-      const more = await read(requestFields(filters), { current, pageSize: EXPORT_PAGE_SIZE })
-      for (const [key, row] of more.rows) if (!known.has(key)) known.set(key, row)
+    const blocks = new Set<number>()
+    const fields = requestFields(shown.value!.query)
+    for (const key of source.paged ? [...given, ...selectedKeys.value] : []) {
+      const { first = 0, end = 0 } = lastSeen.get(key) ?? {}
+      // What has come or gone since pushes a page's outermost rows on to its neighbours.
+      for (const row of [Math.max(first - 1, 0), end]) {
+        const block = 1 + Math.floor(row / EXPORT_PAGE_SIZE)
+        if (known.has(key) || blocks.has(block)) continue
+        blocks.add(block)
+        const more = await read(fields, { current: block, pageSize: EXPORT_PAGE_SIZE })
+        for (const [other, value] of more.rows) if (!known.has(other)) known.set(other, value)
+      }
     }
-    const { query: asked } = shown.value!
-    // New records push the last row of a page on to the next one.
-    if (source.paged && isMissing([...given, ...selectedKeys.value]))
-      await add(asked, 1 + Math.floor((pagination.current * pagination.pageSize) / EXPORT_PAGE_SIZE))
-    // Of the filters only those count that the list always has, such as a year.
-    const lasting = Object.entries(asked).filter(([name]) => defaults[name as keyof Query])
-    if (isMissing(given)) await add({ ...defaults, ...Object.fromEntries(lasting) }, 1)
+    if (blocks.size) await options.complete?.([...known].flatMap(([key, row]) => (rows.has(key) ? [] : row)))
     return known
   }
 
+  /** What was changed may have left the filter. A long list is read no further: whoever asks does without the row then. */
+  async function withUnlisted(
+    listed: ReadonlyMap<unknown, Row>,
+    given: unknown[],
+  ): Promise<ReadonlyMap<unknown, Row>> {
+    if (given.every((key) => listed.has(key))) return listed
+    // Of the filters only those count that the list always has, such as a year.
+    const lasting = Object.entries(shown.value!.query).filter(([name]) => defaults[name as keyof Query])
+    const filters = { ...defaults, ...Object.fromEntries(lasting) }
+    const { rows } = await read(requestFields(filters), { current: 1, pageSize: EXPORT_PAGE_SIZE })
+    return new Map([...rows, ...listed])
+  }
+
   /** Rows that don't stand on this page, for who has ticked them or does something about them. */
-  function remember(known: ReadonlyMap<unknown, Row>, given: unknown[] = []): void {
+  function remember(listed: ReadonlyMap<unknown, Row>, given: unknown[] = [], known = listed): void {
     // What somebody has deleted would have every further try refused.
-    if (source.paged && known.size >= pagination.total)
-      selectedKeys.value = selectedKeys.value.filter((key) => known.has(key))
+    const isWhole = source.paged && listed.size >= pagination.total
+    const isLost = (key: unknown) => (isWhole ? !listed.has(key) : given.includes(key) && !known.has(key))
+    selectedKeys.value = selectedKeys.value.filter((key) => !isLost(key))
     const wanted = new Set([...given, ...selectedKeys.value])
     const others = [...known].filter(([key]) => wanted.has(key) && !listByKey.has(key))
     for (const [, row] of others) noteSource(row, origin)
@@ -444,15 +464,16 @@ function useRows<Row extends object, Query extends object, Answer>(
    * Rows that are gone or can't be ticked any more leave the selection. While the total hasn't fallen, a row that is missing
    * where it was seen last has only moved to another page.
    */
-  function tidySelection(): void {
-    const { total } = pagination
-    const seen = { place: `${shown.value!.page} ${shown.value!.fields}`, total }
+  function tidySelection(known: ReadonlyMap<unknown, Row> = listByKey): void {
+    const { total, current, pageSize } = pagination
+    const [first, end] = [(current - 1) * pageSize, current * pageSize]
+    const seen = { place: `${shown.value!.page} ${shown.value!.fields}`, total, first, end }
     const isGone = (key: unknown) => {
       const last = lastSeen.get(key)
       return last?.place === seen.place && total < last.total
     }
     selectedKeys.value = selectedKeys.value.filter((key) => {
-      const row = listByKey.get(key)
+      const row = known.get(key)
       return row ? !(options.checkbox?.(row) as { disabled?: boolean } | undefined)?.disabled : !isGone(key)
     })
     for (const key of listByKey.keys()) lastSeen.set(key, seen)

@@ -149,6 +149,24 @@ test.each([
 })
 
 test.each([
+  ['beside what was typed', {}, {}, { stock: 20 }, false],
+  ['when a colleague has typed as well, too', {}, { price: 8 }, { stock: 20 }, true],
+  ['but for a line that is about something else by now', { materialId: 2 }, {}, {}, false],
+])('what a line only shows is as it is stored, %s', (_case, typed, colleague, shown, isContested) => {
+  type Sent = Record<'materialId' | 'qty' | 'price', number>
+  const sent = (one: object) => (({ materialId, qty, price }: Sent) => [materialId, qty, price])(one as Sent)
+  const before = { id: 1, materialId: 1, qty: 1, price: 5, stock: 0 }
+  const own = { ...before, qty: 7, ...typed }
+  const now = { ...before, ...colleague, stock: 20 }
+  const merged = mergeEdits(
+    { before: { lines: [before] }, own: { lines: [own] }, now: { lines: [now] } },
+    false,
+    (_field, one, other) => isSameStored(sent(one), sent(other)),
+  )
+  expect([merged.value.lines, merged.both.length > 0]).toEqual([[{ ...own, ...shown }], isContested])
+})
+
+test.each([
   [
     'a line without a name that one removes and another one removes',
     [

@@ -139,8 +139,19 @@ function mergeLines(
     const isLineContested = isChanged && isStoredAnew && !isSameStored(line, stored) && !isSame(stored, first)
     if (isLineContested) contested.push(first)
     const isStoredTaken = isChanged ? isLineContested && isTheirs : isStoredAnew
-    merged.set(stored, named(isStoredTaken ? stored : line, stored))
+    const kept = isStoredAnew && !isStoredTaken ? upToDate(line, first, stored) : line
+    merged.set(stored, named(isStoredTaken ? stored : kept, stored))
     return [merged.get(stored)!]
+  }
+
+  /** The user's line, with what is stored now of all that it only shows, such as stock. */
+  function upToDate(line: Line, first: Line, stored: Line): Line {
+    if (subjectsOf(first).some((name) => line[name] !== first[name])) return line
+    const isOnlyShown = ([name, value]: [string, unknown]) =>
+      value !== line[name] &&
+      isSameStored(line[name], first[name]) &&
+      isSame(line, { ...line, [name]: value })
+    return { ...line, ...Object.fromEntries(Object.entries(stored).filter(isOnlyShown)) }
   }
 
   const mine = own.flatMap(mergeLine)

@@ -32,7 +32,7 @@ export function leaveUnasked(leave: () => void): void {
   leave()
 }
 
-/** What outlasts a change of pages, but not a reload: a download, a question that isn't sent yet, what the AI has read. */
+/** What outlasts a change of pages, but not a reload: a download, a failed upload, what the AI has read for a form. */
 export function markOngoing(what: unknown, isOngoing: boolean): void {
   if (isOngoing) ongoing.add(what)
   else ongoing.delete(what)

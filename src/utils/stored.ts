@@ -94,6 +94,12 @@ function wholeOf(record: object): object {
   return whole ? wholeOf(whole) : toRaw(record)
 }
 
+export const statusOf = (record: object | undefined) => (record as { status?: unknown } | undefined)?.status
+
+/** Whether a document has come further. A number only tells whether something is in use. */
+export const hasMovedOn = (before: unknown, now: unknown): boolean =>
+  typeof before === 'string' && typeof now === 'string' && before !== now
+
 interface Shown {
   renew: () => Promise<boolean>
 }

@@ -97,7 +97,7 @@ export default defineModule({
     '/bi': [
       {
         id: 11002,
-        name: ['自助数据分析', 'Data Analysis'],
+        name: ['自助数据分析', 'Self-service Data Analysis'],
         path: 'olap',
         component: 'bi/olap/index',
         icon: 'TableOutlined',

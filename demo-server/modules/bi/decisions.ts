@@ -204,7 +204,7 @@ export default defineModule({
     '/bi': [
       {
         id: 11005,
-        name: ['经营预测与预警', 'Forecasts & Alerts'],
+        name: ['经营预测与预警', 'Business Forecasts & Alerts'],
         path: 'decision',
         component: 'bi/decision/index',
         icon: 'AlertOutlined',

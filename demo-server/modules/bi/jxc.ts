@@ -87,7 +87,7 @@ export default defineModule({
       page(13002, 'sales', ['销售报表', 'Sales Report'], 'RiseOutlined', 'sales'),
       page(13003, 'purchase', ['进货报表', 'Purchase Report'], 'ShoppingCartOutlined', 'purchaser'),
       page(13004, 'goods', ['商品分析', 'Product Analysis'], 'ProductOutlined', 'sales'),
-      page(13005, 'rfm', ['客户价值分析', 'Customer Value (RFM)'], 'TeamOutlined', 'sales'),
+      page(13005, 'rfm', ['客户购买分析', 'Customer Purchase Analysis'], 'TeamOutlined', 'sales'),
       page(13006, 'assets', ['资产状况', 'Asset Position'], 'BankOutlined', 'accountant'),
     ],
   },

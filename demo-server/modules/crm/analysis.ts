@@ -169,7 +169,7 @@ export default defineModule({
     '/crm': [
       serviceGroup({
         id: 9022,
-        name: ['客户分析', 'CRM Analysis'],
+        name: ['客户转化与服务', 'Customer Conversion & Service'],
         path: 'analysis',
         component: 'crm/analysis/index',
         icon: 'PieChartOutlined',

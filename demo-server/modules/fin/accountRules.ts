@@ -12,7 +12,7 @@ export default defineModule({
   name: 'fin',
   menus: setupMenu({
     id: 7004,
-    name: ['凭证科目设置', 'Voucher Accounts'],
+    name: ['凭证科目设置', 'Voucher Account Settings'],
     path: 'account-rule',
     component: 'fin/account-rule/index',
     icon: 'ControlOutlined',

@@ -34,7 +34,7 @@ export default defineModule({
   menus: {
     '/fin': [
       receivablesGroup(
-        page(7101, 'ar', ['应收账款', 'Receivables'], 'RiseOutlined', [
+        page(7101, 'ar', ['应收管理', 'Receivables'], 'RiseOutlined', [
           'add',
           'remove',
           'voucher',
@@ -48,7 +48,7 @@ export default defineModule({
           ['add', 'remove', 'voucher'],
           ['cashier'],
         ),
-        page(7103, 'ap', ['应付账款', 'Payables'], 'FallOutlined', ['add', 'remove', 'voucher', 'baddebt']),
+        page(7103, 'ap', ['应付管理', 'Payables'], 'FallOutlined', ['add', 'remove', 'voucher', 'baddebt']),
         page(
           7104,
           'payment',

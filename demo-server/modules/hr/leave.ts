@@ -179,7 +179,7 @@ export default defineModule({
     '/hr': [
       timeGroup({
         id: 8202,
-        name: ['请假加班', 'Leave & Overtime'],
+        name: ['请假与加班审批', 'Leave & Overtime Approval'],
         path: 'leave',
         component: 'hr/leave/index',
         icon: 'CalendarOutlined',

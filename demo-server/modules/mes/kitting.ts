@@ -143,7 +143,7 @@ export default defineModule({
     '/mes': [
       planningGroup({
         id: 6013,
-        name: ['齐套分析', 'Kitting Check'],
+        name: ['工单备料检查', 'Kitting Check'],
         path: 'kit',
         component: 'mes/kit/index',
         icon: 'CheckSquareOutlined',

@@ -223,7 +223,7 @@ export default defineModule({
     '/mes': [
       planningGroup({
         id: 6012,
-        name: ['物料需求计划', 'MRP'],
+        name: ['物料需求计算', 'Material Requirements'],
         path: 'mrp',
         component: 'mes/mrp/index',
         icon: 'CalculatorOutlined',

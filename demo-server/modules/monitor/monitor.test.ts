@@ -34,7 +34,7 @@ test('sign-ins and changes are logged, the refused ones too, and reading is not'
     { username: 'admin', status: 1 },
   ])
   expect(operations).toMatchObject([
-    { title: '仓库管理', operType: 1, operator: 'admin', url: '/api/wms/warehouse', status: 1 },
+    { title: '仓库档案', operType: 1, operator: 'admin', url: '/api/wms/warehouse', status: 1 },
     { status: 0, errorMsg: '编码已存在' },
   ])
   expect(JSON.stringify([logins, operations])).not.toMatch(new RegExp(`wrong-one|${demoPassword}`))

@@ -62,7 +62,16 @@ function showToSupplier(db: Database, stored: StoredOrder): PortalOrder {
       'approveTime',
     ]),
     items: order.items.map((line) => ({
-      ...pick(line, [...MATERIAL, 'qty', 'doneQty', 'returnQty', 'price', 'amount', 'batchEnabled']),
+      ...pick(line, [
+        ...MATERIAL,
+        'qty',
+        'doneQty',
+        'returnQty',
+        'price',
+        'amount',
+        'batchEnabled',
+        'serialEnabled',
+      ]),
       deliveryDate: line.deliveryDate ?? order.deliveryDate,
     })),
   }

@@ -80,7 +80,7 @@ export default defineModule({
       },
       {
         id: 12007,
-        name: ['过程控制图', 'Control Charts'],
+        name: ['质量过程控制图', 'Process Control Charts'],
         path: 'spc',
         component: 'qms/spc/index',
         icon: 'LineChartOutlined',

@@ -85,7 +85,7 @@ export default defineModule({
     '/qms': [
       {
         id: 12004,
-        name: ['质量整改与预防', 'CAPA / 8D'],
+        name: ['质量整改与预防', 'Corrective & Preventive Actions'],
         path: 'capa',
         component: 'qms/capa/index',
         icon: 'SolutionOutlined',

@@ -30,7 +30,7 @@ export default defineModule({
           ...page(
             5501,
             'delivery',
-            ['发货通知', 'Delivery Notices'],
+            ['销售发货通知', 'Sales Delivery Notices'],
             'SendOutlined',
             ['sales', 'warehouse'],
             {
@@ -54,7 +54,7 @@ export default defineModule({
           'scm:shipment:remove': ['删除', 'Delete'],
           'scm:shipment:track': ['发运、跟踪与签收', 'Dispatch, track and sign'],
         }),
-        page(5504, 'backorder', ['欠交明细', 'Backorders'], 'FieldTimeOutlined', [
+        page(5504, 'backorder', ['待发货与待收货订单', 'Orders to Ship & Receive'], 'FieldTimeOutlined', [
           'sales',
           'purchaser',
           'warehouse',

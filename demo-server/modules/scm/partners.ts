@@ -31,7 +31,8 @@ export const customers = defineTable<StoredCustomer>(() =>
       priceLevel: isDealer ? 1 : level === 'VIP' ? 3 : level === 'NORMAL' ? 2 : 0,
       creditLimit: { VIP: null, NORMAL: 300_000, POTENTIAL: 0 }[level],
       paymentDays: { VIP: 60, NORMAL: 30, POTENTIAL: 0 }[level],
-      ownerId: salespeople[index % salespeople.length]!.id,
+      // What the demo's dealer orders reaches the salesperson whose account the sign-in page offers.
+      ownerId: salespeople[isDealer ? 0 : index % salespeople.length]!.id,
       status: index === 15 ? 0 : 1,
       remark: index === 15 ? '已停止合作' : null,
       createTime: moment(index * 10 - 700),

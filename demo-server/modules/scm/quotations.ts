@@ -81,7 +81,7 @@ export default defineModule({
     '/scm': [
       pricingGroup({
         id: 5201,
-        name: ['销售报价', 'Quotations'],
+        name: ['销售报价', 'Sales Quotations'],
         path: 'quotation',
         component: 'scm/quotation/index',
         icon: 'FileTextOutlined',

@@ -21,7 +21,7 @@ export default defineModule({
   ],
   dicts: {
     scm_region: dict(
-      '销售区域',
+      '客户区域',
       {
         EAST: '华东|blue',
         SOUTH: '华南|green',

@@ -49,7 +49,7 @@ export default defineModule({
         },
         {
           id: 352,
-          name: ['业务选项', 'Business Options'],
+          name: ['业务选项', 'Business Dictionaries'],
           path: 'biz-dict',
           component: 'system/biz-dict/index',
           icon: 'TagsOutlined',

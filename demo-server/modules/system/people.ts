@@ -29,7 +29,7 @@ export default defineModule({
     '/system': [
       accessGroup({
         id: 1012,
-        name: ['组织架构', 'Organization'],
+        name: ['部门管理', 'Department Management'],
         path: 'dept',
         component: 'system/dept/index',
         icon: 'ApartmentOutlined',

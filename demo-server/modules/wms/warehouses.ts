@@ -19,7 +19,7 @@ export default defineModule({
       masterDataGroup(
         {
           id: 138,
-          name: ['仓库管理', 'Warehouses'],
+          name: ['仓库档案', 'Warehouses'],
           path: 'warehouse',
           component: 'wms/warehouse/index',
           icon: 'HomeOutlined',

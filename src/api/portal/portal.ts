@@ -4,15 +4,13 @@ import type { SupplierStatementDetail } from '@/api/fin/supplierStatement'
 import type { QualityClaim } from '@/api/qms/claim'
 import type { Asn } from '@/api/scm/asn'
 import type { OrderLine, OrderRow } from '@/api/scm/order'
-import type { DocumentQuery, LineMaterial } from '@/api/scm/recordTypes'
+import type { DocumentQuery, LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { TenderLine, TenderRow } from '@/api/scm/tender'
 import type { AsnStatus, StatementStatus } from '@/enums'
 
 export type PortalOrderLine = LineMaterial &
-  Pick<
-    OrderLine,
-    'id' | 'qty' | 'doneQty' | 'returnQty' | 'price' | 'amount' | 'deliveryDate' | 'batchEnabled'
-  >
+  LineTracking &
+  Pick<OrderLine, 'id' | 'qty' | 'doneQty' | 'returnQty' | 'price' | 'amount' | 'deliveryDate'>
 
 export interface PortalOrder extends Pick<
   OrderRow,

@@ -60,6 +60,7 @@ export interface ReorderSuggestion {
   name: string
   spec: string
   unit: string
+  serialEnabled?: number
   supplyType: SupplyType
   reorderPoint: number
   safetyStock: number | null

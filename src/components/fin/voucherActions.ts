@@ -13,7 +13,7 @@ export interface VoucherButton {
 const isDraft = ({ status }: VoucherHead) => status === VoucherStatus.DRAFT
 const isAudited = ({ status }: VoucherHead) => status === VoucherStatus.AUDITED
 
-const BUTTONS: readonly VoucherButton[] = [
+export const VOUCHER_BUTTONS: readonly VoucherButton[] = [
   {
     action: 'remove',
     labelKey: 'common.action.delete',
@@ -61,5 +61,5 @@ const BUTTONS: readonly VoucherButton[] = [
 
 /** What the voucher's state and the user's rights allow. */
 export function voucherButtons(voucher: VoucherHead, can: (perm: string) => boolean): VoucherButton[] {
-  return BUTTONS.filter(({ when, perm }) => when(voucher) && can(perm))
+  return VOUCHER_BUTTONS.filter(({ when, perm }) => when(voucher) && can(perm))
 }

@@ -44,3 +44,19 @@ test('nothing is sent while an indicator has no score', async () => {
   expect(document.body.textContent).toContain('张三')
   expect(reviewAppraisal).not.toHaveBeenCalled()
 })
+
+test('an assessment that arrives while its employee is scored is seen, and replaces no score', async () => {
+  vi.mocked(reviewAppraisal).mockClear()
+  vi.mocked(getAppraisal).mockResolvedValueOnce(form('张三', null)).mockResolvedValue(form('张三', 92))
+  mount(ScoreModal, { props: { open: true, appraisalId: 1 }, attachTo: document.body })
+  await flushPromises()
+  const input = document.querySelector<HTMLInputElement>('[aria-label=业绩]')!
+  input.value = '70'
+  input.dispatchEvent(new Event('input'))
+  input.dispatchEvent(new Event('blur'))
+  await save()
+  expect(reviewAppraisal).not.toHaveBeenCalled()
+  expect(document.body.textContent).toContain('92')
+  await save()
+  expect(vi.mocked(reviewAppraisal).mock.lastCall?.[1].scores).toEqual([{ indicatorId: 1, score: 70 }])
+})

@@ -1,5 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { getCorrection, type AttendanceCorrection } from '@/api/hr/correction'
 import * as instanceApi from '@/api/workflow/instance'
 import type { ApprovalInstanceDetail } from '@/api/workflow/instance'
 import * as taskApi from '@/api/workflow/task'
@@ -8,6 +9,7 @@ import { useUserStore } from '@/stores/user'
 import InstanceDetailDrawer from './InstanceDetailDrawer.vue'
 
 vi.mock('@/api/system/dict', () => ({ getDictData: vi.fn(async () => []) }))
+vi.mock('@/api/hr/correction')
 vi.mock('@/api/workflow/instance')
 vi.mock('@/api/workflow/task')
 
@@ -144,4 +146,25 @@ test("a colleague's consent doesn't have to be looked at, a changed amount does"
   button('同意', dialog()!)!.click()
   await flushPromises()
   expect(taskApi.approveTask).toHaveBeenCalledOnce()
+})
+
+test('trouble with the server is no colleague’s change of what a request is about', async () => {
+  const correction = { id: 5, reason: '忘记打卡' } as AttendanceCorrection
+  vi.mocked(getCorrection).mockImplementation(async () => {
+    await flushPromises()
+    return { ...correction }
+  })
+  const down = Object.assign(new Error('down'), { handled: true })
+  const business = [{ field: 'correctionId', label: '', value: 5 }]
+  answer.mockImplementation(async () => request({ processKey: 'hr_attendance_correction', business }))
+  await openView()
+  await vi.waitFor(() => expect(button('同意', page())!.disabled).toBe(false))
+  vi.mocked(taskApi.approveTask).mockImplementationOnce(async () => {
+    answer.mockRejectedValueOnce(down)
+    throw down
+  })
+  await fillIn('同意', '属实')
+  await vi.waitFor(() => expect(page().textContent).toContain('加载失败'))
+  button('同意', dialog()!)!.click()
+  await vi.waitFor(() => expect(taskApi.approveTask).toHaveBeenCalledTimes(2))
 })

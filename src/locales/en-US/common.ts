@@ -107,7 +107,7 @@ export default {
     recordGone: 'Somebody else has just dealt with this record or deleted it.',
     statusChanged: 'Somebody else has just dealt with {name}. You now see how it stands.',
     someGone:
-      'Somebody else has already deleted {names}. The others are still there; you can delete them now.',
+      'Somebody else has just dealt with {names} or deleted it. The others are still there; please try again.',
     fieldsChanged:
       'Somebody else has just changed: {fields}. You now see the latest; please check it and save again.',
     bothChanged: 'Somebody else has changed the same',

@@ -51,6 +51,10 @@ export default {
   formDrawer: {
     shortcut: '{key} + Enter to save',
     discardContent: 'What you have entered will be lost after closing.',
+    unseenTitle: "This record's latest state can't be found",
+    unseenContent:
+      'Somebody else may just have changed or deleted it. If you save anyway, your version counts.',
+    saveUnseen: 'Save Anyway',
   },
   record: {
     attachments: 'Attachments',

@@ -51,6 +51,9 @@ export default {
   formDrawer: {
     shortcut: '{key} + Enter 保存',
     discardContent: '关闭后，本次填写的内容将会丢失。',
+    unseenTitle: '查不到这条记录的最新内容',
+    unseenContent: '它可能刚刚被他人修改或删除。仍然保存，将以您填写的内容为准。',
+    saveUnseen: '仍然保存',
   },
   record: {
     attachments: '附件',

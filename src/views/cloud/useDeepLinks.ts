@@ -1,7 +1,8 @@
 import { nextTick, watch } from 'vue'
-import { useRoute } from 'vue-router'
+import { useRoute, useRouter } from 'vue-router'
 import { getCloudFile, type CloudEntry } from '@/api/cloud/drive'
 import { getCloudShareLanding, type CloudShareLanding } from '@/api/cloud/sharing'
+import { newest } from '@/utils/newest'
 import type { Drive } from './useDrive'
 
 interface LinkTargets {
@@ -11,17 +12,20 @@ interface LinkTargets {
   askForAccess: (landing: CloudShareLanding) => unknown
 }
 
-/** Opens what the address names once the drive has loaded, and again whenever it names something else. */
+/** Opens what the address names once the drive has loaded; neither a reload nor the way back to the page does so again. */
 export function useDeepLinks(drive: Drive, targets: LinkTargets): void {
   const route = useRoute()
+  const router = useRouter()
   const { path } = route
-  const linked = () => ['tab', 'reference', 'file', 'share'].map((key) => [route.query[key]].flat()[0] ?? '')
-  let followed = ''
+  const begin = newest()
 
-  watch([() => Boolean(drive.navigation), () => linked().join('&')], async ([isLoaded, link]) => {
-    if (!isLoaded || route.path !== path || link === followed) return
-    followed = link
-    await follow(() => followed === link && route.path === path)
+  watch([() => Boolean(drive.navigation), () => route.fullPath], async ([isLoaded]) => {
+    const { tab, reference, file, share, ...rest } = route.query
+    const links = [tab, reference, file, share].map((link) => [link].flat()[0] ?? '')
+    if (!isLoaded || route.path !== path || !links.some(Boolean)) return
+    const isNewest = begin()
+    await router.replace({ path, query: rest, hash: route.hash })
+    await follow(links, () => isNewest() && route.path === path)
   })
 
   async function showShares(): Promise<void> {
@@ -29,8 +33,10 @@ export function useDeepLinks(drive: Drive, targets: LinkTargets): void {
     await nextTick()
   }
 
-  async function follow(isCurrent: () => boolean): Promise<void> {
-    const [tab = '', reference, file, share] = linked()
+  async function follow(
+    [tab = '', reference, file, share]: string[],
+    isCurrent: () => boolean,
+  ): Promise<void> {
     const open = async (id: number | string) => {
       const entry = await getCloudFile(id)
       if (isCurrent()) await targets.openEntry(entry)

@@ -40,6 +40,7 @@ export function useDrive() {
   /** It stays while its files are read again, filtered or paged. */
   const folder = shallowRef<CloudEntry>()
   const list = useLoader(loadFiles, listQuery, {
+    shared: true,
     onLoaded({ rows, total, currentFolder }) {
       folder.value = currentFolder ?? undefined
       if (!rows.length && position.current > 1)

@@ -7,7 +7,7 @@ import {
   uploadCloudChunk,
   type CloudUploadSession,
 } from '@/api/cloud/upload'
-import { useDirtyGuard } from '@/composables/useDirtyGuard'
+import { useDirtyGuard, useOngoing } from '@/composables/useDirtyGuard'
 import { message } from '@/ui'
 import { CLOUD_UPLOAD_MAX_BYTES, failureText, isValidCloudName } from '@/utils/cloud/cloudFiles'
 import { translate } from '@/utils/i18n'
@@ -43,6 +43,8 @@ export function useUploadQueue(onCreated: (entry: CloudEntry) => void) {
   let running = false
 
   useDirtyGuard(active, ref(false), cancelAll)
+  // An ended session fails them all, and they are to be there once their user has signed in again.
+  useOngoing(() => !tasks.value.every(isFinished))
   onScopeDispose(cancelAll)
 
   function add(files: File[], target: UploadTarget): void {

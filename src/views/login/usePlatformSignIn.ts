@@ -1,12 +1,12 @@
-import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { onScopeDispose, shallowRef, watch } from 'vue'
 import { getImAuthorizeUrl, listImProviders, type ImAuthorizeQuery, type ImProvider } from '@/api/system/im'
+import { useImAuthorization } from '@/composables/system/useImAuthorization'
 import { newest } from '@/utils/newest'
-import { whenBack } from '@/utils/whenBack'
 
 /** The office platforms that a tenant's users can sign in with. */
 export function usePlatformSignIn(query: () => ImAuthorizeQuery) {
   const providers = shallowRef<ImProvider[]>([])
-  const pending = ref<string>()
+  const { pending, start } = useImAuthorization((platform) => getImAuthorizeUrl(platform, query()))
   const begin = newest()
 
   async function load(): Promise<void> {
@@ -16,17 +16,6 @@ export function usePlatformSignIn(query: () => ImAuthorizeQuery) {
     const found = tenantName === '' ? [] : await listImProviders(tenantName).catch(() => undefined)
     if (isCurrent()) providers.value = found ?? []
   }
-
-  async function start(platform: string): Promise<void> {
-    pending.value = platform
-    try {
-      location.assign(await getImAuthorizeUrl(platform, query()))
-    } catch (error) {
-      pending.value = undefined
-      throw error
-    }
-  }
-  whenBack(() => (pending.value = undefined))
 
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(

@@ -195,3 +195,27 @@ test('what a colleague has put away is looked at before the rest is moved', asyn
   await submit()
   expect(vi.mocked(createStockDoc).mock.lastCall![1].items).toMatchObject([{ materialId: 3, qty: 4 }])
 })
+
+test('what is scanned while a receipt is saved counts for what the order still has open', async () => {
+  const order = (doneQty: number) => {
+    const items = [3, 4].map((id) => ({ ...material(id), qty: 10, doneQty: id === 3 ? doneQty : 0 }))
+    return { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
+  }
+  vi.mocked(getOrder).mockResolvedValue(order(0) as never)
+  const { scan, submit, wrapper } = open(ReceiveSheet, { order: order(0) })
+  await scan('M3')
+  let book!: (id: number) => void
+  vi.mocked(createTradeDoc)
+    .mockReset()
+    .mockReturnValueOnce(new Promise((resolve) => (book = resolve)))
+    .mockResolvedValue(2)
+  await submit()
+  await scan('M4', 'M4')
+  vi.mocked(getOrder).mockResolvedValue(order(1) as never)
+  book(1)
+  await flushPromises()
+  expect(wrapper.emitted('close')).toBeUndefined()
+  await submit()
+  const sent = vi.mocked(createTradeDoc).mock.calls.map(([, { items }]) => items.map(({ qty }) => qty))
+  expect([sent, wrapper.emitted('close')?.length]).toEqual([[[1], [2]], 1])
+})

@@ -31,7 +31,7 @@ const onTheirWay = (db: Database, materialId: number) =>
 /** At or below the reorder point it suggests as many lots as bring the stock above it. */
 function suggestionFor(by: Actor, material: StoredMaterial): ReorderSuggestion {
   const { db } = by
-  const { id: materialId, code, name, spec, unit, safetyStock, reorderQty } = material
+  const { id: materialId, code, name, spec, unit, serialEnabled, safetyStock, reorderQty } = material
   const reorderPoint = material.reorderPoint ?? 0
   const { available: inStock, lines } = availableToPromise(by, { materialId })
   const available = round4(inStock + transitQty(db, materialId))
@@ -48,6 +48,7 @@ function suggestionFor(by: Actor, material: StoredMaterial): ReorderSuggestion {
     name,
     spec,
     unit,
+    serialEnabled,
     supplyType: planOf(db, materialId).effectiveSupplyType,
     reorderPoint,
     safetyStock,

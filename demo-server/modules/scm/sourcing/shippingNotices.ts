@@ -143,7 +143,7 @@ export default defineModule({
   name: 'scm',
   menus: purchasingMenu({
     id: 5054,
-    name: ['送货通知', 'Shipping Notices'],
+    name: ['供应商送货通知', 'Supplier Shipping Notices'],
     path: 'asn',
     component: 'scm/asn/index',
     icon: 'TruckOutlined',

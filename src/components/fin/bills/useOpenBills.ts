@@ -2,7 +2,8 @@ import { computed, shallowReactive, type ComputedRef } from 'vue'
 import { listUnsettledBills, type Bill, type BillAllocation, type BillKind } from '@/api/fin/bill'
 import { lookAtDecided } from '@/composables/lookAt'
 import { loadAll, useLoader } from '@/composables/useLoader'
-import type { Promised } from '@/utils/fin/bill'
+import { freeAmount, type Promised } from '@/utils/fin/bill'
+import { round2, toNumber } from '@/utils/number'
 import { amountsInApproval } from './inApproval'
 
 /** A bill with what the user enters for it, in its own currency. */
@@ -66,6 +67,9 @@ function withEntries(fresh: OpenBill[], shown: OpenBill[]): OpenBill[] {
     return own ? Object.assign(own, { ...bill, settle: own.settle, discount: own.discount }) : bill
   })
 }
+
+export const isOverdrawn = (bill: OpenBill): boolean =>
+  Math.abs(round2(toNumber(bill.settle) + toNumber(bill.discount))) > Math.abs(freeAmount(bill))
 
 export const allocationOf = (bills: readonly OpenBill[]): BillAllocation[] =>
   bills.flatMap(({ id, settle }) => (settle ? { billId: id, amount: settle } : []))

@@ -24,14 +24,17 @@ const picker = (name: string) =>
     setup: () => ((inputs = useInputScope()), () => null),
   })
 
+const billOf = (id: number, amount: number, settledAmount = 0) =>
+  ({ id, billNo: `AR${id}`, billDate: '2026-01-01', amount, settledAmount }) as Bill
+
 /** A new receipt, with what its user does. */
-async function openForm() {
+async function openForm(bills = 1) {
   document.body.innerHTML = '<div id="subpage-host"></div>'
   vi.clearAllMocks()
   vi.mocked(listCurrencies).mockResolvedValue([])
-  vi.mocked(listUnsettledBills).mockImplementation(async (_, id) => [
-    { id, billDate: '2026-01-01', amount: id } as Bill,
-  ])
+  vi.mocked(listUnsettledBills).mockImplementation(async (_, id) =>
+    Array.from({ length: bills }, (_each, at) => billOf(id + at, id)),
+  )
   vi.mocked(createSettlement).mockResolvedValue(1)
   vi.mocked(getSettlement).mockResolvedValue({ id: 1 } as never)
   const stubs = { PartnerSelect: picker('PartnerSelect'), AccountSelect: picker('AccountSelect') }
@@ -75,9 +78,7 @@ test('money goes to no partner who was found only after the press', async () => 
 
 test('money that a colleague has just entered is not entered again unseen', async () => {
   const { press } = await openForm()
-  vi.mocked(listUnsettledBills).mockResolvedValue([
-    { id: 100, billDate: '2026-01-01', amount: 100, settledAmount: 40 } as Bill,
-  ])
+  vi.mocked(listUnsettledBills).mockResolvedValue([billOf(100, 100, 40)])
   await press('确认收款')
   await vi.waitFor(() => expect(document.body.textContent).toContain('未核销合计 ¥60.00'))
   expect(createSettlement).not.toHaveBeenCalled()
@@ -85,4 +86,22 @@ test('money that a colleague has just entered is not entered again unseen', asyn
   await press('确认收款')
   await vi.waitFor(() => expect(createSettlement).toHaveBeenCalledOnce())
   expect(vi.mocked(createSettlement).mock.calls[0]![1]).toMatchObject({ totalAmount: 60 })
+})
+
+test('no bill gets more than is left of it, also where its field is too far away to be drawn', async () => {
+  const { press } = await openForm(30)
+  const amount = document.querySelector<HTMLInputElement>('[aria-label="本次收款"]')!
+  for (const text of ['1', '3000']) {
+    amount.value = text
+    amount.dispatchEvent(new Event('input'))
+    await flushPromises()
+  }
+  expect(document.querySelector('[aria-label="本次核销 AR129"]')).toBeNull()
+  const stored = await listUnsettledBills('ar', 100)
+  vi.mocked(listUnsettledBills).mockResolvedValue([...stored.slice(0, -1), billOf(129, 100, 40)])
+  await press('确认收款')
+  await vi.waitFor(() => expect(document.body.textContent).toContain('AR129 填写的金额超过了剩余金额'))
+  await press('确认收款')
+  await vi.waitFor(() => expect(document.querySelector('[aria-label="本次核销 AR129"]')).toBeTruthy())
+  expect(createSettlement).not.toHaveBeenCalled()
 })

@@ -14,4 +14,5 @@ export default {
   noBills: 'No open CNY documents',
   selectPartner: 'Please select a business partner first',
   unread: '{no} is in approval but can’t be read; its amounts are not counted',
+  overdrawn: 'More was entered for {no} than is left of it',
 }

@@ -8,8 +8,6 @@ export default {
   keywordPh: 'Voucher No., description or source No.',
   accountPh: 'Vouchers with this account',
   add: 'New Voucher',
-  post: 'Post',
-  unpost: 'Undo Posting',
   reverse: 'Reverse',
   withCount: '{action} ({n})',
   red: 'Reversal',

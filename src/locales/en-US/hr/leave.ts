@@ -3,7 +3,7 @@ export default {
   keywordPh: 'Request no., employee no. or name',
   kind: 'Kind',
   leaveType: 'Leave Type',
-  tip: 'Employees apply for leave and overtime in My HR. If the hr_leave process is published in the Approval Center, it decides them; otherwise HR does so here.',
+  tip: 'Employees apply for leave and overtime in My HR. If the hr_leave process is published under Workflow, it decides them; otherwise HR does so here.',
   to: 'to',
   inFlow: 'In the approval process',
   flow: 'Process',

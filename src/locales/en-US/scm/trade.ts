@@ -76,7 +76,7 @@ export default {
   selectSourceDoc: 'Please select the original document',
   selectWarehouse: 'Select a warehouse',
   serialNo: 'Serial No.',
-  ship: 'Ship',
+  ship: 'Dispatch',
   shippedSince: 'Shipped for this order since the notice was made: {docs}',
   sourceDoc: 'Original {kind}',
   splitTip: 'Split: take the same material from multiple locations / batches',

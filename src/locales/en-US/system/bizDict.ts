@@ -25,7 +25,7 @@ export default {
     pm_project_type: 'Project types',
     scm_carrier: 'Carriers',
     scm_customer_level: 'Customer levels',
-    scm_region: 'Sales regions',
+    scm_region: 'Customer regions',
     scm_supplier_level: 'Supplier levels',
     wf_category: 'Process categories',
     wms_in_category: 'Other inbound categories',

@@ -25,7 +25,7 @@ export default {
   businessTip:
     "Add the items that you need. Built-in items cannot be deleted; disable those that you don't use.",
   platformBusinessTip:
-    'A business dictionary: its items can also be kept under Business Options. Built-in items cannot be deleted.',
+    'A business dictionary: its items can also be kept under Business Dictionaries. Built-in items cannot be deleted.',
   searchLabel: 'Search labels',
   addData: 'Add Item',
   addDataTitle: 'New Dictionary Item',

@@ -41,7 +41,7 @@ export default {
   supplierExtra: '填写后生成应付单，不填则不生成',
   taxAmount: '进项税额',
   supplierTip:
-    '将生成应付单 ¥{amount}（借 固定资产、应交税费 - 进项税额 / 贷 应付账款），在「应付管理」中生成凭证，在「付款」中付款。',
+    '将生成应付单 ¥{amount}（借 固定资产、应交税费 - 进项税额 / 贷 应付账款），在「应付管理」中生成凭证，在「付款单」中付款。',
   expenseAccount: '折旧费用科目',
   expenseAccountExtra: '管理部门用「管理费用 - 折旧费」，车间设备用「制造费用」',
   inUse: '在用',

@@ -14,4 +14,5 @@ export default {
   noBills: '没有未核销的人民币单据',
   selectPartner: '请先选择往来单位',
   unread: '{no} 正在审批但无法读取，其中的金额没有计入',
+  overdrawn: '{no} 填写的金额超过了剩余金额',
 }

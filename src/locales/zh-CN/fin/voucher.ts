@@ -7,8 +7,6 @@ export default {
   keywordPh: '凭证号、摘要或来源单号',
   accountPh: '包含该科目的凭证',
   add: '新增凭证',
-  post: '记账',
-  unpost: '撤销记账',
   reverse: '冲销',
   withCount: '{action}（{n}）',
   red: '红字',

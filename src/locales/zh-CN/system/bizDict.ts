@@ -25,7 +25,7 @@ export default {
     pm_project_type: '项目类型',
     scm_carrier: '承运商',
     scm_customer_level: '客户等级',
-    scm_region: '销售区域',
+    scm_region: '客户区域',
     scm_supplier_level: '供应商等级',
     wf_category: '流程分类',
     wms_in_category: '其他入库类别',

@@ -21,7 +21,7 @@ export default {
   dataTitle: '{name}的选项',
   systemTip: '系统字典：可以修改标签、颜色、排序和备注，不能增删选项或更改键值、状态。',
   businessTip: '可以按需增加选项。内置选项不能删除，不再使用时可以停用。',
-  platformBusinessTip: '业务字典：这些选项也可以在“业务选项”页面维护。内置选项不能删除。',
+  platformBusinessTip: '业务字典：这些选项也可以在「业务选项」中维护。内置选项不能删除。',
   searchLabel: '搜索标签',
   addData: '新增选项',
   addDataTitle: '新增字典选项',

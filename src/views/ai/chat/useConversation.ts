@@ -6,7 +6,7 @@ import {
   type AiChatEvent,
 } from '@/api/ai/chat'
 import { sendAiMessage } from '@/api/aiStream'
-import { useOngoing } from '@/composables/useDirtyGuard'
+import { useDirtyGuard } from '@/composables/useDirtyGuard'
 import { useLoader, type Loader } from '@/composables/useLoader'
 import { translate } from '@/utils/i18n'
 import { applyChatEvent, emptyAnswer, foldChatHistory, type Step, type Turn } from './turns'
@@ -85,7 +85,8 @@ export function useConversation(afterAnswer: () => unknown): Conversation {
     composer.value ||= question
   }
 
-  useOngoing(() => composer.value.trim() !== '')
+  const isTyped = computed(() => composer.value.trim() !== '')
+  useDirtyGuard(isTyped, ref(false), () => (composer.value = ''))
   onScopeDispose(stop)
 
   return {

@@ -5,23 +5,22 @@ import { useLoader } from '@/composables/useLoader'
 import { getTodayDate } from '@/utils/date'
 import { failureText } from '@/utils/hr/attendance'
 import { translate } from '@/utils/i18n'
-import { askedTimes, presetTimes, timesFault } from './correctionRules'
+import { askedTimes, presetTimes, timesFault, type CorrectionTimes } from './correctionRules'
 
-interface Explanation {
+interface Form {
+  times: CorrectionTimes
   reason: string
   files: File[]
-  hasOwnTimes: boolean
 }
 
 /** A request for a correction. The times follow the chosen date; reason and files stay until it is sent. */
 export function useCorrectionForm(onSubmitted: (id: number) => void) {
   const workDate = ref(getTodayDate())
-  const times = ref(presetTimes({ eligible: false }))
   const failure = ref('')
 
-  const drawer = useFormDrawer<Explanation, object, Explanation>({
+  const drawer = useFormDrawer<Form, object, Form>({
     about: null,
-    emptyForm: () => ({ reason: '', files: [], hasOwnTimes: false }),
+    emptyForm: () => ({ times: presetTimes({ eligible: false }), reason: '', files: [] }),
     canSave: (): boolean => Boolean(context.data.value?.eligible && !context.data.value.pendingId),
     check,
     create: send,
@@ -30,28 +29,19 @@ export function useCorrectionForm(onSubmitted: (id: number) => void) {
   })
   const context = useLoader(getCorrectionContext, workDate, {
     when: () => drawer.open.value,
-    onLoaded: (loaded) => (times.value = presetTimes(loaded)),
+    onLoaded: (loaded) => drawer.adjust(() => (drawer.form.value.times = presetTimes(loaded))),
   })
-  // The times live outside the form, which asks before they are lost all the same.
-  watch(
-    times,
-    (typed) => {
-      const preset = context.data.value && presetTimes(context.data.value)
-      drawer.form.value.hasOwnTimes = Boolean(preset) && JSON.stringify(typed) !== JSON.stringify(preset)
-    },
-    { deep: true },
-  )
 
   watch([workDate, drawer.open], () => (failure.value = ''))
 
-  function check(): boolean {
-    const fault = timesFault(times.value, context.data.value!)
+  function check({ times }: Form): boolean {
+    const fault = timesFault(times, context.data.value!)
     failure.value = fault ? translate(fault) : ''
     return !fault
   }
 
-  async function send({ reason, files }: Explanation) {
-    const submission = { workDate: workDate.value, ...askedTimes(times.value), reason: reason.trim() }
+  async function send({ times, reason, files }: Form) {
+    const submission = { workDate: workDate.value, ...askedTimes(times), reason: reason.trim() }
     try {
       return await submitCorrection(submission, files)
     } catch (error) {
@@ -66,5 +56,5 @@ export function useCorrectionForm(onSubmitted: (id: number) => void) {
     void drawer.openCreate()
   }
 
-  return { drawer, workDate, context, times, failure, open }
+  return { drawer, workDate, context, failure, open }
 }

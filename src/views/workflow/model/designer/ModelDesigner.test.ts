@@ -1,5 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import {
   deployProcessModel,
   getProcessModel,
@@ -11,6 +11,7 @@ import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
 import { message, modal } from '@/ui'
 import { copyOf } from '@/utils/sameContent'
+import { noteShown } from '@/utils/stored'
 import { createDefaultFlow, insertNodeAfter, type FlowNode } from '@/utils/workflow/design'
 import ModelDesigner from './ModelDesigner.vue'
 
@@ -123,6 +124,8 @@ describe('saving', () => {
   })
 
   it('counts as saved when only the publication failed', async () => {
+    const list = { renew: vi.fn(async () => true) }
+    onTestFinished(noteShown(list))
     vi.mocked(deployProcessModel).mockRejectedValue(new Error('refused'))
     const { wrapper, press, flow, text } = await open()
     wrapper.vm.$.appContext.config.errorHandler = () => undefined
@@ -131,6 +134,7 @@ describe('saving', () => {
     expect(wrapper.emitted('saved')).toBeUndefined()
     expect(text()).not.toContain('有未保存的修改')
     expect(text()).toContain('未发布')
+    expect(list.renew).toHaveBeenCalledOnce()
   })
 })
 

@@ -12,6 +12,7 @@ import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { isSameStored } from '@/utils/mergeEdits'
 import { copyOf, isSameContent } from '@/utils/sameContent'
+import { renewShown } from '@/utils/stored'
 import { settleConditions } from '@/utils/workflow/conditions'
 import { normalizeFormFields, walkFlow, type ProcessDesign } from '@/utils/workflow/design'
 import { readStoredDesign } from '@/utils/workflow/storedDesign'
@@ -111,6 +112,10 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
         message.success(translate('workflow.model.deployed', { v: version }))
       } else message.success(translate('common.msg.saveSuccess'))
       return true
+    } catch (error) {
+      // The design may be saved although it couldn't be published: the list behind tells.
+      void renewShown()
+      throw error
     } finally {
       saving.value = ''
     }
