@@ -35,11 +35,8 @@ function drawTitle(paper: Paper, text: string): void {
 
 function drawHeading(paper: Paper, text: string, depth: number): void {
   const size = depth === 1 ? 19 : 14
-  if (depth === 1) paper.addPage()
-  else {
-    keepTogether(paper, size + 70)
-    paper.y += 16
-  }
+  keepTogether(paper, depth === 1 ? paper.page.height / 2 : size + 70)
+  if (paper.y > MARGIN) paper.y += depth === 1 ? 36 : 16
   paper
     .font('bold')
     .fontSize(size)

@@ -118,7 +118,8 @@ export interface OrderQuery extends DocumentQuery<OrderStatus> {
 export const listOrders = (kind: OrderKind, query: OrderQuery) =>
   apiClient.get<PageResult<OrderRow>>(`/scm/${kind}/order`, { params: query })
 
-export const getOrder = (kind: OrderKind, id: number) => apiClient.get<Order>(`/scm/${kind}/order/${id}`)
+export const getOrder = (kind: OrderKind, id: number, options: { silent?: boolean } = {}) =>
+  apiClient.get<Order>(`/scm/${kind}/order/${id}`, options)
 
 export const createOrder = (kind: OrderKind, body: OrderPayload) =>
   apiClient.post<number>(`/scm/${kind}/order`, body)

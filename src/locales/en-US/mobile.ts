@@ -95,6 +95,7 @@ export default {
     pickedBy: '{name} has already picked {no}. Put back what you have taken',
     notWaiting: '{no} no longer waits to be picked. Put back what you have taken',
     done: 'Picking done',
+    tooMuch: 'Not counted: what was scanned after confirming. Put back what you have taken too much',
   },
   check: {
     tip: 'Generate a stock count (draft) on desktop, then scan here to enter counted quantities',

@@ -94,6 +94,7 @@ export default {
     pickedBy: '{no} 已由 {name} 拣货，请把已取的货放回原库位',
     notWaiting: '{no} 已不需要拣货，请把已取的货放回原库位',
     done: '拣货完成',
+    tooMuch: '提交后扫描的没有计入，请把多取的货放回原库位',
   },
   check: {
     tip: '在后台按库存生成盘点单（草稿）后，在这里扫码录入实盘数量',

@@ -89,6 +89,30 @@ test('who has picked is not sent back with the goods', async () => {
   expect(wrapper.emitted('close')).toHaveLength(1)
 })
 
+test('what is scanned while a pick is saved is not dropped in silence', async () => {
+  const pick = { id: 7, deliveryItemId: 5, locationId: 2, locationCode: 'A-01', batchNo: null, qty: 1 }
+  const items = [{ ...material(3), id: 5, qty: 1 }]
+  const delivery = { id: 9, deliveryNo: 'D9', warehouseId: 1, status: 'PENDING', items, picks: [pick] }
+  vi.mocked(getDelivery).mockResolvedValue(delivery as never)
+  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const told = []
+  for (const extra of [[], ['M3']]) {
+    let book!: () => void
+    vi.mocked(pickDelivery).mockReturnValueOnce(new Promise((resolve) => (book = () => resolve(null))))
+    const { wrapper, scan, submit } = open(PickSheet, { delivery })
+    await scan('A-01', 'M3')
+    await submit()
+    await scan(...extra)
+    book()
+    await flushPromises()
+    told.push([warning.mock.calls.length, wrapper.emitted('close')?.length])
+  }
+  expect(told).toEqual([
+    [0, 1],
+    [1, 1],
+  ])
+})
+
 test.each(['at once', 'only with the next goods'])(
   'what is received is seen %s, and not received again',
   async (seen) => {
