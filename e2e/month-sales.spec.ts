@@ -216,8 +216,6 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     }
     await button(top(keeper), '完工入库').click()
     await button(keeper, '确认完工入库').click()
-    await told(keeper, '刚刚被他人修改')
-    await button(keeper, '确认完工入库').click()
     await told(keeper, '完工入库成功')
   })
 

@@ -341,8 +341,6 @@ function useRows<Row extends object, Query extends object, Answer>(
       shown.value = { ...asked, answer: answer ?? options.ifNull }
       // A tick belongs to the list in which it was set, or to what still stands there.
       if (isOtherQuery) selectedKeys.value = selectedKeys.value.filter((key) => listByKey.has(key))
-      const isTicked = isAgain && selectedKeys.value.length > 0
-      if (!isTicked) tidySelection()
       if (list.value.length) {
         completing = options.complete?.(list.value)
         completing?.catch(() => undefined)
@@ -353,11 +351,12 @@ function useRows<Row extends object, Query extends object, Answer>(
       if (isAwaited) answers.value++
       isAwaited = false
       // What was done to the ticked rows shows in those of other pages, too, if these can be read.
-      const known = isTicked ? await withOthers(listByKey).catch(() => listByKey) : undefined
-      if (known && isCurrent()) {
-        tidySelection(known)
-        remember(known)
-      }
+      const isSought = (key: unknown) =>
+        !listByKey.has(key) && (isAgain || lastSeen.get(key)?.place === place())
+      const listed = selectedKeys.value.some(isSought)
+        ? await withOthers(listByKey).catch(() => undefined)
+        : undefined
+      if (isCurrent()) remember(listed)
     } catch (error) {
       if (isCurrent()) showFailure(asked.fields)
       throw error
@@ -391,7 +390,6 @@ function useRows<Row extends object, Query extends object, Answer>(
       // A dialog about one of the old rows goes on with it.
       for (const [key, row] of byKey(list.value)) Object.assign(row, known.get(key))
       shown.value = { ...shown.value, answer }
-      tidySelection(listed)
     }
     // The page's last rows may have gone.
     if (!rows.size && pagination.current > 1) await load()
@@ -410,9 +408,10 @@ function useRows<Row extends object, Query extends object, Answer>(
     given: unknown[] = [],
   ): Promise<ReadonlyMap<unknown, Row>> {
     const known = new Map(rows)
+    const wanted = source.paged ? [...given, ...selectedKeys.value] : []
     const blocks = new Set<number>()
     const fields = requestFields(shown.value!.query)
-    for (const key of source.paged ? [...given, ...selectedKeys.value] : []) {
+    for (const key of wanted) {
       const { first = 0, end = 0 } = lastSeen.get(key) ?? {}
       // What has come or gone since pushes a page's outermost rows on to its neighbours.
       for (const row of [Math.max(first - 1, 0), end]) {
@@ -423,7 +422,8 @@ function useRows<Row extends object, Query extends object, Answer>(
         for (const [other, value] of more.rows) if (!known.has(other)) known.set(other, value)
       }
     }
-    if (blocks.size) await options.complete?.([...known].flatMap(([key, row]) => (rows.has(key) ? [] : row)))
+    const others = wanted.flatMap((key) => (rows.has(key) ? [] : (known.get(key) ?? [])))
+    if (others.length) await options.complete?.(others)
     return known
   }
 
@@ -440,16 +440,32 @@ function useRows<Row extends object, Query extends object, Answer>(
     return new Map([...rows, ...listed])
   }
 
-  /** Rows that don't stand on this page, for who has ticked them or does something about them. */
-  function remember(listed: ReadonlyMap<unknown, Row>, given: unknown[] = [], known = listed): void {
-    // What somebody has deleted would have every further try refused.
-    const isWhole = source.paged && listed.size >= pagination.total
-    const isLost = (key: unknown) => (isWhole ? !listed.has(key) : given.includes(key) && !known.has(key))
-    selectedKeys.value = selectedKeys.value.filter((key) => !isLost(key))
+  /**
+   * Rows that are gone or can't be ticked any more leave the selection. While the total hasn't fallen, one that isn't found has
+   * only moved. What stands on other pages stays known to who has ticked it or does something about it.
+   */
+  function remember(
+    listed: ReadonlyMap<unknown, Row> = listByKey,
+    given: unknown[] = [],
+    known: ReadonlyMap<unknown, Row> = listed,
+  ): void {
+    const { total, current, pageSize } = pagination
+    const isWhole = source.paged && listed.size >= total
+    const isLost = (key: unknown) => {
+      const last = lastSeen.get(key)
+      const isSought = listed !== listByKey || last?.place === place()
+      return isWhole || (given.includes(key) && !known.has(key)) || (isSought && total < (last?.total ?? 0))
+    }
+    selectedKeys.value = selectedKeys.value.filter((key) => {
+      const row = listed.get(key)
+      return row ? !(options.checkbox?.(row) as { disabled?: boolean } | undefined)?.disabled : !isLost(key)
+    })
     const wanted = new Set([...given, ...selectedKeys.value])
     const others = [...known].filter(([key]) => wanted.has(key) && !listByKey.has(key))
     for (const [, row] of others) noteSource(row, origin)
     seenRows.value = new Map([...byKey([...selectedRows.value, ...list.value]), ...others])
+    const seen = { place: place(), total, first: (current - 1) * pageSize, end: current * pageSize }
+    for (const key of listByKey.keys()) lastSeen.set(key, seen)
   }
 
   const keyOf = (row: object) => {
@@ -460,24 +476,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   /** Watched as they are, thousands of rows take their time to read; their keys are read without that. */
   const byKey = (rows: readonly Row[]) => new Map<unknown, Row>(rows.map((row) => [keyOf(row), row]))
 
-  /**
-   * Rows that are gone or can't be ticked any more leave the selection. While the total hasn't fallen, a row that is missing
-   * where it was seen last has only moved to another page.
-   */
-  function tidySelection(known: ReadonlyMap<unknown, Row> = listByKey): void {
-    const { total, current, pageSize } = pagination
-    const [first, end] = [(current - 1) * pageSize, current * pageSize]
-    const seen = { place: `${shown.value!.page} ${shown.value!.fields}`, total, first, end }
-    const isGone = (key: unknown) => {
-      const last = lastSeen.get(key)
-      return last?.place === seen.place && total < last.total
-    }
-    selectedKeys.value = selectedKeys.value.filter((key) => {
-      const row = known.get(key)
-      return row ? !(options.checkbox?.(row) as { disabled?: boolean } | undefined)?.disabled : !isGone(key)
-    })
-    for (const key of listByKey.keys()) lastSeen.set(key, seen)
-  }
+  const place = () => `${shown.value!.page} ${shown.value!.fields}`
 
   /** Rows stay only under the query that they answer. */
   function showFailure(fields: string): void {

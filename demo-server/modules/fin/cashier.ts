@@ -17,7 +17,7 @@ export default defineModule({
   name: 'fin',
   menus: treasuryMenu({
     id: 7151,
-    name: ['出纳日记账', 'Cashier Journal'],
+    name: ['出纳管理', 'Cashier'],
     path: 'cashier',
     icon: 'BookOutlined',
     perms: read.perm,

@@ -15,7 +15,7 @@ export default {
   rejectReason: '请填写驳回原因',
   reviewConfirm: '确认审批',
   reviewed: '审批结果已保存',
-  flowHint: '此申请按已发布流程审批，请在流程审批中处理。',
+  flowHint: '此申请按已发布流程审批，请在待我审批中处理。',
   openFlow: '打开流程审批',
   fallbackHint: '此申请由有权限的负责人审批，申请人不能审批自己的申请。',
   allStatus: '全部状态',
