@@ -205,9 +205,9 @@ test('a renamed menu reaches the navigation, and a department moves, but not und
 }) => {
   await demo.signIn(page, 'admin')
   await page.goto('/system/menu')
-  await page.getByLabel('菜单名称').fill('组织架构')
+  await page.getByLabel('菜单名称').fill('部门管理')
   await page.keyboard.press('Enter')
-  await press(row(page, '组织架构'), '编辑')
+  await press(row(page, '部门管理'), '编辑')
   await input(page, '菜单名称').fill('部门与成员')
   await finish(page)
 

@@ -9,6 +9,7 @@ const PARTS: Record<string, string> = {
   已过预计成交日的商机: '.opportunity-card',
   '待下达的 MRP 建议': '.ant-table-row:has-text("待下达")',
   缺货待计划的销售订单: '.ant-select-item-option',
+  工资待发放: '.run-list > button:has-text("已确认")',
   我的逾期任务: '.ant-table-row:has-text("逾期")',
   考核表待评分: '.ant-table-row:has-text("待评分")',
   待自评: '.ant-table-row:has-text("待自评")',

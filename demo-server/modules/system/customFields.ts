@@ -1,8 +1,9 @@
 import type { CustomFieldDef, CustomFieldValues } from '../../../src/api/system/customField.ts'
 import { Refusal, type Text } from '../../answers.ts'
-import { defineModule } from '../../module.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { defineState, defineTable } from '../../state.ts'
 import { templatesGroup } from './menuGroups.ts'
+import { expectRecord } from './recordAccess.ts'
 
 const bizTypes: Record<string, Text> = {
   wms_material: ['物料', 'Material'],
@@ -104,15 +105,25 @@ export default defineModule({
       },
     })
 
-    const valuesOf = (bizType = '', bizId: string | number = '') =>
-      db(values).get(`${bizType}:${bizId}`) ?? {}
-    get<CustomFieldValues>('/system/custom-field/values', ({ query }) => valuesOf(query.bizType, query.bizId))
+    const keyOf = ({ bizType, bizId }: Call['query']) => `${bizType}:${bizId}`
+    async function valuesOf(call: Call, bizId = call.query.bizId): Promise<CustomFieldValues> {
+      const record = { bizType: call.query.bizType, bizId }
+      await expectRecord(call, record)
+      return db(values).get(keyOf(record)) ?? {}
+    }
+    get('/system/custom-field/values', (call) => valuesOf(call))
     post<Record<string, CustomFieldValues>, (number | string)[]>(
       '/system/custom-field/values/batch',
-      ({ query, body }) => Object.fromEntries(body.map((id) => [id, valuesOf(query.bizType, id)])),
+      async (call) =>
+        Object.fromEntries(
+          await Promise.all(call.body.map(async (id) => [id, await valuesOf(call, String(id))] as const)),
+        ),
     )
-    put<void, CustomFieldValues>('/system/custom-field/values', ({ query, body }) => {
-      db(values).set(`${query.bizType}:${query.bizId}`, body)
+    put<void, CustomFieldValues>('/system/custom-field/values', async (call) => {
+      const key = keyOf(call.query)
+      // Those of a new record come from whoever has added it.
+      await expectRecord(call, call.query, db(values).has(key) ? 'write' : 'read')
+      db(values).set(key, call.body)
     })
   },
 })

@@ -5,7 +5,7 @@ import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { useScanQueue, type ScanLine, type ScanResult, type ScanTip } from './scan'
 
-interface ScanSheetOptions<Doc> {
+interface ScanSheetOptions<Line, Doc> {
   /** The document, as the page has read it before it opens this. */
   document?: () => Doc
   /** Reads it again. */
@@ -18,6 +18,8 @@ interface ScanSheetOptions<Doc> {
   warehouseId: () => number | null
   apply: (result: ScanResult) => ScanTip | Promise<ScanTip | undefined>
   isChanged: () => boolean
+  /** Where a tap on a line's card does more than choose it. */
+  choose?: (line: Line) => void
   save: () => Promise<unknown>
   close: () => void
 }
@@ -28,8 +30,10 @@ interface ScanSheetOptions<Doc> {
  */
 export function useScanSheet<Line extends ScanLine, Doc>(
   sheet: { lines: Line[]; current?: Line },
-  { document, read, look, warehouseId, apply, isChanged, save, close }: ScanSheetOptions<Doc>,
+  options: ScanSheetOptions<Line, Doc>,
 ) {
+  const { document, read, look, warehouseId, apply, isChanged, save, close } = options
+  const { choose = (line) => (sheet.current = line) } = options
   const box = useTemplateRef<{ focus: () => void; show: (text: string, ok?: boolean) => void }>('box')
   const cards = useTemplateRef<{ hasRefusal: () => boolean }>('cards')
   const saving = ref(false)
@@ -80,6 +84,12 @@ export function useScanSheet<Line extends ScanLine, Doc>(
     tried,
     scan,
     inTurn,
+    /** Chooses the line of a tapped card: what was scanned before the tap still belongs where the user was then. */
+    tap: (line: Line): void =>
+      void inTurn(async () => {
+        // Its card may have gone meanwhile.
+        if (sheet.lines.includes(line)) choose(line)
+      }),
     dropScans,
     waiting,
     showTip,

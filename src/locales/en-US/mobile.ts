@@ -53,6 +53,7 @@ export default {
     added: '{name} +{qty}, total {total}',
     selectWarehouse: 'Select a receiving warehouse',
     done: 'Received',
+    tooMuch: 'The order is complete. Not counted: what was scanned after confirming',
   },
   putaway: {
     source: 'From',

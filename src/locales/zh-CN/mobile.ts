@@ -52,6 +52,7 @@ export default {
     added: '{name} +{qty}，共 {total}',
     selectWarehouse: '请选择收货仓库',
     done: '已入库',
+    tooMuch: '订单已收完，提交后扫描的没有计入',
   },
   putaway: {
     source: '来源库位',

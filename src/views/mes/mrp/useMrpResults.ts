@@ -40,8 +40,9 @@ export function useMrpResults(runId: () => number | undefined) {
   }
 
   /** Tells whether the server has what is on the screen; what it didn't take before is sent once more. */
-  function saveEdits(): Promise<boolean> {
-    const failed = saves ? [] : (loader.data.value ?? []).filter(({ id }) => typed.has(id))
+  async function saveEdits(): Promise<boolean> {
+    if (!(await editsSaved())) return false
+    const failed = (loader.data.value ?? []).filter(({ id }) => typed.has(id))
     for (const line of failed) if (line.status === 'NEW') setQuantity(line, quantityOf(line))
     return editsSaved()
   }

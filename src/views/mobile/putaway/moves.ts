@@ -26,6 +26,8 @@ export interface Moving {
   current?: MoveLine
   /** The transfer that the last try has not brought to its end; the next one goes on with it. Without an answer it has no id. */
   draft?: { id?: number; content: string }
+  /** The newest transfer there was before the draft was sent. */
+  lastTransferId?: number
 }
 
 /** What has been entered stays with the stock that is still there; answers whether the moves can be made as they were. */

@@ -7,8 +7,10 @@ import {
   updateStockDoc,
   type StockDoc,
   type StockDocPayload,
+  type StockDocRow,
 } from '@/api/wms/doc'
 import { StockDocStatus } from '@/enums'
+import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
 import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
@@ -28,14 +30,17 @@ export async function bookMoves(moving: Moving, mayConfirm: boolean, mayEdit = t
 export async function followDraft(moving: Moving): Promise<void> {
   const { draft } = moving
   if (!draft) return
-  const stored = await (draft.id ? getStockDoc('transfer', draft.id) : findDraft(draft.content)).catch(
+  const { id } = draft
+  const stored = await (id ? getStockDoc('transfer', id) : findSent(moving, draft.content)).catch(
     (error: unknown) => {
       if (isRefusal(error)) return undefined
       throw error
     },
   )
-  draft.id = stored?.id ?? draft.id
+  draft.id = stored?.id ?? id
   if (stored?.status === StockDocStatus.DRAFT || moving.draft !== draft) return
+  // It may still arrive.
+  if (!draft.id) return
   moving.draft = undefined
   if (!stored) return
   takeOut(moving, stored.items)
@@ -58,27 +63,39 @@ async function saveDraft(moving: Moving, mayEdit: boolean): Promise<number> {
     moving.draft = { id: draft.id, content }
     return draft.id
   }
+  moving.lastTransferId ??= (await latestTransfers(payload))[0]?.id ?? 0
   moving.draft = { content }
   const id = await createStockDoc('transfer', payload).catch((error: unknown) => {
-    if (isRefusal(error)) moving.draft = undefined
+    if (isRefusal(error)) moving.draft = draft
     throw error
   })
   moving.draft = { id, content }
+  moving.lastTransferId = id
   return id
 }
 
 /** What was sent without an answer may be there, under a number that nobody was told. */
-async function findDraft(content: string): Promise<StockDoc | undefined> {
-  const { warehouseId, bizDate, items } = JSON.parse(content) as StockDocPayload
-  const asked = { status: StockDocStatus.DRAFT, warehouseId, beginDate: bizDate, endDate: bizDate }
-  const { records } = await listStockDocs('transfer', { ...asked, current: 1, size: 5 })
-  const drafts = await Promise.all(records.map(({ id }) => getStockDoc('transfer', id)))
-  return drafts.find((draft) =>
+async function findSent({ lastTransferId = 0 }: Moving, content: string): Promise<StockDoc | undefined> {
+  const payload = JSON.parse(content) as StockDocPayload
+  const { user } = useUserStore()
+  // Others, and the same user before, may have moved just as much to the same place.
+  const own = (await latestTransfers(payload)).filter(
+    ({ id, createBy }) => id > lastTransferId && createBy === user?.id,
+  )
+  const docs = await Promise.all(own.map(({ id }) => getStockDoc('transfer', id)))
+  return docs.find(({ items }) =>
     isSameStored(
-      draft.items,
-      items.map((line, index) => ({ ...draft.items[index], ...line })),
+      items,
+      payload.items.map((line, index) => ({ ...items[index], ...line })),
     ),
   )
+}
+
+/** The newest first. Whoever may not see the list goes without. */
+async function latestTransfers({ warehouseId, bizDate }: StockDocPayload): Promise<StockDocRow[]> {
+  if (!useUserStore().hasPerm('wms:transfer:list')) return []
+  const asked = { warehouseId, beginDate: bizDate, endDate: bizDate }
+  return (await listStockDocs('transfer', { ...asked, current: 1, size: 20 })).records
 }
 
 const toTransfer = (moving: Moving): StockDocPayload => ({

@@ -73,6 +73,20 @@ export function followOrder(receiving: Receiving, { items }: Pick<Order, 'items'
   return isSame ? 'same' : 'changed'
 }
 
+/** The order has so much less open, and the next goods begin afresh. */
+export function takeBooked(receiving: Receiving): void {
+  const lines = receiving.lines.map((line) => {
+    const limit = round4(line.limit - toNumber(line.qty))
+    return { ...line, limit, qty: 0, locationId: null, batchNo: '', serials: [] }
+  })
+  Object.assign(receiving, {
+    lines: lines.filter(({ limit }) => limit),
+    current: undefined,
+    unplaced: undefined,
+    sent: undefined,
+  })
+}
+
 export const hasEntries = ({ qty, batchNo, locationId }: ReceivingLine): boolean =>
   Boolean(qty || batchNo || locationId)
 
