@@ -14,7 +14,7 @@ test('a wall display shows a cast link without signing in, until the link is ren
   await form.getByLabel('名称').fill('二楼电视')
   await form.getByRole('checkbox', { name: '销售经营' }).check()
   await form.getByLabel('工作中心').click()
-  await page.getByTitle('总装线', { exact: true }).click()
+  await page.getByTitle('ASM 总装线', { exact: true }).click()
   await finish(page)
   const link = page.getByRole('row', { name: '二楼电视' }).getByRole('link', { name: '打开' })
   const address = (await link.getAttribute('href'))!

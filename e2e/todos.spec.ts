@@ -1,6 +1,11 @@
 // What the home page counts is what its link opens.
 import { users } from '../demo-server/access.ts'
+import { day } from '../demo-server/clock.ts'
 import type { DashboardTodo } from '../demo-server/module.ts'
+import { leaves } from '../demo-server/modules/hr/timeBook.ts'
+import { capas } from '../demo-server/modules/qms/tables.ts'
+import { tenders } from '../demo-server/modules/scm/sourcing/tenderBook.ts'
+import type { Row, State, Table } from '../demo-server/state.ts'
 import { expect, test, type Demo } from './fixtures.ts'
 import { colleagues, dialog } from './steps.ts'
 
@@ -13,6 +18,23 @@ const PARTS: Record<string, string> = {
   我的逾期任务: '.ant-table-row:has-text("逾期")',
   考核表待评分: '.ant-table-row:has-text("待评分")',
   待自评: '.ant-table-row:has-text("待自评")',
+}
+
+/** Records of one status of which only some are to be dealt with: there are both kinds then. */
+const HALF_WAITING = ['逾期的 8D', '待开标的招标', '请假加班待审批']
+
+function addHalfWaiting({ server: { db } }: Demo): void {
+  function addLike<T extends Row & { status: string }>(
+    table: State<Table<T>>,
+    status: string,
+    other: Partial<T>,
+  ) {
+    const { id: _id, ...row } = db(table).rows.find((each) => each.status === status)!
+    db(table).insert({ ...row, ...other } as never)
+  }
+  addLike(capas, 'OPEN', { dueDate: day(9) })
+  addLike(tenders, 'BIDDING', { deadline: `${day(-1)} 17:00:00` })
+  addLike(leaves, 'APPROVING', { flowInstanceId: null })
 }
 
 async function todosOf({ url }: Demo, username: string): Promise<DashboardTodo[]> {
@@ -29,6 +51,7 @@ async function todosOf({ url }: Demo, username: string): Promise<DashboardTodo[]
 
 test('each to-do of the home page counts what it opens', async ({ browser, demo }) => {
   test.slow()
+  addHalfWaiting(demo)
   const as = colleagues(browser, demo)
   const opened = new Set<string>()
   for (const { username } of demo.server.db(users).rows) {
@@ -45,4 +68,5 @@ test('each to-do of the home page counts what it opens', async ({ browser, demo 
     }
   }
   expect(opened.size).toBeGreaterThan(40)
+  expect([...opened]).toEqual(expect.arrayContaining(HALF_WAITING))
 })

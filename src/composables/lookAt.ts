@@ -10,6 +10,8 @@ export type State = 'same' | 'changed' | 'gone'
 export interface Look {
   /** By what the page shows now; nothing where it is about no record. */
   state: () => State | undefined
+  /** What is no longer as it was. */
+  changed: () => object[]
   /** What has been decided about the records, as the page shows it. */
   status: () => string
   /** A record with which somebody else has dealt since. Where many work at one, its status tells nothing of that. */
@@ -34,17 +36,18 @@ export function lookAt(given: readonly unknown[], standing: Standing = {}): Look
   const { standsOn } = standing
   const records = given.filter(isFromSource)
   const shown = standsOn ? records : [...new Set(records.flatMap(shownWith))]
-  const textOf = () => {
-    const now = shown.map(latest)
-    return JSON.stringify(standsOn ? now.map((record) => record && standsOn(record)) : now)
-  }
   // As text, since the rows that a dialog holds are kept up to date.
-  const before = textOf()
+  const textOf = (record: object) => {
+    const now = latest(record)
+    return JSON.stringify(standsOn ? now && standsOn(now) : now)
+  }
+  const before = shown.map(textOf)
+  const changed = () => shown.filter((record, at) => textOf(record) !== before[at])
 
   function state(): State | undefined {
     if (!records.length) return undefined
     if (!records.every(latest)) return 'gone'
-    return textOf() === before ? 'same' : 'changed'
+    return changed().length ? 'changed' : 'same'
   }
 
   const statuses = () => records.map((record) => statusOf(latest(record)))
@@ -65,7 +68,7 @@ export function lookAt(given: readonly unknown[], standing: Standing = {}): Look
     return lookAt(left.length ? left : records, standing)
   }
 
-  return { state, status, handled, again, anew }
+  return { state, changed, status, handled, again, anew }
 }
 
 /** The same for what somebody decides about, which a page must have read. */

@@ -120,7 +120,7 @@ export function useAction<Args extends unknown[], Result>(
         if (state !== 'changed') return state
         if (args.some((arg) => Array.isArray(arg) && arg.some(isFromSource))) {
           // Some of the ticked rows may be decided by now, so the page says anew which can be.
-          message.warning(translate('common.msg.changedMeanwhile'))
+          message.warning(changedText(args, look))
           withdraw?.()
           return state
         }
@@ -175,11 +175,10 @@ export function useAction<Args extends unknown[], Result>(
   /** Without a question, the screen itself shows what has changed, and the next click counts. */
   async function runIfCurrent(args: Args): Promise<Result | undefined> {
     running.add(args)
-    const state = await lookAtSubject(args)
-      .again()
-      .finally(() => running.delete(args))
+    const look = lookAtSubject(args)
+    const state = await look.again().finally(() => running.delete(args))
     if (state === 'same') return run(args)
-    message.warning(state === 'gone' ? goneText(args) : translate('common.msg.changedMeanwhile'))
+    message.warning(state === 'gone' ? goneText(args) : changedText(args, look))
     // A click that was on its way joins this one.
     await new Promise((resolve) => setTimeout(resolve, GLANCE))
     return undefined
@@ -237,9 +236,18 @@ const latestOf = (arg: unknown) => (isFromSource(arg) ? (latest(arg) ?? arg) : a
 /** Of several records, those that are left can be tried again. */
 function goneText(args: readonly unknown[]): string {
   const gone = args.some(Array.isArray) ? args.flat().filter((row) => isFromSource(row) && !latest(row)) : []
-  const names = gone.flatMap((row) => nameOf(row as object) ?? []).join(translate('components.excel.listSep'))
+  const names = namesOf(gone as object[])
   return names ? translate('common.msg.someGone', { names }) : translate('common.msg.recordGone')
 }
+
+/** Ticked rows may stand on other pages, where their change doesn't meet the eye. */
+function changedText(args: readonly unknown[], look: Look): string {
+  const names = args.some(Array.isArray) && namesOf(look.changed().map(latestOf) as object[])
+  return names ? translate('common.msg.someChanged', { names }) : translate('common.msg.changedMeanwhile')
+}
+
+const namesOf = (records: readonly object[]) =>
+  records.flatMap((record) => nameOf(record) ?? []).join(translate('components.excel.listSep'))
 
 /** A menu has closed by the time that it could be used again. */
 function pressedButton(): HTMLElement | null {

@@ -51,7 +51,7 @@ test('asks about one row or the ticked ones, and forgets what is gone', async ()
 })
 
 test.each([
-  ['changed', () => (stored[1]!.name = '丁'), '内容刚刚被他人修改', [1, 2, 3]],
+  ['changed', () => (stored[1]!.name = '丁'), '丁 刚刚被他人修改', [1, 2, 3]],
   ['deleted', () => stored.splice(1, 1), '乙 刚刚被他人处理或删除', [1, 3]],
 ])('ticked rows stay when a colleague has %s one of them', async (_case, act, text, ticked) => {
   const { table, remove } = await openList()

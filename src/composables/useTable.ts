@@ -57,8 +57,8 @@ interface TableOptions<Row, Query, Answer = never> {
   /** Turns a copy of the query into the fields that the request carries. */
   params?: (query: Query) => object
   /**
-   * The filters that the page's address gives, by name when they are texts. They leave the address when the user searches
-   * for something else.
+   * The filters that the page's address gives, by name when they are texts, or ticks, which begin as false and are `1`
+   * there. They leave the address when the user searches for something else.
    */
   fromRoute?: (keyof Query & string)[] | ((address: LocationQuery) => Partial<Query>)
   /** Writes into the rows what another request knows: the list shows before it is there, an export waits for it. */
@@ -295,9 +295,13 @@ function useRows<Row extends object, Query extends object, Answer>(
   /** A page that is still open may be called again with other filters. */
   function followAddress(filters: NonNullable<TableOptions<Row, Query>['fromRoute']>): void {
     const { path } = route
+    const valueOf = (name: keyof Query, text?: string) =>
+      typeof query[name] === 'boolean' ? /^(1|true)$/.test(text ?? '') || undefined : text
     const filtersOf = (address: LocationQuery = route.query) =>
       Array.isArray(filters)
-        ? (Object.fromEntries(filters.map((name) => [name, address[name]?.toString()])) as Partial<Query>)
+        ? (Object.fromEntries(
+            filters.map((name) => [name, valueOf(name, address[name]?.toString())]),
+          ) as Partial<Query>)
         : filters(address)
     const given = () => Object.entries(filtersOf()).filter(([, value]) => value !== undefined)
     let applied = given()

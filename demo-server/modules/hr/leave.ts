@@ -20,6 +20,9 @@ const LONGEST_DAYS = 366
 
 const dayHoursOf = (db: Database, { id }: StoredEmployee) => scheduleOf(db, id)(day()).shift.workHours
 
+const isToDecide = ({ status, flowInstanceId }: Pick<StoredLeave, 'status' | 'flowInstanceId'>) =>
+  status === 'APPROVING' && !flowInstanceId
+
 const isStanding = ({ status }: StoredLeave) => status === 'APPROVED' || status === 'APPROVING'
 
 /** Pending applications count as used, so that a balance cannot be asked for twice. */
@@ -202,15 +205,11 @@ export default defineModule({
 
   dashboard(call) {
     const { can, say } = call
-    const count = seenBy(call)(leaves).rows.filter(
-      ({ status, flowInstanceId }) => status === 'APPROVING' && !flowInstanceId,
-    ).length
+    const count = seenBy(call)(leaves).rows.filter(isToDecide).length
     if (!count || !can('hr:leave:approve')) return {}
     const title = say('请假加班待审批', 'Leave and overtime to decide')
     return {
-      todos: [
-        { module: say('人事', 'HR'), title, count, level: 'normal', link: '/hr/leave?status=APPROVING' },
-      ],
+      todos: [{ module: say('人事', 'HR'), title, count, level: 'normal', link: '/hr/leave?toDecide=1' }],
     }
   },
 
@@ -221,6 +220,7 @@ export default defineModule({
       show: (leave) => showLeave(db, leave),
       search: ['leaveNo', 'empNo', 'employeeName'],
       date: 'startTime',
+      filters: { toDecide: (leave, value) => value !== 'true' || isToDecide(leave) },
     })
     post<void, LeaveDecision>(
       '/hr/leave/:id/approve',

@@ -78,6 +78,9 @@ function expectStatus({ capaNo, status }: StoredCapa, wanted: CapaStatus): void 
   throw new Refusal(`${capaNo} 当前状态不能执行此操作`, `The status of ${capaNo} does not allow this`)
 }
 
+export const isOverdue = ({ status, dueDate }: Pick<StoredCapa, 'status' | 'dueDate'>): boolean =>
+  status !== 'CLOSED' && dueDate < day()
+
 export default defineModule({
   name: 'qms',
   codeRules: { qms_capa: codeRule(['质量整改与预防单', 'CAPA'], 'CA') },
@@ -108,6 +111,7 @@ export default defineModule({
       perms: 'qms:capa',
       only: ['list', 'get', 'remove'],
       search: ['capaNo', 'title'],
+      filters: { overdue: (capa, value) => value !== 'true' || isOverdue(capa) },
       show: ({ steps, ...capa }): Capa => ({
         ...capa,
         ownerName: userName(db, capa.ownerId),

@@ -1,13 +1,20 @@
 import { holds } from '../../books/stockTables.ts'
-import { day } from '../../clock.ts'
 import { defineModule, type DashboardTodo } from '../../module.ts'
+import { isOverdue } from './capas.ts'
 import { capas, claims, inspections, ncrs } from './tables.ts'
 
 export default defineModule({
   name: 'qms',
   dashboard({ db, can, say }) {
     const todos: DashboardTodo[] = []
-    function add(perm: string, title: string, page: string, status: string, rows: { status: string }[]) {
+    function add(
+      perm: string,
+      title: string,
+      page: string,
+      status: string,
+      rows: { status: string }[],
+      otherFilter = '',
+    ) {
       const count = rows.filter((row) => row.status === status).length
       if (!count || !can(perm)) return
       const level = page === 'ncr' || page === 'capa' ? 'warning' : 'normal'
@@ -16,7 +23,7 @@ export default defineModule({
         title,
         count,
         level,
-        link: `/qms/${page}?status=${status}`,
+        link: `/qms/${page}?status=${status}${otherFilter}`,
       })
     }
     const held = db(holds).rows.filter(({ status }) => status === 'PENDING')
@@ -29,7 +36,7 @@ export default defineModule({
         link: '/wms/hold?status=PENDING',
       })
     }
-    const overdue = db(capas).rows.filter(({ dueDate }) => dueDate < day())
+    const overdue = db(capas).rows.filter(isOverdue)
     add(
       'mes:qc:edit',
       say('待确认的检验单', 'Inspections to confirm'),
@@ -38,7 +45,7 @@ export default defineModule({
       db(inspections).rows,
     )
     add('qms:ncr:edit', say('待评审的不合格品', 'Nonconformances to review'), 'ncr', 'OPEN', db(ncrs).rows)
-    add('qms:capa:edit', say('逾期的 8D', 'Overdue 8Ds'), 'capa', 'OPEN', overdue)
+    add('qms:capa:edit', say('逾期的 8D', 'Overdue 8Ds'), 'capa', 'OPEN', overdue, '&overdue=1')
     add('qms:capa:verify', say('待验证的 8D', '8Ds to verify'), 'capa', 'VERIFYING', db(capas).rows)
     add('qms:claim:confirm', say('待确认的索赔', 'Claims to confirm'), 'claim', 'DRAFT', db(claims).rows)
     return { todos }

@@ -95,8 +95,11 @@ export default defineModule({
     )
 
     const ofCustomer = (id: number) => db(customerPrices).rows.filter((row) => row.customerId === id)
-    get<CustomerPrice[]>('/scm/customer/:id/prices', ({ id }) =>
-      ofCustomer(id).map((row) => ({ ...row, ...namesOfMaterial(db, row.materialId) })),
+    const readingCustomers = { perm: 'scm:customer:list' }
+    get<CustomerPrice[]>(
+      '/scm/customer/:id/prices',
+      ({ id }) => ofCustomer(id).map((row) => ({ ...row, ...namesOfMaterial(db, row.materialId) })),
+      readingCustomers,
     )
     put<void, CustomerPricePayload[]>(
       '/scm/customer/:id/prices',
@@ -106,16 +109,19 @@ export default defineModule({
       },
       { perm: 'scm:customer:edit' },
     )
-    get<CustomerPriceExportRow[]>('/scm/customer-price/export', ({ query: { customerId, keyword = '' } }) =>
-      db(customerPrices).rows.flatMap((row) => {
-        const { code, name } = db(customers).get(row.customerId)
-        const isWanted = customerId
-          ? row.customerId === Number(customerId)
-          : `${code} ${name}`.includes(keyword)
-        return isWanted
-          ? { ...row, ...namesOfMaterial(db, row.materialId), customerCode: code, customerName: name }
-          : []
-      }),
+    get<CustomerPriceExportRow[]>(
+      '/scm/customer-price/export',
+      ({ query: { customerId, keyword = '' } }) =>
+        db(customerPrices).rows.flatMap((row) => {
+          const { code, name } = db(customers).get(row.customerId)
+          const isWanted = customerId
+            ? row.customerId === Number(customerId)
+            : `${code} ${name}`.includes(keyword)
+          return isWanted
+            ? { ...row, ...namesOfMaterial(db, row.materialId), customerCode: code, customerName: name }
+            : []
+        }),
+      readingCustomers,
     )
     post<ImportResult, { rows: ImportRow[] }>(
       '/scm/customer-price/import',
@@ -149,12 +155,18 @@ export default defineModule({
       ...row,
       ...namesOfMaterial(db, row.materialId),
     })
-    get<SupplierPrice[]>('/scm/supplier-price/supplier/:id', ({ id }) =>
-      db(supplierPrices)
-        .rows.filter(({ supplierId }) => supplierId === id)
-        .map(showAgreement),
+    // The form of an order takes its prices from them.
+    get<SupplierPrice[]>(
+      '/scm/supplier-price/supplier/:id',
+      ({ id }) =>
+        db(supplierPrices)
+          .rows.filter(({ supplierId }) => supplierId === id)
+          .map(showAgreement),
+      { perm: ['scm:supplier:list', 'scm:purchase:add', 'scm:purchase:edit'] },
     )
-    get<SupplierPriceTier[]>('/scm/supplier-price/:id/tiers', ({ id }) => db(supplierPrices).get(id).tiers)
+    get<SupplierPriceTier[]>('/scm/supplier-price/:id/tiers', ({ id }) => db(supplierPrices).get(id).tiers, {
+      perm: 'scm:supplier:list',
+    })
     resource('/scm/supplier-price', supplierPrices, {
       perms: { read: 'scm:supplier:list', write: 'scm:supplier:edit' },
       search: ['materialCode', 'materialName'],

@@ -32,6 +32,8 @@ export interface LeaveQuery {
   status?: string
   beginDate?: string
   endDate?: string
+  /** Waits for a decision outside any approval process. */
+  toDecide?: boolean
 }
 
 export interface LeaveDecision {

@@ -56,6 +56,8 @@ export interface CapaVerification {
 export interface CapaQuery extends PageQuery {
   status?: CapaStatus
   keyword?: string
+  /** Not closed although its day has passed. */
+  overdue?: boolean
 }
 
 export const listCapas = (query: CapaQuery) => apiClient.get<PageResult<Capa>>('/qms/capa', { params: query })

@@ -86,7 +86,10 @@ export interface Tender extends TenderHead {
   bids: TenderBid[]
 }
 
-export type TenderQuery = DocumentQuery<TenderStatus>
+export interface TenderQuery extends DocumentQuery<TenderStatus> {
+  /** Its bids can be opened now. */
+  canOpen?: boolean
+}
 
 export const listTenders = (query: TenderQuery) =>
   apiClient.get<PageResult<TenderRow>>('/scm/tender', { params: query })

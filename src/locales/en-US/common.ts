@@ -106,6 +106,7 @@ export default {
       'Somebody else has just changed this. You now see the latest; please check it before you go on.',
     recordGone: 'Somebody else has just dealt with this record or deleted it.',
     statusChanged: 'Somebody else has just dealt with {name}. You now see how it stands.',
+    someChanged: 'Somebody else has just changed {names}. Check before you go on.',
     someGone:
       'Somebody else has just dealt with {names} or deleted it. The others are still there; please try again.',
     fieldsChanged:

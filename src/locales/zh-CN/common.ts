@@ -105,6 +105,7 @@ export default {
     changedMeanwhile: '内容刚刚被他人修改，已更新为最新，请核对后再操作。',
     recordGone: '这条记录刚刚被他人处理或删除。',
     statusChanged: '{name} 刚刚被他人处理，已更新为最新。',
+    someChanged: '{names} 刚刚被他人修改，请核对后再操作。',
     someGone: '{names} 刚刚被他人处理或删除，其余记录仍在，可再次操作。',
     fieldsChanged: '{fields} 刚刚被他人修改，已更新为最新，请核对后再次保存。',
     bothChanged: '同一内容已被他人修改',

@@ -1,5 +1,4 @@
 import type { TenderAward, TenderPayload, TenderRow } from '../../../../src/api/scm/tender.ts'
-import type { TenderStatus } from '../../../../src/enums.ts'
 import type { Actor } from '../../../access.ts'
 import { day } from '../../../clock.ts'
 import { defineModule } from '../../../module.ts'
@@ -86,6 +85,7 @@ export default defineModule({
       only: ['list', 'get', 'remove'],
       perms: 'scm:tender',
       search: ['tenderNo', 'title'],
+      filters: { canOpen: ({ id }, value) => value !== 'true' || canBeOpened(table.get(id)) },
       show: (tender) => showTenderRow(db, tender),
       detail: (tender) => showTenderParts(db, tender),
       removing: (tender) => expectStatus(tender, 'DRAFT'),
@@ -118,17 +118,17 @@ export default defineModule({
 
   dashboard({ db, can, say }) {
     if (!can('scm:tender:award')) return {}
-    const todo = (status: TenderStatus, title: string, isDue: (tender: StoredTender) => boolean) => ({
+    const todo = (title: string, isDue: (tender: StoredTender) => boolean, filter: string) => ({
       module: say('采购与销售', 'Purchasing & Sales'),
       title,
-      count: db(tenders).rows.filter((tender) => tender.status === status && isDue(tender)).length,
+      count: db(tenders).rows.filter(isDue).length,
       level: 'normal' as const,
-      link: `/scm/tender?status=${status}`,
+      link: `/scm/tender?${filter}`,
     })
     return {
       todos: [
-        todo('BIDDING', say('待开标的招标', 'Tenders to open'), canBeOpened),
-        todo('OPENED', say('待定标的招标', 'Tenders to award'), () => true),
+        todo(say('待开标的招标', 'Tenders to open'), canBeOpened, 'canOpen=1'),
+        todo(say('待定标的招标', 'Tenders to award'), ({ status }) => status === 'OPENED', 'status=OPENED'),
       ],
     }
   },

@@ -7,6 +7,7 @@ export default {
   to: 'to',
   inFlow: 'In the approval process',
   flow: 'Process',
+  toDecide: 'Waiting for HR',
   approve: 'Decision',
   approveTitle: 'Decide: {name} {no}',
   time: 'Time',

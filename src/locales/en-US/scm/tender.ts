@@ -20,6 +20,7 @@ export default {
   bidded: 'Bid submitted',
   bidsReceived: 'Bids received: {n}. Prices stay sealed until the opening.',
   cancelTender: 'Cancel Tender',
+  canOpen: 'Ready to open',
   canceled: 'Tender cancelled',
   closedCanOpen: 'Closed, ready to open',
   colAward: 'Winning Supplier',

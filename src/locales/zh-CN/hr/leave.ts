@@ -7,6 +7,7 @@ export default {
   to: '至',
   inFlow: '审批流程中',
   flow: '流程',
+  toDecide: '待人事审批',
   approve: '审批',
   approveTitle: '审批：{name} {no}',
   time: '时间',

@@ -20,6 +20,7 @@ export default {
   bidded: '已投标',
   bidsReceived: '已收到 {n} 份投标，开标前报价保密',
   cancelTender: '取消招标',
+  canOpen: '可开标',
   canceled: '招标已取消',
   closedCanOpen: '已截止，可开标',
   colAward: '中标供应商',
