@@ -130,18 +130,22 @@ it('an action on the ticked rows ends their ticks', () => {
   expect(forgetful.map(({ file }) => file)).toEqual([])
 })
 
-/** What a column, or a cell of an export, shows of its row. */
+/** What a column, or a cell of an export, shows of its row: the quantity in each of the examples. */
 function shownBy(source: Source, entry: Code): string[] {
   const part = (name: string) => entry.properties?.find(({ key }) => key?.name === name)?.value as Code
+  // { title: translate('wms.flow.qty'), dataIndex: 'qty' }
   const field = part('dataIndex') ?? part('value') ?? part('key')
   if (field && part('title')) return [source.textOf(field)]
+  // { ...numberColumn(translate('wms.flow.qty'), 'qty'), below: unitOf }
   const [made] = entry.properties?.flatMap(({ argument }) => argument ?? []) ?? []
   if (made?.callee) return shownBy(source, made)
-  const text = source.textOf(entry)
-  // Such as `numberColumn(translate('wms.flow.qty'), 'qty', 100)`.
+  // numberColumn(translate('wms.flow.qty'), 'qty', 100), whatever its title and width
   const [, second] = entry.arguments ?? []
   if (entry.callee?.name?.endsWith('Column') && second) return [source.textOf(second)]
+  const text = source.textOf(entry)
+  // figure('wms.flow.qty', 'qty', 100) or sumBy(rows, 'qty'); two of the same name differ by more than a title or width
   if (entry.callee && /'[a-z]\w*'|=>/.test(text)) return [text.replaceAll(/'\w+(\.\w+)+'|\b\d+\b/g, '')]
+  // row.qty
   return /^\w[\w?.]*\.(?!length)[a-z]\w*$/.test(text) ? [text] : []
 }
 
@@ -326,7 +330,16 @@ it('a list that makes its own request sends every filter of its search', () => {
   expect(unsent).toEqual([])
 })
 
-const EMPTY = String.raw`\(?(\[\]|\{\}|0|new (Map|Set)\(\))\)?`
+/** Such as `[] as Row[]`, `new Map<string, Row>()` or `{ records: [], total: 0 }`. */
+function isEmpty({ type, value, expression, elements, properties, callee, arguments: given }: Code): boolean {
+  if (expression) return isEmpty(expression)
+  if (type === 'NewExpression') return /^(Map|Set)$/.test(callee!.name ?? '') && !given!.length
+  return (
+    value === 0 ||
+    elements?.length === 0 ||
+    !!properties?.every((each) => each.value && isEmpty(each.value as Code))
+  )
+}
 
 // What may be missing is undefined then: whoever uses it has to say what becomes of that.
 it('no failed request passes for an empty answer', () => {
@@ -334,13 +347,13 @@ it('no failed request passes for an empty answer', () => {
   for (const source of all) {
     if (!/\bcatch\b/.test(source.code)) continue
     source.inspect((piece, around) => {
-      const text = source.textOf(piece)
-      const isAnswered =
-        (piece.callee && new RegExp(`\\.catch\\(\\(.*\\) => ${EMPTY}\\)$`).test(text)) ||
-        (piece.type === 'CatchClause' &&
-          new RegExp(`return ${EMPTY}\\n`).test(text) &&
-          source.textOf(around.at(-1)!).includes('await '))
-      if (isAnswered) silent.push(`${source.file}: ${text}`)
+      const given = piece.type === 'ReturnStatement' ? piece.argument : (piece.right ?? piece.body)
+      if (!given || !isEmpty(given)) return
+      const isFailure = (part: Code, index: number) =>
+        part.type === 'CatchClause'
+          ? source.textOf(around[index - 1]!).includes('await ') && !/\bfailed\b/.test(source.textOf(part))
+          : part.callee && part.callee.end < piece.start && source.textOf(part.callee).endsWith('.catch')
+      if (around.some(isFailure)) silent.push(`${source.file}: ${source.textOf(piece)}`)
     })
   }
   expect(silent).toEqual([])

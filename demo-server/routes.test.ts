@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import ts from 'typescript'
-import { afterAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { isChosen, selection } from '../scripts/selection.ts'
 import { apiClient } from '../src/api/client.ts'
 import { users } from './access.ts'
@@ -152,26 +152,31 @@ it('tells a route from one that only looks alike', () => {
   expect(routeOf('GET /wms/warehouse/nowhere')).toBeUndefined()
 })
 
-it.each(files.map(({ name, load }) => [name, load] as const))(
-  'serves the requests of src/api/%s',
-  async (name, load) => {
-    for (const method of ['get', 'post', 'put', 'delete'] as const) {
-      vi.spyOn(apiClient, method).mockImplementation((url: string, options?: { params?: object }) => {
-        sent.push(`${method.toUpperCase()} ${url}`)
-        if (method === 'get' && options?.params && routeOf(`GET ${url}`))
-          questions.push({ path: url, filters: { ...options.params } })
-        return new Promise(() => {})
-      })
-    }
-    vi.stubGlobal('fetch', (url: string, { method = 'GET' }: RequestInit = {}) => {
-      if (url.startsWith('/api/')) sent.push(`${method.toUpperCase()} ${url.slice('/api'.length)}`)
+const unservedOf = new Map<string, string[]>()
+
+beforeAll(async () => {
+  for (const method of ['get', 'post', 'put', 'delete'] as const) {
+    vi.spyOn(apiClient, method).mockImplementation((url: string, options?: { params?: object }) => {
+      sent.push(`${method.toUpperCase()} ${url}`)
+      if (method === 'get' && options?.params && routeOf(`GET ${url}`))
+        questions.push({ path: url, filters: { ...options.params } })
       return new Promise(() => {})
     })
-    const path = join(API, name)
-    const exported = checker.getTypeOfSymbol(checker.getSymbolAtLocation(program.getSourceFile(path)!)!)
-    expect(await unserved('', await load(), exported)).toEqual([])
-  },
-)
+  }
+  vi.stubGlobal('fetch', (url: string, { method = 'GET' }: RequestInit = {}) => {
+    if (url.startsWith('/api/')) sent.push(`${method.toUpperCase()} ${url.slice('/api'.length)}`)
+    return new Promise(() => {})
+  })
+  for (const { name, load } of files) {
+    const source = program.getSourceFile(join(API, name))!
+    const exported = checker.getTypeOfSymbol(checker.getSymbolAtLocation(source)!)
+    unservedOf.set(name, await unserved('', await load(), exported))
+  }
+})
+
+it.each(files.map(({ name }) => name))('serves the requests of src/api/%s', (name) => {
+  expect(unservedOf.get(name)).toEqual([])
+})
 
 const TIME = /^(begin|start|end|from|to|date|period|month|year)$|(Date|Time|Period|Month|On)$/
 

@@ -18,8 +18,12 @@ export interface Code {
   init?: Code
   arguments?: Code[]
   properties?: Code[]
-  /** What `...` spreads. */
+  /** What `...` spreads, or a function returns. */
   argument?: Code
+  /** What an assignment gives. */
+  right?: Code
+  /** What stands before `as`. */
+  expression?: Code
   elements?: (Code | null)[]
   /** Of an arrow function, a catch clause, an interface. */
   body?: Code

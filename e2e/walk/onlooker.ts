@@ -19,6 +19,7 @@ export class Onlooker extends Explorer {
   constructor(page: Page, server: DemoServer) {
     super(page, server)
     page.on('popup', (popup) => void popup.close())
+    page.on('filechooser', () => this.note('it asks for a file'))
     page.on('response', (response) => {
       if (response.status() !== 403) return
       this.note(`${response.request().method()} ${pathOf(response.url())} is refused`)

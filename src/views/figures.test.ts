@@ -264,6 +264,6 @@ test.each<[string, () => unknown]>([
 ])('%s in dollars shows no yuan', async (_, output) => {
   const text = JSON.stringify(await output())
   // What it comes to in yuan is named so.
-  expect(text.replace(/≈ ¥/, '')).not.toContain('¥')
+  expect(text.replaceAll('≈ ¥', '')).not.toContain('¥')
   expect(text).toMatch(/\$|USD/)
 })

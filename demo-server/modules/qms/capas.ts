@@ -107,12 +107,12 @@ export default defineModule({
   routes({ db, post, put, resource }) {
     const [adding, working] = [{ perm: 'qms:capa:add' }, { perm: 'qms:capa:edit' }]
     const capaOf = ({ id }: { id: number }) => db(capas).get(id)
-    resource('/qms/capa', capas, {
+    resource<StoredCapa, Capa>('/qms/capa', capas, {
       perms: 'qms:capa',
       only: ['list', 'get', 'remove'],
       search: ['capaNo', 'title'],
       filters: { overdue: (capa, value) => value !== 'true' || isOverdue(capa) },
-      show: ({ steps, ...capa }): Capa => ({
+      show: ({ steps, ...capa }) => ({
         ...capa,
         ownerName: userName(db, capa.ownerId),
         doneSteps: steps.filter(({ done }) => done).length,

@@ -169,7 +169,7 @@ export default defineModule({
     scm_sales: ['/scm/sales/order', 'scm:sales:edit'],
   },
   routes(api) {
-    const { db, get } = api
+    const { get } = api
     for (const kind of ['purchase', 'sales'] as const) {
       serveList(api, kind)
       serveOrders(api, kind)

@@ -106,7 +106,7 @@ export default defineModule({
     })
 
     const keyOf = ({ bizType, bizId }: Call['query']) => `${bizType}:${bizId}`
-    async function valuesOf(call: Call, bizId = call.query.bizId): Promise<CustomFieldValues> {
+    async function valuesOf(call: Call<unknown>, bizId = call.query.bizId): Promise<CustomFieldValues> {
       const record = { bizType: call.query.bizType, bizId }
       await expectRecord(call, record)
       return db(values).get(keyOf(record)) ?? {}

@@ -3,7 +3,7 @@ import { loadedModules, type Call } from '../../module.ts'
 
 /** Files and histories are for those who may open their record, and only some of them may add files. */
 export async function expectRecord(
-  { db, can, request }: Call,
+  { db, can, request }: Call<unknown>,
   { bizType = '', bizId }: { bizType?: string; bizId?: string },
   purpose: 'read' | 'write' = 'read',
 ): Promise<void> {

@@ -96,8 +96,10 @@ export function useDiscussion(intent: ChatIntent): Discussion {
     const ownLink = normalizeDocumentLink(context?.link)
     for (const group of groups) {
       if (group.name !== groupName || known.includes(group.groupId!)) continue
-      const { messages } = await im.messages.load(group.conversationId).catch(() => ({ messages: [] }))
-      const links = messages.flatMap((each) => parseDocumentLink(each)?.link ?? [])
+      const loaded = await im.messages.load(group.conversationId).catch(() => undefined)
+      // It may be the other record's.
+      if (!loaded) continue
+      const links = loaded.messages.flatMap((each) => parseDocumentLink(each)?.link ?? [])
       if (!links.length || links.includes(ownLink)) return group
     }
     return undefined

@@ -14,17 +14,19 @@ const AMOUNTS = {
   wholeDiscount: round2,
 }
 
+type Outcome = 'converted' | 'kept' | 'cancelled'
+
 /**
  * Gives a document another currency. Only its user knows in which one its amounts are meant, and says whether all of them are
- * converted; they may also think better of it.
+ * converted; they may also think better of it. Answers what has become of the amounts.
  */
 export async function changeCurrency(
   document: { currency?: string | null; exchangeRate?: number | null },
   to: string,
   date?: string | null,
-): Promise<void> {
+): Promise<Outcome> {
   const { currency: from, exchangeRate } = document
-  if (to === from) return
+  if (to === from) return 'kept'
   document.currency = to
   const fields: Record<string, unknown> = { ...document }
   const lines = Object.values(fields).filter(Array.isArray).flat()
@@ -33,26 +35,30 @@ export async function changeCurrency(
       .filter(([name]) => toNumber(part[name]))
       .map(([name, round]) => ({ part, name, round, value: part[name] })),
   )
-  if (!amounts.length) return
+  if (!amounts.length) return 'kept'
   const [old, rate] = await Promise.all([
     (isForeignCurrency(from) && exchangeRate) || getExchangeRate(from, date),
     getExchangeRate(to, date),
   ])
-  if (document.currency !== to) return
-  if (!old || !rate) return void message.warning(translate('fin.exchangeRate.notConverted', { from, to }))
-  const answer = await new Promise((resolve: (answer: 'convert' | 'keep' | 'cancel') => void) => {
+  if (document.currency !== to) return 'cancelled'
+  if (!old || !rate) {
+    message.warning(translate('fin.exchangeRate.notConverted', { from, to }))
+    return 'kept'
+  }
+  const outcome = await new Promise((resolve: (outcome: Outcome) => void) => {
     modal.confirm({
       title: translate('fin.exchangeRate.convertTitle', { to }),
       content: translate('fin.exchangeRate.convertBody', { from, to, rate: round4(old / rate) }),
       okText: translate('fin.exchangeRate.convert'),
-      other: { text: translate('fin.exchangeRate.keepNumbers'), onClick: () => resolve('keep') },
-      onOk: () => resolve('convert'),
-      onCancel: () => resolve('cancel'),
+      other: { text: translate('fin.exchangeRate.keepNumbers'), onClick: () => resolve('kept') },
+      onOk: () => resolve('converted'),
+      onCancel: () => resolve('cancelled'),
     })
   })
-  if (answer === 'cancel') Object.assign(document, { currency: from, exchangeRate })
-  if (answer !== 'convert') return
-  for (const { part, name, round, value } of amounts)
-    // Something else was typed while the rates were read.
-    if (part[name] === value) restate(part, { [name]: round((toNumber(value) * old) / rate) })
+  if (outcome === 'cancelled') Object.assign(document, { currency: from, exchangeRate })
+  if (outcome === 'converted')
+    for (const { part, name, round, value } of amounts)
+      // Something else was typed while the rates were read.
+      if (part[name] === value) restate(part, { [name]: round((toNumber(value) * old) / rate) })
+  return outcome
 }

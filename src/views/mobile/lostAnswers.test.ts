@@ -220,26 +220,89 @@ test('what a colleague has put away is looked at before the rest is moved', asyn
   expect(vi.mocked(createStockDoc).mock.lastCall![1].items).toMatchObject([{ materialId: 3, qty: 4 }])
 })
 
-test('what is scanned while a receipt is saved counts for what the order still has open', async () => {
-  const order = (doneQty: number) => {
-    const items = [3, 4].map((id) => ({ ...material(id), qty: 10, doneQty: id === 3 ? doneQty : 0 }))
-    return { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
-  }
-  vi.mocked(getOrder).mockResolvedValue(order(0) as never)
-  const { scan, submit, wrapper } = open(ReceiveSheet, { order: order(0) })
+test.each(['at once', 'after a try that never arrived'])(
+  'what is scanned while a receipt is saved %s counts for what the order still has open',
+  async (saved) => {
+    const order = (doneQty: number) => {
+      const items = [3, 4].map((id) => ({ ...material(id), qty: 10, doneQty: id === 3 ? doneQty : 0 }))
+      return { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
+    }
+    vi.mocked(getOrder).mockResolvedValue(order(0) as never)
+    const { scan, submit, wrapper } = open(ReceiveSheet, { order: order(0) })
+    await scan('M3')
+    vi.mocked(createTradeDoc).mockReset()
+    if (saved !== 'at once') {
+      vi.mocked(createTradeDoc).mockRejectedValueOnce(lost())
+      await submit()
+    }
+    let book!: (id: number) => void
+    vi.mocked(createTradeDoc)
+      .mockReset()
+      .mockReturnValueOnce(new Promise((resolve) => (book = resolve)))
+      .mockResolvedValue(2)
+    await submit()
+    await scan('M3', 'M4', 'M4')
+    vi.mocked(getOrder).mockResolvedValue(order(1) as never)
+    book(1)
+    await flushPromises()
+    expect(wrapper.emitted('close')).toBeUndefined()
+    await submit()
+    const sent = vi.mocked(createTradeDoc).mock.calls.map(([, { items }]) => items.map(({ qty }) => qty))
+    expect([sent, wrapper.emitted('close')?.length]).toEqual([[[1], [1, 2]], 1])
+  },
+)
+
+test('what is scanned while the last goods of an order are booked is not dropped in silence', async () => {
+  const order = { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1 }
+  const items = [{ ...material(3), qty: 1, doneQty: 0 }]
+  vi.mocked(getOrder).mockResolvedValue({ ...order, items } as never)
+  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const { scan, submit, wrapper } = open(ReceiveSheet, { order: { ...order, items } })
   await scan('M3')
   let book!: (id: number) => void
   vi.mocked(createTradeDoc)
     .mockReset()
     .mockReturnValueOnce(new Promise((resolve) => (book = resolve)))
-    .mockResolvedValue(2)
   await submit()
-  await scan('M4', 'M4')
-  vi.mocked(getOrder).mockResolvedValue(order(1) as never)
+  await scan('M3')
   book(1)
   await flushPromises()
-  expect(wrapper.emitted('close')).toBeUndefined()
-  await submit()
-  const sent = vi.mocked(createTradeDoc).mock.calls.map(([, { items }]) => items.map(({ qty }) => qty))
-  expect([sent, wrapper.emitted('close')?.length]).toEqual([[[1], [2]], 1])
+  expect([warning.mock.calls.length, wrapper.emitted('close')?.length]).toEqual([1, 1])
 })
+
+const slots = [1, 2].map((id) => ({
+  id,
+  deliveryItemId: 5,
+  locationId: id,
+  locationCode: `A-0${id}`,
+  qty: 5,
+}))
+const document = { id: 9, warehouseId: 1, items: slots.map((slot) => ({ ...material(3), ...slot })) }
+const delivery = { ...document, status: 'PENDING', items: [{ ...material(3), id: 5, qty: 10 }], picks: slots }
+test.each([
+  ['counted', CountSheet, { check: { ...document, status: 'DRAFT' } }, ['M3'], 'actualQty', [1, null]],
+  ['picked', PickSheet, { delivery }, ['M3'], 'picked', [1, 0]],
+  [
+    'received',
+    ReceiveSheet,
+    { order: { ...document, status: 'PARTIAL' } },
+    ['M3', 'A-01'],
+    'locationId',
+    [2, null],
+  ],
+])(
+  'what is %s belongs where it was scanned, although another card is tapped before its code is looked up',
+  async (_, sheet, props, codes, field, expected) => {
+    const { wrapper, scan } = open(sheet, props)
+    const cards = wrapper.findAllComponents({ name: 'ScanLine' })
+    await cards[0]!.trigger('click')
+    let answer!: (hit: null) => void
+    vi.mocked(getMaterialByBarcode).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+    await scan(...codes)
+    await cards[1]!.trigger('click')
+    answer(null)
+    await flushPromises()
+    expect(cards.map((card) => card.props('line')[field])).toEqual(expected)
+    expect(cards.map((card) => card.props('current'))).toEqual([false, true])
+  },
+)

@@ -139,9 +139,9 @@ export const unplannedAmount = (form: ContractFields): number =>
 /** Converted amounts are rounded one by one, so the last installment of a contract that is planned whole takes the rest. */
 export async function chooseCurrency(form: ContractFields, currency: string): Promise<void> {
   const isWhole = !unplannedAmount(form)
-  await changeCurrency(form, currency, form.signDate)
+  const outcome = await changeCurrency(form, currency, form.signDate)
   const last = form.plans.findLast(({ amount }) => amount)
-  if (isWhole && last) last.amount = round2(toNumber(last.amount) + unplannedAmount(form))
+  if (outcome === 'converted' && isWhole && last) last.amount = round2(toNumber(last.amount) + unplannedAmount(form))
 }
 
 export function nextInstallment(form: ContractFields): Installment {

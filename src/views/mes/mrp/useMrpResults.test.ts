@@ -10,14 +10,16 @@ async function setUp() {
   const stored = { id: 1, status: 'NEW', suggestQty: 10, supplierId: 3, price: 2 } as MrpResult
   const waiting: ((isTaken?: boolean) => void)[] = []
   vi.mocked(listMrpResults).mockImplementation(async () => [{ ...stored }])
-  vi.mocked(updateMrpResult).mockImplementation(
-    (_, body) =>
-      new Promise((resolve, reject) => {
-        waiting.push((isTaken = true) =>
-          isTaken ? resolve(Object.assign(stored, body)) : reject(new Error('no')),
-        )
-      }),
-  )
+  vi.mocked(updateMrpResult)
+    .mockReset()
+    .mockImplementation(
+      (_, body) =>
+        new Promise((resolve, reject) => {
+          waiting.push((isTaken = true) =>
+            isTaken ? resolve(Object.assign(stored, body)) : reject(new Error('no')),
+          )
+        }),
+    )
   const runId = ref(1)
   const scope = effectScope()
   onTestFinished(() => scope.stop())
@@ -57,6 +59,26 @@ it('keeps a quantity that could not be saved: each release sends it first', asyn
   const savedNow = saveEdits()
   await answer()
   expect([await savedNow, stored.suggestQty]).toEqual([true, 50])
+})
+
+it('releases nothing with a quantity that failed before the last one was typed', async () => {
+  const { loader, stored, answer, setQuantity, saveEdits } = await setUp()
+  const others = { ...stored, id: 2 }
+  vi.mocked(listMrpResults).mockImplementation(async () => [{ ...stored }, { ...others }])
+  await loader.reload()
+  const [first, second] = loader.data.value!
+  setQuantity(first!, 50)
+  await answer(false)
+  setQuantity(second!, 20)
+  const areSaved = saveEdits()
+  await answer()
+  await answer()
+  expect(await areSaved).toBe(true)
+  expect(vi.mocked(updateMrpResult).mock.calls.map(([id, { suggestQty }]) => [id, suggestQty])).toEqual([
+    [1, 50],
+    [2, 20],
+    [1, 50],
+  ])
 })
 
 it("doesn't send the old supplier with a quantity typed just after a new one was chosen", async () => {

@@ -26,7 +26,7 @@ export interface Moving {
   current?: MoveLine
   /** The transfer that the last try has not brought to its end; the next one goes on with it. Without an answer it has no id. */
   draft?: { id?: number; content: string }
-  /** The newest transfer there was before the draft was sent. */
+  /** What was sent without an answer is newer, if it is there. */
   lastTransferId?: number
 }
 

@@ -1,6 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { confirmStockDoc, createStockDoc, getStockDoc, listStockDocs, updateStockDoc } from '@/api/wms/doc'
+import {
+  confirmStockDoc,
+  createStockDoc,
+  getStockDoc,
+  listStockDocs,
+  updateStockDoc,
+  type StockDoc,
+  type StockDocPayload,
+} from '@/api/wms/doc'
 import type { StockRow } from '@/api/wms/stock'
+import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
 import { showStock, type Moving } from './moves'
 import { bookMoves, followDraft } from './transfer'
@@ -18,6 +27,8 @@ const sent = () =>
 
 beforeEach(() => {
   vi.resetAllMocks()
+  vi.mocked(listStockDocs).mockResolvedValue({ records: [], total: 0 })
+  useUserStore().$patch({ user: { id: 1 }, perms: ['wms:transfer:list'] } as never)
   vi.mocked(createStockDoc).mockResolvedValueOnce(42).mockResolvedValueOnce(43)
   vi.mocked(confirmStockDoc).mockRejectedValueOnce(new Error('no answer')).mockResolvedValue(true)
 })
@@ -35,7 +46,7 @@ async function loseAnswer(status?: string): Promise<Moving> {
   Object.assign(moving.lines[1]!, { qty: 1, toLocationId: 9, serials: ['S1'] })
   await expect(bookMoves(moving, true)).rejects.toThrow('no answer')
   const { items } = vi.mocked(createStockDoc).mock.calls[0]![1]
-  if (status) vi.mocked(getStockDoc).mockResolvedValue({ status, items } as never)
+  if (status) vi.mocked(getStockDoc).mockResolvedValue({ id: 42, status, items } as never)
   else vi.mocked(getStockDoc).mockRejectedValue(Object.assign(new Error('gone'), { code: 400 }))
   return moving
 }
@@ -76,22 +87,31 @@ test('a transfer that somebody has deleted is made anew', async () => {
 })
 
 test.each([
-  ['goes on with the draft that is there', 5, 41, 1],
-  ['leaves a draft of other goods alone', 4, 42, 2],
-])('after a creation without an answer, a second try %s', async (_, qty, id, n) => {
+  ['goes on with the draft that is there', true],
+  ['takes no other draft of just as many goods for it', false],
+])('after a creation without an answer, a second try %s', async (_, hasArrived) => {
+  const docs: StockDoc[] = []
+  const store = (body: StockDocPayload, createBy = 1) =>
+    docs.unshift({ ...body, id: docs.length + 1, createBy, status: 'DRAFT' } as StockDoc)
+  vi.mocked(listStockDocs).mockImplementation(async () => ({ records: [...docs], total: docs.length }))
+  vi.mocked(getStockDoc).mockImplementation(async (_, id) => docs.find((doc) => doc.id === id)!)
+  vi.mocked(createStockDoc)
+    .mockReset()
+    .mockImplementation(async (_, body) => store(body))
   const moving = { warehouseId: 1, source: { id: 2 }, lines: [] as unknown } as Moving
   showStock(moving, [row(3, 20)])
   Object.assign(moving.lines[0]!, { qty: 5, toLocationId: 9 })
-  vi.mocked(createStockDoc).mockReset().mockRejectedValueOnce(new Error('no answer')).mockResolvedValue(42)
-  vi.mocked(confirmStockDoc).mockReset()
-  await expect(bookMoves(moving, true)).rejects.toThrow('no answer')
-  const { items } = vi.mocked(createStockDoc).mock.calls[0]![1]
-  vi.mocked(listStockDocs).mockResolvedValue({ records: [{ id: 41 }], total: 1 } as never)
-  const stored = { id: 41, status: 'DRAFT', items: [{ ...items[0], id: 7, remark: null, qty }] }
-  vi.mocked(getStockDoc).mockResolvedValue(stored as never)
-  await tryAgain(moving)
-  expect(vi.mocked(confirmStockDoc).mock.calls).toEqual([['transfer', id]])
-  expect(createStockDoc).toHaveBeenCalledTimes(n)
+  for (const moved of [2, 4]) {
+    await bookMoves(moving, false)
+    vi.mocked(createStockDoc).mockImplementationOnce(async (_, body) => {
+      store(body, hasArrived ? 1 : 2)
+      throw new Error('no answer')
+    })
+    await expect(bookMoves(moving, false)).rejects.toThrow('no answer')
+    await followDraft(moving)
+    expect(await bookMoves(moving, false)).toBe('mobile.putaway.pending')
+    expect(docs.filter(({ createBy }) => createBy === 1)).toHaveLength(moved)
+  }
 })
 
 test('goods that arrive later belong to no target that was named before', async () => {

@@ -37,10 +37,10 @@ export async function followDraft(moving: Moving): Promise<void> {
       throw error
     },
   )
-  draft.id = stored?.id ?? id
+  if (stored) moving.lastTransferId = draft.id = stored.id
   if (stored?.status === StockDocStatus.DRAFT || moving.draft !== draft) return
   // It may still arrive.
-  if (!draft.id) return
+  if (!stored && !id) return
   moving.draft = undefined
   if (!stored) return
   takeOut(moving, stored.items)

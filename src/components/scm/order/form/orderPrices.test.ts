@@ -83,6 +83,7 @@ it.each(['sales', 'purchase'] as const)(
       const [line, typed] = form.items
 
       const log: string[] = []
+      let choosing: Promise<void> | undefined
       const steps = {
         partner: () => void editor.selectPartner({ id: 1 + any(3), code: 'P', name: '' } as PartnerOption),
         material() {
@@ -102,7 +103,11 @@ it.each(['sales', 'purchase'] as const)(
           form.orderDate = DATES[any(2)]!
           editor.prices.repriceLines()
         },
-        currency: () => editor.prices.chooseCurrency(Object.keys(RATES)[any(3)]!),
+        currency() {
+          const to = Object.keys(RATES)[any(3)]!
+          // Its select rests until the last choice has been answered.
+          choosing ??= editor.prices.chooseCurrency(to).finally(() => (choosing = undefined))
+        },
         // From then on another currency is a question, of which the user thinks better.
         price: () => any(2) || editor.setPrice(typed!, 3),
       }
@@ -111,9 +116,8 @@ it.each(['sales', 'purchase'] as const)(
       for (let step = 0; step < 12; step++) {
         const name = Object.keys(steps)[any(6)] as keyof typeof steps
         log.push(name)
-        const done = steps[name]()
-        await vi.advanceTimersByTimeAsync(name === 'currency' ? 300 : any(100))
-        await done
+        steps[name]()
+        await vi.advanceTimersByTimeAsync(any(100))
       }
       await vi.advanceTimersByTimeAsync(2000)
 

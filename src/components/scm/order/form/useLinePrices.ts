@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { listPriceHistory } from '@/api/scm/priceList'
 import { changeCurrency } from '@/composables/fin/changeCurrency'
-import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
+import { BASE_CURRENCY, getExchangeRate } from '@/composables/fin/useCurrencies'
 import { asAsked, whenTypingRests, type InputScope } from '@/composables/inputScope'
 import { fillTaxRate, lookUpDefaultPrices } from '@/composables/scm/defaultPrices'
 import { PriceSource } from '@/enums'
@@ -9,6 +9,7 @@ import { fillIn, fillOver, isFree } from '@/utils/fillIn'
 import { round4 } from '@/utils/number'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { USUAL_TAX_RATE } from '@/utils/scm/lines'
+import { isTypedSince } from '@/utils/typedSince'
 import { baseQty, toLinePrice, type LineFields, type OrderFields } from './orderFields'
 import type { SupplierTerms } from './useSupplierTerms'
 
@@ -52,8 +53,8 @@ export function useLinePrices(
     })
   }
 
-  /** The contract's terms, else those agreed with the supplier, which `isForced` puts even over what was typed. */
-  function applyPurchasePrice(line: LineFields, isForced = false): void {
+  /** The contract's terms, else those agreed with the supplier, also over what was typed before these were `chosenAt`. */
+  function applyPurchasePrice(line: LineFields, chosenAt = -Infinity): void {
     const item = supplier.contractItemOf(line)
     // A stored line keeps the terms of a contract that isn't on offer any more.
     if (!item && line.contractItemId) return
@@ -62,10 +63,11 @@ export function useLinePrices(
     line.minQty = agreement?.minQty || null
     const agreed = item ?? agreement
     if (!agreed) return
-    const fill = item || isForced ? fillOver : fillIn
-    fill(line, { taxRate: Number(agreed.taxRate ?? USUAL_TAX_RATE) })
+    const fill = (field: 'taxRate' | 'unitPrice', value: number) =>
+      (item || !isTypedSince(line, field, chosenAt) ? fillOver : fillIn)(line, { [field]: value })
+    fill('taxRate', Number(agreed.taxRate ?? USUAL_TAX_RATE))
     const unitPrice = supplier.agreedPrice(line)
-    if (unitPrice !== null) fill(line, { unitPrice })
+    if (unitPrice !== null) fill('unitPrice', unitPrice)
   }
 
   /** Asks at once, but fills the price only when the `current` one has turned out not to exist. */
@@ -118,9 +120,11 @@ export function useLinePrices(
       .filter((line) => isFree(line, 'unitPrice'))
       .map((line) => ({ line, unitPrice: line.unitPrice }))
     for (const { line } of filled) line.unitPrice = null
-    await inputs.fills(changeCurrency(order, currency, order.orderDate))
-    if (order.currency === currency) return
-    // The user has thought better of it. Another partner's prices may have come meanwhile.
+    const { orderDate } = order
+    if ((await inputs.fills(changeCurrency(order, currency, orderDate))) !== 'cancelled') return
+    // The user has thought better of it. Another day or another partner's prices may have come meanwhile.
+    if (order.orderDate !== orderDate)
+      order.exchangeRate = await inputs.fills(getExchangeRate(order.currency, order.orderDate))
     for (const { line, unitPrice } of filled) fillIn(line, { unitPrice })
     repriceLines()
   }

@@ -5,7 +5,6 @@ import { getRebateBalance } from '@/api/scm/rebate'
 import type { MaterialBarcodeHit } from '@/api/wms/material'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { BASE_CURRENCY, getCurrencySymbol } from '@/composables/fin/useCurrencies'
-import { asAsked } from '@/composables/inputScope'
 import { takeAwayTerms, takeBackTerms } from '@/composables/scm/defaultPrices'
 import { useCustomFields } from '@/composables/useCustomFields'
 import { useFormDrawer } from '@/composables/useFormDrawer'
@@ -65,6 +64,8 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   const prices = useLinePrices(kind, drawer, supplier)
   const checks = usePriceChecks(kind, form, () => drawer.open.value)
   const partnerLevel = ref<string | null>()
+  /** The agreed prices of a supplier whom the user has chosen replace what had been typed before. */
+  let partnerChosenAt: number | undefined
   const rebate = useLoader(getRebateBalance, rebateQuery, {
     shared: true,
     ifNull: 0,
@@ -76,6 +77,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     form,
     (order, before) => {
       if (kind !== 'purchase' || drawer.loading.value || order.partnerId === before.partnerId) return
+      partnerChosenAt = undefined
       if (order.partnerId) void inputs.fills(supplier.load(order))
     },
     { flush: 'sync' },
@@ -108,6 +110,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     units.clear()
     supplier.clear()
     partnerLevel.value = null
+    partnerChosenAt = undefined
   }
 
   async function fetchOrder(row: EditedOrder): Promise<OrderFields & Pick<OrderRow, 'status'>> {
@@ -156,22 +159,24 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
       takeBackTerms(line, 'unitPrice')
     }
     if (isOfContract) void prices.chooseCurrency(BASE_CURRENCY)
-    return inputs.fills(changePartner(level, true))
+    partnerChosenAt = performance.now()
+    return inputs.fills(changePartner(level))
   }
 
-  /** A supplier who is chosen has prices of their own, even where the user had typed one before. */
-  async function changePartner(level: string | null | undefined, isChosen = false): Promise<void> {
+  async function changePartner(level: string | null | undefined): Promise<void> {
     const { partnerId, orderDate, items } = form.value
     partnerLevel.value = level
     if (kind === 'sales') return prices.lookupSalesPrices(items)
-    const given = new Map(items.map((line) => [line, asAsked(() => [line.unitPrice, line.taxRate])]))
-    if (!(await supplier.load({ partnerId, orderDate }))) return
-    for (const line of form.value.items)
-      prices.applyPurchasePrice(line, isChosen && Boolean(given.get(line)?.()))
+    await applyTerms(supplier.load({ partnerId, orderDate }))
   }
 
-  async function retryTerms(): Promise<void> {
-    if (await inputs.fills(supplier.retry.value!())) prices.repriceLines()
+  async function applyTerms(areNewest: Promise<boolean>): Promise<void> {
+    if (!(await areNewest)) return
+    for (const line of form.value.items) prices.applyPurchasePrice(line, partnerChosenAt)
+  }
+
+  function retryTerms(): Promise<void> {
+    return inputs.fills(applyTerms(supplier.retry.value!()))
   }
 
   function selectMaterial(line: LineFields, material: PickedMaterial): Promise<void> {

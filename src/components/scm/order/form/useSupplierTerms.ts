@@ -6,6 +6,7 @@ import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { newest } from '@/utils/newest'
 import { round4, toNumber } from '@/utils/number'
+import { copyOf } from '@/utils/sameContent'
 import { tierPrice } from '@/utils/scm/lines'
 import { formatQty } from '@/utils/wms/helpers'
 import {
@@ -19,6 +20,9 @@ import {
 
 type Subject = Partial<Pick<OrderFields, 'id' | 'partnerId' | 'orderDate'>>
 
+/** Of an expired contract only the number is known. */
+type OfferedContract = ActivePurchaseContract & { isExpired?: boolean }
+
 export type SupplierTerms = ReturnType<typeof useSupplierTerms>
 
 /** What has been agreed with the supplier of a purchase order: prices, and the contracts in force. */
@@ -31,8 +35,10 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     )
     return new Map(valid.map((price) => [price.materialId, price]))
   })
-  const contracts = shallowRef<ActivePurchaseContract[]>([])
+  const contracts = shallowRef<OfferedContract[]>([])
   const chosen = computed(() => contracts.value.find(({ id }) => id === form.value.contractId))
+  /** What the order had by its expired contract when that was left, to go back to. */
+  let byExpired: Partial<OrderFields> = {}
   /** Asks again for what couldn't be read. */
   const retry = shallowRef<() => Promise<boolean>>()
   const beginLoad = newest()
@@ -94,7 +100,7 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     if (id && !contracts.value.some((contract) => contract.id === id)) {
       const name = translate('scm.orderForm.expired')
       const expired = { id, contractNo: contractNo ?? '', name, endDate: '', currency: '', items: [] }
-      contracts.value = [...contracts.value, expired]
+      contracts.value = [...contracts.value, { ...expired, isExpired: true }]
     }
     return true
   }
@@ -119,33 +125,36 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
 
   function selectContract(id: number | null): void {
     const isNewest = beginChoice()
+    const order = form.value
+    if (chosen.value?.isExpired) {
+      const { contractId, currency, wholeDiscount, items } = order
+      byExpired = copyOf({ contractId, currency, wholeDiscount, items })
+    }
     const contract = contracts.value.find((each) => each.id === id)
-    if (!contract) return leaveContract(form.value)
-    // Of an expired one only the name is known.
-    if (!contract.items.length) return void (form.value.contractId = id)
-    if (!linesLeft(contract).length)
+    if (!contract) return leaveContract(order)
+    if (!contract.isExpired && !linesLeft(contract).length)
       return void message.warning(translate('scm.signing.exhausted', { no: contract.contractNo }))
-    if (!form.value.items.length) return takeContract(contract)
+    // The rate's field follows the currency, and asks for a rate where none is on file.
+    const take = () => void Object.assign(order, contract.isExpired ? byExpired : termsOf(contract))
+    if (!order.items.length) return take()
     modal.confirm({
       title: translate('scm.signing.replaceTitle'),
       content: translate('scm.signing.replaceContent'),
-      onOk: () => void (isNewest() && takeContract(contract)),
+      onOk: () => void (isNewest() && take()),
     })
   }
 
-  function takeContract(contract: ActivePurchaseContract): void {
-    const order = form.value
+  function termsOf(contract: ActivePurchaseContract): Partial<OrderFields> {
     const currency = contract.currency || BASE_CURRENCY
-    if (currency !== order.currency) order.wholeDiscount = null
-    // The rate's field follows the currency, and asks for a rate where none is on file.
-    Object.assign(order, { contractId: contract.id, currency, items: linesLeft(contract) })
+    const wholeDiscount = currency === form.value.currency ? form.value.wholeDiscount : null
+    return { contractId: contract.id, currency, wholeDiscount, items: linesLeft(contract) }
   }
 
   /** Others may have ordered from the same contract. Answers what it has left now of those materials where that has changed. */
   async function renewContractRest(): Promise<string[]> {
     const { id, partnerId, orderDate, items } = form.value
     const known = chosen.value
-    if (!partnerId || !known?.items.length) return []
+    if (!partnerId || !known || known.isExpired) return []
     const inForce = await listActivePurchaseContracts({
       supplierId: partnerId,
       date: orderDate || undefined,
