@@ -359,6 +359,27 @@ it('no failed request passes for an empty answer', () => {
   expect(silent).toEqual([])
 })
 
+/** The limits of a line's fields that no rule of a form item knows as well. */
+function looseLimits(node: TemplateNode, rules?: string): string[] {
+  if (!('tag' in node)) return []
+  const given = (name: string) =>
+    node.props.find((prop) => 'rawName' in prop && prop.rawName === name)?.loc.source ?? ''
+  const isOfLine = (code = '') => /\b(line|part|record)\b/.test(code)
+  const known = node.tag === 'a-form-item' ? given(':rules') : rules
+  const own = isOfLine(given(':max')) && !isOfLine(known) ? [given(':max')] : []
+  return [...own, ...node.children.flatMap((child) => looseLimits(child, known))]
+}
+
+it('what a line has left is a rule of its form, which asks the lines that are not drawn, too', () => {
+  const tables = sources.filter(({ text }) => /<(line-items-table|portal-lines)\b/.test(text))
+  const loose = tables.flatMap(({ file, template }) =>
+    template.flatMap((node) => looseLimits(node)).map((limit) => `${file}: ${limit}`),
+  )
+  expect(tables.length).toBeGreaterThan(30)
+  // Its lines are checked together before they are settled.
+  expect(loose).toEqual(['views/scm/consign/ConsignLines.vue: :max="record.available"'])
+})
+
 /** What changes records in a template though no condition stands on it or around it. */
 function offeredToAll(node: TemplateNode): string[] {
   if (!('tag' in node)) return []

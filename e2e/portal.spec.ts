@@ -1,13 +1,16 @@
 // Covers: dealer
 import { devices, type Browser, type Page } from '@playwright/test'
+import type { Actor } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { supplierStatements } from '../demo-server/modules/fin/supplierStatements.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
-import { shippingNotices } from '../demo-server/modules/scm/sourcing/shippingNotices.ts'
+import { nextLineId } from '../demo-server/modules/scm/sourcing/documents.ts'
+import { sendNotice, shippingNotices } from '../demo-server/modules/scm/sourcing/shippingNotices.ts'
+import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { suppliers } from '../demo-server/people.ts'
 import { demoPassword } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures.ts'
-import { button, finish, press, sentBy } from './steps.ts'
+import { button, finish, press, sentBy, told } from './steps.ts'
 
 async function onPhone(browser: Browser, baseURL: string): Promise<Page> {
   const { viewport, isMobile, hasTouch } = devices['Pixel 5']
@@ -106,6 +109,33 @@ test('a new supplier account accepts, ships part, bids and invoices from a phone
   const statement = db(supplierStatements).rows.find(({ invoiceNo }) => invoiceNo === '2531200009')!
   expect(statement).toMatchObject({ status: 'CONFIRMED', invoiceAmount: statement.amount })
   expect(auditBooks(db)).toEqual([])
+})
+
+test('what a colleague has announced meanwhile is too much also in a line far below', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const order = db(orders.purchase).rows.find(({ remark }) => remark === '请随货附出厂检验报告')!
+  const { id: materialId } = db(materials).rows.find(({ batchEnabled }) => !batchEnabled)!
+  const line = { ...order.items[0]!, materialId }
+  order.items = Array.from({ length: 40 }, () => ({ ...line, id: nextLineId(db) }))
+  const before = db(shippingNotices).rows.length
+
+  await demo.signIn(page, 'supplier')
+  await page.goto('/')
+  await button(page, order.orderNo).click()
+  await button(page, '接受订单').click()
+  await finish(page, '确定')
+  await button(page, '发起送货').click()
+  await page.getByRole('spinbutton').first().waitFor()
+  sendNotice({ db } as Actor, { orderId: order.id, items: [{ orderItemId: order.items.at(-1)!.id, qty: 1 }] })
+  await button(page, '提交送货通知').click()
+  await told(page, '内容刚刚被他人修改')
+  await expect(page.getByText(/^不能大于/)).toHaveCount(0)
+  await button(page, '提交送货通知').click()
+  await expect(page.getByText(`不能大于 ${line.qty - 1}`)).toBeInViewport()
+  expect(db(shippingNotices).rows).toHaveLength(before + 1)
 })
 
 test('a dealer orders at a tier price with its rebate, and reports a month that staff read', async ({

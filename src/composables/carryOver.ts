@@ -44,7 +44,10 @@ export function carryOver<Form extends object>(edits: Edits<Form>): CarriedEdits
 
   function measure(before: Form, now: Form): Form {
     const own = { ...before, ...sent }
-    return isCarried({ before: toBody(before), own: toBody(own), now: toBody(now) }) ? own : before
+    if (isCarried({ before: toBody(before), own: toBody(own), now: toBody(now) })) return own
+    // Somebody else has changed other fields since.
+    const arrived = (Object.keys(own) as (keyof Form)[]).filter((name) => isSameStored(own[name], now[name]))
+    return { ...before, ...Object.fromEntries(arrived.map((name) => [name, own[name]])) }
   }
 
   async function send<Answer>(request: (value: Form) => Promise<Answer>): Promise<Answer | undefined> {

@@ -119,19 +119,22 @@ test('a double click asks once, and a failed reload does not offer the call agai
   expect(await paid).toBe(1)
 })
 
-test('a call whose answer was lost asks before it is sent again, also when what was typed has been corrected', async () => {
+test.each([
+  ['beside an id', (id: number, qty: number) => [id, { qty }]],
+  ['in an order', (id: number, qty: number) => [{ items: [{ materialId: id, qty }] }]],
+])('after a lost answer it asks, also when what was typed %s has been corrected', async (_case, argsOf) => {
   vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
   const call = vi
-    .fn(async (_id: number, _typed: { qty: number }) => 1)
+    .fn(async (..._args: unknown[]) => 1)
     .mockRejectedValueOnce(new AxiosError('gone', 'ERR_NETWORK', { method: 'post' } as never))
   const receive = useAction(call)
-  await expect(receive(5, { qty: 600 })).rejects.toThrow('gone')
-  expect(await receive(6, { qty: 600 })).toBe(1)
+  await expect(receive(...argsOf(5, 600))).rejects.toThrow('gone')
+  expect(await receive(...argsOf(6, 600))).toBe(1)
   dialog.mockImplementationOnce((settings) => settings.onCancel?.())
-  await expect(receive(5, { qty: 601 })).rejects.toMatchObject({ handled: true })
+  await expect(receive(...argsOf(5, 601))).rejects.toMatchObject({ handled: true })
   expect(call).toHaveBeenCalledTimes(2)
   dialog.mockImplementationOnce((settings) => settings.onOk?.())
-  expect(await receive(5, { qty: 602 })).toBe(1)
+  expect(await receive(...argsOf(5, 602))).toBe(1)
   expect(dialog).toHaveBeenCalledTimes(2)
 })
 

@@ -259,12 +259,20 @@ function pressedButton(): HTMLElement | null {
 /** A button's handler gets a new event with every click. */
 const withoutEvents = (args: readonly unknown[]) => args.filter((arg) => !(arg instanceof Event))
 
-/** What a lost answer was about: ids and records. Whoever then corrects what was typed beside them still means the same. */
+/** What a lost answer was about: whoever corrects what was typed beside these ids and records still means the same. */
 const subjectOf = (args: readonly unknown[]) =>
   withoutEvents(args)
     .flat()
-    .map((arg) => (isFromSource(arg) ? ((arg as { id?: unknown }).id ?? arg) : arg))
-    .filter((arg) => !isPlain(arg) || isFromSource(arg))
+    .flatMap((arg) => {
+      if (isFromSource(arg)) return (arg as { id?: unknown }).id ?? arg
+      return isPlain(arg) ? idsIn(arg) : arg
+    })
+
+const idsIn = (typed: object): unknown[] =>
+  Object.entries(typed).flatMap(([name, value]) => {
+    if (/^id$|Ids?$/.test(name)) return value as unknown
+    return isPlain(value) ? idsIn(value) : []
+  })
 
 /** By content, since a reloaded row is a new object. */
 const isSame = (one: readonly unknown[], other: readonly unknown[]) =>

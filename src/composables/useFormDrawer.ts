@@ -351,8 +351,9 @@ export function useFormDrawer<
     try {
       await options.saveRest?.(id, payload)
     } catch (error) {
-      // The record exists by now: the next try must not create it again.
+      // The record exists by now: the next try must neither create it again nor take it for a colleague's.
       if (!isOver(life)) show(form.value, id)
+      if (life.stored) life.stored = { ...life.stored, values: copyOf(values) }
       if (known == null) void renewShown()
       throw error
     }

@@ -1,5 +1,6 @@
 import type { FormProps } from 'antdv-next'
 import { translate } from './i18n'
+import { formatDecimal } from './number'
 
 type Rules = NonNullable<FormProps['rules']>[string]
 
@@ -26,6 +27,18 @@ export const notBefore = <Value extends string | number>(
   async validator(_rule: unknown, end: Value | null | undefined) {
     const first = start()
     if (end && first && end < first) throw new Error(translate(message))
+  },
+})
+
+/**
+ * For a line's quantity that colleagues leave less and less of. Its field's own `max` says so at once, but only while the line
+ * is drawn.
+ */
+export const atMost = (max = Infinity) => ({
+  async validator(_rule: unknown, value: unknown) {
+    if (Number(value) > max) {
+      throw new Error(translate('common.rule.atMost', { max: formatDecimal(max, 10) }))
+    }
   },
 })
 

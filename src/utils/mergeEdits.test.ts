@@ -268,6 +268,24 @@ test('a count of one batch is no count of another one that a colleague has remov
   expect(mergeEdits(versions)).toMatchObject({ value: counts(['b', 5]), both: ['lines'] })
 })
 
+test.each([
+  [
+    'a price',
+    { price: 6 },
+    { materialId: 8, label: 'M8' },
+    { materialId: 7, label: 'M7', price: 6 },
+    ['lines'],
+  ],
+  ['what is never sent', { listPrice: 9 }, { qty: 2500 }, { materialId: 7, label: 'M7', qty: 2500 }, []],
+])('who has only changed %s in a line keeps it whole', (_case, own, theirs, expected, both) => {
+  const line = { id: 71, materialId: 7, label: 'M7', qty: 1000, price: 5 }
+  const form = (changes: object) => ({ lines: [{ ...line, ...changes }] })
+  const sent = (each: object) => ({ ...each, label: undefined, listPrice: undefined })
+  const isSameLine = (_field: string, one: object, other: object) => isSameStored(sent(one), sent(other))
+  const merged = mergeEdits({ before: form({}), own: form(own), now: form(theirs) }, false, isSameLine)
+  expect(merged).toMatchObject({ value: { lines: [expected] }, both })
+})
+
 interface Part {
   id?: number
   key?: string

@@ -130,7 +130,8 @@ function mergeLines(
     const first = firsts.get(line)
     if (!first) return [addedByBoth.get(line) ?? line]
     const stored = storedAs.get(first)
-    const isChanged = !isSameStored(line, first)
+    // A price looked up for comparison is no edit: it is never sent.
+    const isChanged = !isSameStored(line, first) && !isSame(line, first)
     if (!stored) {
       if (isChanged) contested.push(first)
       return isChanged && !isTheirs ? [{ ...line, ...newNames.get(first) }] : []
@@ -146,7 +147,7 @@ function mergeLines(
 
   /** The user's line, with what is stored now of all that it only shows, such as stock. */
   function upToDate(line: Line, first: Line, stored: Line): Line {
-    if (subjectsOf(first).some((name) => line[name] !== first[name])) return line
+    if ([line, stored].flatMap(subjectsOf).some((name) => line[name] !== stored[name])) return line
     const isOnlyShown = ([name, value]: [string, unknown]) =>
       value !== line[name] &&
       isSameStored(line[name], first[name]) &&

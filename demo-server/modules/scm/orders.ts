@@ -2,7 +2,7 @@ import type { Order, OrderPayload, OrderRow } from '../../../src/api/scm/order.t
 import type { PastPrice } from '../../../src/api/scm/priceList.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import { users } from '../../access.ts'
-import { Forbidden, type Text } from '../../answers.ts'
+import type { Text } from '../../answers.ts'
 import { logChanges } from '../../changeLog.ts'
 import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Api, type Call, type PageMenu } from '../../module.ts'
@@ -26,6 +26,7 @@ import {
   type OrderInput,
   type StoredOrder,
 } from './orderBook.ts'
+import { pricedSide } from './pricing.ts'
 
 const NAMES: Record<OrderKind, Text> = {
   purchase: ['采购订单', 'Purchase Orders'],
@@ -175,24 +176,18 @@ export default defineModule({
       serveOrders(api, kind)
     }
 
-    get<PastPrice[]>(
-      '/scm/price-list/history',
-      (call) => {
-        const { query } = call
-        const kind = query.kind === 'purchase' ? 'purchase' : 'sales'
-        if (!READERS[kind].some(call.can)) throw new Forbidden()
-        return seenBy(call)(orders[kind])
-          .rows.filter((order) => order.partnerId === Number(query.partnerId) && isApproved(order))
-          .toSorted((a, b) => b.orderDate.localeCompare(a.orderDate) || b.id - a.id)
-          .flatMap(({ items, currency, orderDate }) =>
-            items
-              .filter(({ materialId, gift }) => materialId === Number(query.materialId) && !gift)
-              .map(({ price, taxRate }) => ({ price, taxRate, currency, orderDate })),
-          )
-          .slice(0, Number(query.limit) || 10)
-      },
-      { perm: [...READERS.purchase, ...READERS.sales] },
-    )
+    get<PastPrice[]>('/scm/price-list/history', (call) => {
+      const { query } = call
+      return seenBy(call)(orders[pricedSide(call)])
+        .rows.filter((order) => order.partnerId === Number(query.partnerId) && isApproved(order))
+        .toSorted((a, b) => b.orderDate.localeCompare(a.orderDate) || b.id - a.id)
+        .flatMap(({ items, currency, orderDate }) =>
+          items
+            .filter(({ materialId, gift }) => materialId === Number(query.materialId) && !gift)
+            .map(({ price, taxRate }) => ({ price, taxRate, currency, orderDate })),
+        )
+        .slice(0, Number(query.limit) || 10)
+    })
   },
 
   dashboard(call) {

@@ -51,6 +51,7 @@ it('prices what a partner buys or delivers by the best agreement there is', asyn
     source: 'RETAIL',
   })
 
+  await signIn('buyer')
   const { supplierId, materialId, tiers } = server.db(supplierPrices).rows.find((row) => row.tiers.length)!
   const { minQty, price: tierPrice } = tiers[0]!
   expect(await price('PURCHASE', supplierId, materialId, minQty!)).toMatchObject({ price: tierPrice })

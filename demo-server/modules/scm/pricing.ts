@@ -4,9 +4,9 @@ import type { PriceListEntryPayload } from '../../../src/api/scm/priceList.ts'
 import type { DefaultPrice } from '../../../src/api/scm/pricing.ts'
 import type { PriceLevelField } from '../../../src/api/wms/material.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
-import { Refusal } from '../../answers.ts'
+import { Forbidden, Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
-import { defineModule } from '../../module.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { round2, round4 } from '../../money.ts'
 import { dealerCustomerId } from '../../people.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
@@ -139,21 +139,46 @@ export function checkPriceLimit(db: Database, kind: OrderKind, materialId: numbe
   }
 }
 
+/** Whose forms take their prices from here. */
+const PRICING: Record<OrderKind, string[]> = {
+  purchase: ['scm:purchase:add', 'scm:purchase:edit', 'scm:purchaseIn:add', 'scm:purchaseReturn:add'],
+  sales: [
+    'scm:sales:add',
+    'scm:sales:edit',
+    'scm:salesOut:add',
+    'scm:salesReturn:add',
+    'scm:quotation:add',
+    'scm:quotation:edit',
+  ],
+}
+
+/** The side whose prices the query asks for. */
+export function pricedSide({ query, can }: Call): OrderKind {
+  const kind = query.kind?.toLowerCase() === 'purchase' ? 'purchase' : 'sales'
+  if (!PRICING[kind].some(can)) throw new Forbidden()
+  return kind
+}
+
 export default defineModule({
   name: 'scm',
   routes({ db, get }) {
     const numbers = (text = '') => text.split(',').filter(Boolean).map(Number)
 
-    get<DefaultPrice[]>('/scm/pricing/default', ({ query }) => {
-      const kind = query.kind === 'PURCHASE' ? 'purchase' : 'sales'
+    get<DefaultPrice[]>('/scm/pricing/default', (call) => {
+      const { query } = call
+      const kind = pricedSide(call)
       const [partnerId, date, qtys] = [Number(query.partnerId), query.date || day(), numbers(query.qtys)]
       return numbers(query.materialIds).map((materialId, index) =>
         defaultPrice(db, kind, { partnerId, materialId, qty: qtys[index], date }),
       )
     })
-    get<PriceControlPayload[]>('/scm/price-list/control/of', ({ query }) => {
-      const wanted = numbers(query.materialIds)
-      return db(priceControls).rows.filter(({ materialId }) => wanted.includes(materialId))
-    })
+    get<PriceControlPayload[]>(
+      '/scm/price-list/control/of',
+      ({ query }) => {
+        const wanted = numbers(query.materialIds)
+        return db(priceControls).rows.filter(({ materialId }) => wanted.includes(materialId))
+      },
+      { perm: Object.values(PRICING).flat() },
+    )
   },
 })

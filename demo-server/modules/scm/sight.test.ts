@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { PastPrice } from '../../../src/api/scm/priceList.ts'
 import type { PriceReference } from '../../../src/api/scm/pricing.ts'
 import { actor } from '../../access.ts'
 import { day } from '../../clock.ts'
@@ -46,12 +47,42 @@ it("shows a customer's orders and quotations to its new owner, who delivers, and
       .length
   }
 
+  const pastPrices = async () => {
+    const query = `kind=sales&partnerId=${partnerId}&materialId=${order.items[0]!.materialId}`
+    return (await call<PastPrice[]>(`GET /scm/price-list/history?${query}`)).data.length
+  }
+
   await signIn('wuqian')
-  expect(await toldPrices()).toBe(0)
+  expect([await toldPrices(), await pastPrices()]).toEqual([0, 0])
   expect(await answers()).toEqual([404, 404, 404, 404, 404, 400])
   db(customers).get(partnerId).ownerId = other
   expect(await answers()).toEqual([200, 200, 200, 200, 400, 200])
   expect(await toldPrices()).toBe(2)
+  expect(await pastPrices()).toBeGreaterThan(0)
+})
+
+it('tells the prices of each side to those who deal with it', async () => {
+  const { call, signIn } = await startServer()
+  const answers = async (username: string, paths: string[]) => {
+    await signIn(username)
+    return Promise.all(paths.map(async (path) => (await call(`GET /scm/${path}`)).code))
+  }
+  const question = 'partnerId=1&materialId=1&materialIds=1'
+  const sales = [
+    'customer-price/export',
+    'customer/1/prices',
+    `price-list/history?kind=sales&${question}`,
+    `pricing/default?kind=SALES&${question}`,
+  ]
+  const purchase = [
+    'supplier-price/supplier/1',
+    'supplier-price/1/tiers',
+    `price-list/history?kind=purchase&${question}`,
+    `pricing/default?kind=PURCHASE&${question}`,
+  ]
+  const [allowed, refused] = [Array(4).fill(200), Array(4).fill(403)]
+  expect(await answers('sales', [...sales, ...purchase])).toEqual([...allowed, ...refused])
+  expect(await answers('buyer', [...sales, ...purchase])).toEqual([...refused, ...allowed])
 })
 
 it('shows what a dealer without an owner has ordered to every salesperson', async () => {

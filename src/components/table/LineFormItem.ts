@@ -33,7 +33,8 @@ export const LineFormItem = defineComponent({
     const faults = shallowRef<readonly string[]>([])
     /** What the field itself couldn't take. */
     const refusals = shallowReactive(new Map<string, readonly string[]>())
-    const errors = computed(() => [...faults.value, ...[...refusals.values()].flat()])
+    /** A rule and the field may say the same. */
+    const errors = computed(() => [...new Set([...faults.value, ...[...refusals.values()].flat()])])
     const isRequired = computed(() => rules.value.some((rule) => (rule as { required?: boolean }).required))
 
     const getValue = () => valueAt(form.value.model, path.value)

@@ -24,8 +24,10 @@ export function useDeepLinks(drive: Drive, targets: LinkTargets): void {
     const links = [tab, reference, file, share].map((link) => [link].flat()[0] ?? '')
     if (!isLoaded || route.path !== path || !links.some(Boolean)) return
     const isNewest = begin()
-    await router.replace({ path, query: rest, hash: route.hash })
-    await follow(links, () => isNewest() && route.path === path)
+    const isCurrent = () => isNewest() && route.path === path
+    await follow(links, isCurrent)
+    // Until it has worked, a reload tries it again.
+    if (isCurrent()) await router.replace({ path, query: rest, hash: route.hash })
   })
 
   async function showShares(): Promise<void> {

@@ -277,15 +277,15 @@ const slots = [1, 2].map((id) => ({
   locationCode: `A-0${id}`,
   qty: 5,
 }))
-const document = { id: 9, warehouseId: 1, items: slots.map((slot) => ({ ...material(3), ...slot })) }
-const delivery = { ...document, status: 'PENDING', items: [{ ...material(3), id: 5, qty: 10 }], picks: slots }
+const work = { id: 9, warehouseId: 1, items: slots.map((slot) => ({ ...material(3), ...slot })) }
+const delivery = { ...work, status: 'PENDING', items: [{ ...material(3), id: 5, qty: 10 }], picks: slots }
 test.each([
-  ['counted', CountSheet, { check: { ...document, status: 'DRAFT' } }, ['M3'], 'actualQty', [1, null]],
+  ['counted', CountSheet, { check: { ...work, status: 'DRAFT' } }, ['M3'], 'actualQty', [1, null]],
   ['picked', PickSheet, { delivery }, ['M3'], 'picked', [1, 0]],
   [
     'received',
     ReceiveSheet,
-    { order: { ...document, status: 'PARTIAL' } },
+    { order: { ...work, status: 'PARTIAL' } },
     ['M3', 'A-01'],
     'locationId',
     [2, null],

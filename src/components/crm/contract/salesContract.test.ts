@@ -10,6 +10,7 @@ import {
   emptyContract,
   fixedAmount,
   nextInstallment,
+  planTotal,
   toContractFields,
   toContractPayload,
   unplannedAmount,
@@ -49,6 +50,17 @@ it('keeps a contract planned whole in another currency', async () => {
     expect([form.currency, unplannedAmount(form)]).toEqual(['USD', 0])
     expect(contractAmount(form)).toBeCloseTo((price * 3) / 7.0448, 2)
   }
+})
+
+it('leaves the installments alone when nothing was converted', async () => {
+  const form = contract({ items: [line(3, 100)], plans: plans(300) })
+  vi.mocked(getCurrencyRate).mockImplementation(async () => {
+    form.items[0]!.qtyLimit = 2
+    return 7
+  })
+  vi.spyOn(modal, 'confirm').mockImplementation(({ onCancel }) => onCancel?.() as never)
+  await chooseCurrency(form, 'USD')
+  expect([form.currency, planTotal(form)]).toEqual(['CNY', 300])
 })
 
 it('rounds each line as the server does before it takes the discount off', () => {

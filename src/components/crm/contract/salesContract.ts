@@ -141,7 +141,8 @@ export async function chooseCurrency(form: ContractFields, currency: string): Pr
   const isWhole = !unplannedAmount(form)
   const outcome = await changeCurrency(form, currency, form.signDate)
   const last = form.plans.findLast(({ amount }) => amount)
-  if (outcome === 'converted' && isWhole && last) last.amount = round2(toNumber(last.amount) + unplannedAmount(form))
+  if (outcome === 'converted' && isWhole && last)
+    last.amount = round2(toNumber(last.amount) + unplannedAmount(form))
 }
 
 export function nextInstallment(form: ContractFields): Installment {

@@ -47,7 +47,7 @@ it.each(['sales', 'purchase'] as const)(
   'however fast the steps follow each other, a %s order ends with the prices that count',
   async (kind) => {
     vi.useFakeTimers()
-    let seed = 1
+    let seed = 13
     const any = (count: number) =>
       Math.floor(((seed = (seed * 16_807) % 2_147_483_647) / 2_147_483_647) * count)
     vi.spyOn(apiClient, 'get').mockImplementation(async (path, config) => {

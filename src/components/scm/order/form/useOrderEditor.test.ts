@@ -346,7 +346,7 @@ it('says that the terms of a supplier are missing, and prices by them once they 
 
 it('takes no discount into the currency of a contract, and goes back to an expired one with its lines', async () => {
   vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => onOk?.() as never)
-  const items = [{ id: 1, materialId: 7, qty: 1, price: 65 }]
+  const items = [{ id: 1, materialId: 7, qty: 1, price: 65, contractItemId: 2 }]
   const head = { partnerId: 1, status: 'DRAFT', contractId: 3, currency: 'EUR', exchangeRate: 8 }
   const { editor } = await open('purchase', {
     '/scm/purchase/order/9': () => ({ id: 9, ...head, wholeDiscount: 35, items }),
@@ -360,7 +360,45 @@ it('takes no discount into the currency of a contract, and goes back to an expir
   expect(form.value.items).toMatchObject([{ unitPrice: 65 }])
   editor.supplier.selectContract(4)
   expect(form.value).toMatchObject({ contractId: 4, currency: 'USD', wholeDiscount: null })
+  editor.supplier.selectContract(3)
+  expect(form.value).toMatchObject({ contractId: 3, currency: 'EUR', wholeDiscount: 35 })
+  expect(form.value.items).toMatchObject([{ unitPrice: 65, contractItemId: 2 }])
 })
+
+it.each([
+  ['before its currency', ['terms', 'currency']],
+  ['after its currency', ['currency', 'terms']],
+  ['only when they are asked for again', ['currency', 'failure', 'terms']],
+])(
+  "a chosen supplier's terms replace what was typed before, but not since, when they come %s",
+  async (_, events) => {
+    const answers = [deferred<unknown>(), deferred<unknown>()]
+    const asked = [...answers]
+    let convert: (() => unknown) | undefined
+    vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => void (convert = onOk) as never)
+    const { editor } = await open(
+      'purchase',
+      {
+        '/fin/currency/rate/of': () => 7,
+        '/scm/supplier-price/supplier/2': () => asked.shift()!.promise,
+      },
+      { partnerId: 1, contractId: 3, currency: 'USD', exchangeRate: 7, items: [terms, terms] },
+    )
+    const [before, since] = editor.form.value.items
+    editor.setPrice(before!, 10)
+    editor.selectPartner(partner(2)).catch(() => undefined)
+    await flushPromises()
+    editor.setPrice(since!, 11)
+    for (const event of events) {
+      if (event === 'currency') convert!()
+      if (event === 'terms') answers.shift()!.resolve([terms])
+      if (event === 'failure') answers.shift()!.reject(new Error())
+      await flushPromises()
+      if (event === 'failure') void editor.retryTerms()
+    }
+    expect([before!.unitPrice, since!.unitPrice]).toEqual([5, 11])
+  },
+)
 
 it('gives a line that was added while the terms were read the agreed price, not the last one', async () => {
   const late = deferred<unknown>()
