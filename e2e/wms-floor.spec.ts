@@ -18,7 +18,8 @@ const PHONE = { width: 360, height: 740 }
 const DESKTOP = { width: 1440, height: 900 }
 
 const card = (page: Page, text: string) => page.locator('.scan-line').filter({ hasText: text })
-const tip = (page: Page) => page.locator('.scan-box').getByRole('status')
+/** The newest, above the refusals that nobody has tapped away. */
+const tip = (page: Page) => page.locator('.scan-box').getByRole('status').locator('.tip').first()
 
 /** A hand-held scanner types without waiting for any answer. */
 async function scan(page: Page, ...codes: string[]) {
@@ -91,7 +92,7 @@ test('goods are received, put away, transferred and counted, and every report ag
     await page.getByRole('combobox', { name: '仓库' }).click()
     await page.getByText('苏州原料仓（WH01）').last().click()
     await scan(page, 'RCV-01', 'GLUE-1', 'C-02-02', 'METER-1', 'PM001', 'PM002', 'C-02-02')
-    await expect(tip(page)).toHaveText('功率计 → C-02-02')
+    await expect(tip(page)).toHaveText('METER-1 功率计 → C-02-02')
     await button(page, '确认上架（2）').click()
     await expect(page.getByText('已上架', { exact: true })).toBeVisible()
   })

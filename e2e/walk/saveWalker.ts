@@ -197,8 +197,6 @@ export class SaveWalker extends Explorer {
 
   private async press(save: Locator): Promise<Sent | undefined> {
     this.sent = []
-    // The page has come to rest, so nothing is going to enable it.
-    if (await save.isDisabled()) return undefined
     const isPressed = await save.click({ timeout: 1500 }).then(
       () => true,
       () => false,

@@ -23,6 +23,8 @@ interface Edits<Form> extends Labels {
   toBody?: (form: Form) => unknown
   /** All that has changed must be seen, also what no field shows. */
   decides?: boolean
+  /** Whether a refusal has left some of it stored. */
+  isPartlyStored?: () => boolean
 }
 
 export interface CarriedEdits<Form> {
@@ -60,7 +62,7 @@ export function carryOver<Form extends object>(edits: Edits<Form>): CarriedEdits
       return answer
     } catch (error) {
       // What was refused isn't stored; of anything else nobody knows.
-      if (isRefusal(error)) sent = undefined
+      if (isRefusal(error) && !edits.isPartlyStored?.()) sent = undefined
       throw error
     }
   }

@@ -121,7 +121,7 @@ test('a double click asks once, and a failed reload does not offer the call agai
 
 test.each([
   ['beside an id', (id: number, qty: number) => [id, { qty }]],
-  ['in an order', (id: number, qty: number) => [{ items: [{ materialId: id, qty }] }]],
+  ['in an order', (id: number, qty: number) => [{ items: [{ materialId: id, qty }, { materialId: qty }] }]],
 ])('after a lost answer it asks, also when what was typed %s has been corrected', async (_case, argsOf) => {
   vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
   const call = vi

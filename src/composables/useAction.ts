@@ -259,14 +259,16 @@ function pressedButton(): HTMLElement | null {
 /** A button's handler gets a new event with every click. */
 const withoutEvents = (args: readonly unknown[]) => args.filter((arg) => !(arg instanceof Event))
 
-/** What a lost answer was about: whoever corrects what was typed beside these ids and records still means the same. */
-const subjectOf = (args: readonly unknown[]) =>
-  withoutEvents(args)
-    .flat()
-    .flatMap((arg) => {
-      if (isFromSource(arg)) return (arg as { id?: unknown }).id ?? arg
-      return isPlain(arg) ? idsIn(arg) : arg
-    })
+/**
+ * What a lost answer was about: ids and records, else the first id in what was typed. Whoever corrects the rest still means the
+ * same.
+ */
+function subjectOf(args: readonly unknown[]): unknown[] {
+  const given = withoutEvents(args).flat()
+  const named = given.filter((arg) => !isPlain(arg) || isFromSource(arg))
+  const ids = named.map((arg) => (isFromSource(arg) ? ((arg as { id?: unknown }).id ?? arg) : arg))
+  return ids.length ? ids : idsIn(given).slice(0, 1)
+}
 
 const idsIn = (typed: object): unknown[] =>
   Object.entries(typed).flatMap(([name, value]) => {

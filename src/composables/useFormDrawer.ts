@@ -135,6 +135,8 @@ interface Life<Form, Row> {
   edits?: CarriedEdits<Form>
   /** The existing record that something new is about. */
   subject?: Look
+  /** The last save has stored the record, but not what is stored apart from it. */
+  isPartlyStored?: boolean
 }
 
 interface Stored<Form> {
@@ -336,11 +338,13 @@ export function useFormDrawer<
       follow: (values) => isOver(life) || follow(life, now!, values),
       toBody: payloadOf,
       decides: options.decides,
+      isPartlyStored: () => Boolean(life.isPartlyStored),
       element: () => formRef.value?.nativeElement,
     })
   }
 
   async function save(life: Life<Form, Row>, values: Form) {
+    life.isPartlyStored = false
     const payload = payloadOf(values)
     const known = recordId.value
     const answer = await send(async () =>
@@ -353,7 +357,7 @@ export function useFormDrawer<
     } catch (error) {
       // The record exists by now: the next try must neither create it again nor take it for a colleague's.
       if (!isOver(life)) show(form.value, id)
-      if (life.stored) life.stored = { ...life.stored, values: copyOf(values) }
+      life.isPartlyStored = true
       if (known == null) void renewShown()
       throw error
     }

@@ -174,9 +174,14 @@ export default defineModule({
     })
     get<PriceControlPayload[]>(
       '/scm/price-list/control/of',
-      ({ query }) => {
+      ({ query, can }) => {
         const wanted = numbers(query.materialIds)
-        return db(priceControls).rows.filter(({ materialId }) => wanted.includes(materialId))
+        const controls = db(priceControls).rows.filter(({ materialId }) => wanted.includes(materialId))
+        return controls.map((control) => ({
+          ...control,
+          minSalePrice: PRICING.sales.some(can) ? control.minSalePrice : null,
+          maxPurchasePrice: PRICING.purchase.some(can) ? control.maxPurchasePrice : null,
+        }))
       },
       { perm: Object.values(PRICING).flat() },
     )

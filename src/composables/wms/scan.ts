@@ -134,23 +134,26 @@ export function useScanQueue({ warehouseId, lines, apply, show }: ScanQueueOptio
 
   async function scan(code: string, fill?: (code: string) => ScanTip): Promise<void> {
     const scannedIn = round
-    const lookUp = loadLocations()
-      .then((known) => resolveScan(code, known, lines()))
-      .catch(report)
+    const lookUp = loadLocations().then((known) => resolveScan(code, known, lines()))
+    // It may fail before its turn, which tells.
+    lookUp.catch(() => undefined)
     unapplied.value++
     await inTurn(async () => {
       try {
         const result = await lookUp
-        if (!result || scannedIn !== round) return
+        if (scannedIn !== round) return
         // It would be counted into a number that isn't one.
         const unread = lines().find(isRefused)
-        if (unread) return show(refused('mobile.common.mendFirst', { name: materialText(unread) }))
+        if (unread) return show(refused('mobile.common.mendFirst', { code, name: materialText(unread) }))
         const tip = await (fill && result.type === 'unknown' ? fill(code) : apply(result))
         if (tip && scannedIn === round) show(tip)
       } finally {
         if (scannedIn === round) unapplied.value--
       }
-    }).catch(report)
+    }).catch((error: unknown) => {
+      if (!isHandled(error)) console.error(error)
+      if (scannedIn === round) show(refused('mobile.common.notCounted', { code }))
+    })
   }
 
   function dropScans(): void {
@@ -171,8 +174,4 @@ export function useScanQueue({ warehouseId, lines, apply, show }: ScanQueueOptio
   onScopeDispose(dropScans)
 
   return { scan, inTurn, dropScans, waiting: computed(() => unapplied.value > 0) }
-}
-
-function report(error: unknown): undefined {
-  if (!isHandled(error)) console.error(error)
 }

@@ -56,7 +56,7 @@ export function useScanSheet<Line extends ScanLine, Doc>(
   function follow(now: Doc): 'same' | 'changed' | 'done' {
     const state = look(now)
     isUntold ||= state === 'changed'
-    if (state === 'done' && !isChanged()) close()
+    if (state === 'done' && !dirty.value) close()
     return state
   }
   if (document) {

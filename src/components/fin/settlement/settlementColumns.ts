@@ -22,7 +22,7 @@ export const settlementColumns = (conf: SettlementConf): TableColumn<Settlement>
   {
     title: translate('fin.settlementPage.methodShort'),
     dataIndex: 'method',
-    width: 110,
+    width: 160,
     dict: 'fin_settle_method',
   },
   { title: translate('fin.settlementPage.voucher'), key: 'voucher', width: 130 },

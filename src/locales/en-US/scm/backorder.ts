@@ -8,7 +8,7 @@ export default {
   overdueDays: '{n} days overdue',
   dueInDays: 'Due in {n} days',
   shortage: 'Shortage',
-  atp: 'Available to Promise',
+  atp: 'Availability',
   customer: 'Customer',
   supplier: 'Supplier',
   orderNo: 'Order No.',

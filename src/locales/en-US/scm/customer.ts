@@ -19,7 +19,7 @@ export default {
   days: '{n} days',
   edit: 'Edit Customer',
   extInfo: 'Additional Info',
-  extras: 'Attachments and History',
+  extras: 'Files',
   level: 'Level',
   name: 'Customer Name',
   nameRequired: 'Enter the name',

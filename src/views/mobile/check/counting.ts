@@ -12,7 +12,7 @@ import {
 import type { Versions } from '@/utils/mergeEdits'
 import { isRefused, round4, toNumber } from '@/utils/number'
 import { isFrozen, slotKey, toLinePayload } from '@/composables/wms/stockCheck'
-import { formatQty, splitSerials } from '@/utils/wms/helpers'
+import { formatQty, materialText, splitSerials } from '@/utils/wms/helpers'
 
 export interface CountLine extends Omit<StockCheckLine, 'batchNo'> {
   key: string
@@ -141,7 +141,7 @@ function countMaterial(counting: Counting, scan: MaterialScan): ScanTip {
     line.materialId === scan.material.id && (line.locationId || 0) === (place?.id ?? 0)
   const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(lines, scan, place))
   counting.current = line
-  const name = line.materialName
+  const name = materialText(line)
   if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
   line.actualQty = round4(toNumber(line.actualQty) + scan.ratio)
   const values = { name, qty: formatQty(scan.ratio), actual: formatQty(line.actualQty) }
@@ -179,5 +179,5 @@ function countSerial({ lines, current }: Counting, code: string): ScanTip {
   if (lines.some(({ serials }) => serials.includes(code)))
     return refused('mobile.common.serialScanned', { code })
   const n = current.serials.push(code)
-  return accepted('mobile.check.serialAdded', { name: current.materialName, code, n })
+  return accepted('mobile.check.serialAdded', { name: materialText(current), code, n })
 }

@@ -12,9 +12,9 @@ import {
   type ScanTip,
 } from '@/composables/wms/scan'
 import { translate } from '@/utils/i18n'
-import { round4, sumBy, toNumber } from '@/utils/number'
+import { isRefused, round4, sumBy, toNumber } from '@/utils/number'
 import { inWalkingOrder } from '@/utils/scm/lines'
-import { formatLocation, formatQty } from '@/utils/wms/helpers'
+import { formatLocation, formatQty, materialText } from '@/utils/wms/helpers'
 
 export interface PickLine extends LineMaterial, LineTracking, Omit<DeliveryPickPayload, 'serialNos'> {
   key: number
@@ -69,7 +69,7 @@ export const shortItems = ({ items, picks }: Pick<DeliveryNotice, 'items' | 'pic
 
 export const pickedQty = ({ picked }: PickLine): number => round4(toNumber(picked))
 const roomOf = (line: PickLine): number => Math.max(0, round4(line.qty - pickedQty(line)))
-export const isOpen = (line: PickLine): boolean => roomOf(line) > 0
+export const isOpen = (line: PickLine): boolean => isRefused(line) || roomOf(line) > 0
 
 export const toPickPayload = (line: PickLine): DeliveryPickPayload => ({
   deliveryItemId: line.deliveryItemId,
@@ -99,10 +99,11 @@ function pickMaterial(picking: Picking, { material, ratio }: MaterialScan): Scan
   const line = here.find((each) => ratio <= sumBy(likeOf(each), roomOf, round4)) ?? here[0]
   if (!line) {
     const places = new Set(open.map(({ locationCode }) => formatLocation(locationCode)))
-    return refused('mobile.pick.goTo', { locations: [...places].join(translate('mobile.common.listSep')) })
+    const locations = [...places].join(translate('mobile.common.listSep'))
+    return refused('mobile.pick.goTo', { code: material.code, locations })
   }
   picking.current = line
-  const name = line.materialName
+  const name = materialText(line)
   if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
   const like = likeOf(line)
   const isTaken = shareOut(like, ratio, roomOf, (each, part) => {
@@ -124,7 +125,7 @@ async function pickSerial({ warehouseId, lines, current: line }: Picking, code: 
   if (!line.serialPool.includes(code)) return refused('mobile.pick.serialNotHere', { code })
   if (lines.some(({ serials }) => serials.includes(code)))
     return refused('mobile.common.serialScanned', { code })
-  const name = line.materialName
+  const name = materialText(line)
   if (line.serials.length >= line.qty) return refused('mobile.pick.overQty', { name })
   line.picked = line.serials.push(code)
   return accepted('mobile.pick.serialAdded', { name, code, picked: line.picked, total: line.qty })

@@ -7,7 +7,7 @@ import { isOff } from '@/composables/useOffer'
 import { fillPutawayLocations } from '@/composables/wms/putaway'
 import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
 import { toNumber } from '@/utils/number'
-import { calcAvailableQty, splitSerials } from '@/utils/wms/helpers'
+import { calcAvailableQty, materialText, splitSerials } from '@/utils/wms/helpers'
 
 export interface MoveLine extends LineMaterial, LineTracking, Pick<StockRow, 'batchNo'> {
   key: number
@@ -99,7 +99,7 @@ async function setTarget({ current, source }: Moving, location: LocationOption):
   current.toLocationId = null
   await nextTick()
   current.toLocationId = id
-  return { text: `${current.materialName} → ${code}`, ok: true }
+  return { text: `${materialText(current)} → ${code}`, ok: true }
 }
 
 function selectMaterial(moving: Moving, { material }: MaterialScan): ScanTip {
@@ -107,7 +107,7 @@ function selectMaterial(moving: Moving, { material }: MaterialScan): ScanTip {
   const line = own.find(({ toLocationId }) => !toLocationId) ?? own[0]
   if (!line) return refused('mobile.common.notInLocation', { code: material.code })
   moving.current = line
-  const name = line.materialName
+  const name = materialText(line)
   return accepted(line.serialEnabled === 1 ? 'mobile.common.scanSerial' : 'mobile.putaway.selected', { name })
 }
 
@@ -117,5 +117,5 @@ async function addSerial({ warehouseId, source, current: line }: Moving, code: s
   if (!line.serialPool.includes(code)) return refused('mobile.putaway.serialNotHere', { code })
   if (line.serials.includes(code)) return refused('mobile.common.serialScanned', { code })
   line.qty = line.serials.push(code)
-  return accepted('mobile.common.serialAdded', { name: line.materialName, code, n: line.qty })
+  return accepted('mobile.common.serialAdded', { name: materialText(line), code, n: line.qty })
 }

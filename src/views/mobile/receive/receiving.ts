@@ -13,7 +13,7 @@ import {
 } from '@/composables/wms/scan'
 import { round4, sumBy, toNumber } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
-import { formatQty } from '@/utils/wms/helpers'
+import { formatQty, materialText } from '@/utils/wms/helpers'
 
 export interface ReceivingLine extends LineMaterial, LineTracking {
   orderItemId: number
@@ -136,7 +136,7 @@ function receiveMaterial(receiving: Receiving, { material, unit, ratio }: Materi
   const first = here.find(roomOf) ?? own.find(roomOf) ?? own[0]
   if (!first) return refused('mobile.receive.notInOrder', { code: material.code })
   receiving.current = first
-  const name = first.materialName
+  const name = materialText(first)
   const place = (line: ReceivingLine) => (line.locationId ??= receiving.location?.id ?? null)
   if (here.includes(first)) {
     place(first)
@@ -162,7 +162,7 @@ function receiveSerial(receiving: Receiving, code: string): ScanTip {
   if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
   if (lines.some(({ serials }) => serials.includes(code)))
     return refused('mobile.common.serialScanned', { code })
-  const name = line.materialName
+  const name = materialText(line)
   if (!isHere(receiving, line)) return refusedHere(receiving, name)
   if (line.serials.length >= line.limit) return refused('mobile.receive.overQty', { name })
   line.qty = line.serials.push(code)

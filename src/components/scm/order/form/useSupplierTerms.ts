@@ -127,8 +127,8 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     const isNewest = beginChoice()
     const order = form.value
     if (chosen.value?.isExpired) {
-      const { contractId, currency, wholeDiscount, items } = order
-      byExpired = copyOf({ contractId, currency, wholeDiscount, items })
+      const { contractId, currency, exchangeRate, wholeDiscount, items } = order
+      byExpired = copyOf({ contractId, currency, exchangeRate, wholeDiscount, items })
     }
     const contract = contracts.value.find((each) => each.id === id)
     if (!contract) return leaveContract(order)
