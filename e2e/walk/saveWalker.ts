@@ -202,6 +202,12 @@ export class SaveWalker extends Explorer {
       () => false,
     )
     if (isPressed) await this.guide.settle()
+    // What a colleague has moved to another year, say, can't be found any more.
+    const saveUnseen = this.page.getByRole('button', { name: '仍然保存' })
+    if (await saveUnseen.count()) {
+      await saveUnseen.click()
+      await this.guide.settle()
+    }
     return this.sent.find(({ request }) => request.method() === 'PUT')
   }
 
