@@ -1,5 +1,6 @@
 import { basename, dirname, join } from 'node:path'
 import { expect, it } from 'vitest'
+import { camelize } from 'vue'
 import { sources as all, type Code, type Source, type TemplateNode } from './sources.ts'
 
 const sources = all.filter(({ file }) => /^(views|components)\//.test(file))
@@ -198,15 +199,13 @@ function declaredBy(source: Source, macro: string): { names: string[]; declarati
   return { names, declaration }
 }
 
-const camelCase = (name: string) => name.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase())
-
 /** All code of a template; `:order` alone stands for `:order="order"`. */
 function codeIn(node: TemplateNode): string[] {
   if ('content' in node && typeof node.content === 'object') return [node.content.loc.source]
   if (!('tag' in node)) return []
   const own = node.props.flatMap((prop) => {
     if (!('exp' in prop)) return []
-    return prop.exp?.loc.source ?? camelCase(prop.arg?.loc.source ?? '')
+    return prop.exp?.loc.source ?? camelize(prop.arg?.loc.source ?? '')
   })
   return [node.tag, ...own, ...node.children.flatMap(codeIn)]
 }
@@ -275,7 +274,7 @@ it('who shows a form or a dialog listens to what it has done', () => {
       const { done = [] } = near ?? called.find((each) => each.file.startsWith('components')) ?? {}
       const heard = node.props.flatMap((prop) => {
         if (!('exp' in prop) || !/^(on|bind)$/.test(prop.name)) return []
-        return prop.arg ? camelCase(prop.arg.loc.source) : 'all'
+        return prop.arg ? camelize(prop.arg.loc.source) : 'all'
       })
       checked += done.length
       // What is the whole of a component hears its listeners.

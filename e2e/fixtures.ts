@@ -12,6 +12,18 @@ export interface Demo {
   signIn: (page: Page, username: string, options?: { locale?: 'zh-CN' | 'en-US' }) => Promise<void>
 }
 
+/** Of somebody who signs in; nothing for those who may not. */
+export async function tokenOf(url: string, username: string): Promise<string | undefined> {
+  const config = (await (await fetch(`${url}/api/auth/config`)).json()) as { data: { demoPassword: string } }
+  const answer = await fetch(`${url}/api/auth/login`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ username, password: config.data.demoPassword }),
+  })
+  const { data } = (await answer.json()) as { data: { token: string } | null }
+  return data?.token
+}
+
 /** Each journey has a demo server of its own with fresh seeds, so that none depends on what another did. */
 export const test = base.extend<{ demo: Demo; demoServer: DemoServer; now: string | null }>({
   /** The day on which the demo company's history ends: `test.use({ now: '2027-03-31 09:00:00' })`. */
@@ -30,15 +42,7 @@ export const test = base.extend<{ demo: Demo; demoServer: DemoServer; now: strin
       url,
       server,
       async signIn(page, username, { locale = 'zh-CN' } = {}) {
-        const config = (await (await fetch(`${url}/api/auth/config`)).json()) as {
-          data: { demoPassword: string }
-        }
-        const answer = await fetch(`${url}/api/auth/login`, {
-          method: 'POST',
-          headers: { 'content-type': 'application/json' },
-          body: JSON.stringify({ username, password: config.data.demoPassword }),
-        })
-        const { data } = (await answer.json()) as { data: { token: string } }
+        const token = await tokenOf(url, username)
         await page.addInitScript(
           ([token, language]) => {
             if (location.protocol === 'about:' || window !== top) return
@@ -49,7 +53,7 @@ export const test = base.extend<{ demo: Demo; demoServer: DemoServer; now: strin
             localStorage.setItem('kesto_erp_token', token!)
             localStorage.setItem('kesto_erp_locale', JSON.stringify(language))
           },
-          [data.token, locale],
+          [token, locale],
         )
       },
     })

@@ -6,7 +6,7 @@ import { leaves } from '../demo-server/modules/hr/timeBook.ts'
 import { capas } from '../demo-server/modules/qms/tables.ts'
 import { tenders } from '../demo-server/modules/scm/sourcing/tenderBook.ts'
 import type { Row, State, Table } from '../demo-server/state.ts'
-import { expect, test, type Demo } from './fixtures.ts'
+import { expect, test, tokenOf, type Demo } from './fixtures.ts'
 import { colleagues, dialog } from './steps.ts'
 
 /** What is counted where a page has no list of its own for it; elsewhere the pager tells. */
@@ -38,15 +38,10 @@ function addHalfWaiting({ server: { db } }: Demo): void {
 }
 
 async function todosOf({ url }: Demo, username: string): Promise<DashboardTodo[]> {
-  const ask = async <T>(path: string, init?: RequestInit) =>
-    ((await (await fetch(`${url}/api${path}`, init)).json()) as { data: T }).data
-  const { demoPassword: password } = await ask<{ demoPassword: string }>('/auth/config')
-  const headers = { 'content-type': 'application/json' }
-  const body = JSON.stringify({ username, password })
-  const login = await ask<{ token: string } | null>('/auth/login', { method: 'POST', headers, body })
-  const authorization = `Bearer ${login?.token}`
+  const headers = { authorization: `Bearer ${await tokenOf(url, username)}` }
+  const answer = await fetch(`${url}/api/dashboard/todos`, { headers })
   // Partners have no home page.
-  return (await ask<DashboardTodo[] | null>('/dashboard/todos', { headers: { authorization } })) ?? []
+  return ((await answer.json()) as { data: DashboardTodo[] | null }).data ?? []
 }
 
 test('each to-do of the home page counts what it opens', async ({ browser, demo }) => {

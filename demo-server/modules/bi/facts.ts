@@ -74,7 +74,7 @@ function aboutMaterial(db: Database, materialId: number, dims: Fact['dims'] = {}
   }
 }
 
-export const tradeFacts = (db: Database, report: 'sales' | 'purchase'): Fact[] =>
+const tradeFacts = (db: Database, report: 'sales' | 'purchase'): Fact[] =>
   tradeLines(db, report).map((line) => ({
     date: line.bizDate,
     ...aboutMaterial(

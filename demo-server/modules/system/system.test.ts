@@ -74,10 +74,7 @@ it('keeps attachments with their record and hands them back as they were', async
   form.append('bizType', 'scm_sales')
   form.append('bizId', '7')
   form.append('file', new File(['合同正文'], '合同.txt', { type: 'text/plain' }))
-  const encoded = new Response(form)
-  const sent = await request('POST /system/attachment', Buffer.from(await encoded.arrayBuffer()), {
-    'content-type': encoded.headers.get('content-type')!,
-  })
+  const sent = await request('POST /system/attachment', form)
   expect(sent.json()).toMatchObject({ data: { fileName: '合同.txt', fileSize: 12, createByName: '林晓彤' } })
   const { data } = await call<{ id: number }[]>('GET /system/attachment?bizType=scm_sales&bizId=7')
   const file = await request(`GET /system/attachment/${data[0]!.id}/download`)
@@ -87,14 +84,12 @@ it('keeps attachments with their record and hands them back as they were', async
 
 it('shows files and histories to those who may open the record, and takes files from those who may change it', async () => {
   const { call, request, signIn } = await startServer()
-  async function attach(bizType: string, bizId: number): Promise<{ code: number; data: { id: number } }> {
+  function attach(bizType: string, bizId: number) {
     const form = new FormData()
     form.append('bizType', bizType)
     form.append('bizId', String(bizId))
     form.append('file', new File(['x'], 'x.txt'))
-    const sent = new Response(form)
-    const headers = { 'content-type': sent.headers.get('content-type')! }
-    return (await request('POST /system/attachment', Buffer.from(await sent.arrayBuffer()), headers)).json()
+    return call<{ id: number }>('POST /system/attachment', form)
   }
   await signIn('hr')
   const { id } = (await attach('hr_employee', 3)).data

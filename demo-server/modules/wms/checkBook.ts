@@ -77,11 +77,9 @@ export function confirmCheck(by: Actor, check: StoredCheck): boolean {
       userId: user.id,
       details: [
         listed(
-          check.items
-            .filter((line) => correctionsOf(db, line).length)
-            .map(({ materialId, batchNo, bookQty, actualQty }) => {
-              return `${materialText(db, materialId)} ${batchNo ?? ''}：账面 ${bookQty}，实盘 ${actualQty}`
-            }),
+          own.map(({ materialId, batchNo, bookQty, actualQty }) => {
+            return `${materialText(db, materialId)} ${batchNo ?? ''}：账面 ${bookQty}，实盘 ${actualQty}`
+          }),
           '差异',
         ),
       ],

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref, watch, type ComputedRef, type Ref } from 'vue'
 import { useUserStore } from '@/stores/user'
+import { idsOf } from '@/utils/idsOf'
 import { readStorage, writeStorage } from '@/utils/storage'
 
 export type Scope = 'all' | 'recent' | 'department'
@@ -66,7 +67,7 @@ export function usePeopleScope(kind: 'user' | 'employee' = 'user'): PeopleScope 
   const storedPicks = () => (storageKey.value ? readPicks(storageKey.value) : [])
 
   function refresh() {
-    recentIds.value = storedPicks().map(({ id }) => id)
+    recentIds.value = idsOf(storedPicks())
   }
 
   function remember(ids: PersonId | readonly PersonId[], pickedBy = owner.value) {
@@ -75,7 +76,7 @@ export function usePeopleScope(kind: 'user' | 'employee' = 'user'): PeopleScope 
     const at = Date.now()
     const picks = firstPicks([...picked.toReversed().map((id) => ({ id, at })), ...storedPicks()])
     writeStorage(storageKey.value, picks)
-    recentIds.value = picks.map(({ id }) => id)
+    recentIds.value = idsOf(picks)
   }
 
   function order<Person extends { id: PersonId }>(people: Person[]): Person[] {

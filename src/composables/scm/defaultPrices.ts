@@ -1,4 +1,5 @@
 import { getDefaultPrices } from '@/api/scm/pricing'
+import type { MaterialOption } from '@/api/wms/material'
 import { asAsked } from '@/composables/inputScope'
 import type { PriceSource } from '@/enums'
 import { fillIn } from '@/utils/fillIn'
@@ -98,4 +99,14 @@ export function takeAwayTerms<Field extends string>(
   for (const field of [price, 'taxRate'] as const)
     if (hadMaterial && !isTypedSince(line, field, chosenAt)) Object.assign(line, { [field]: null })
   takeBackTerms(line, price)
+}
+
+/** What a line takes over of its new material, without the terms of the last one. */
+export function takeMaterial(
+  line: Priced<'price'>,
+  material: Pick<MaterialOption, 'unit' | 'serialEnabled'> & { label: string; chosenAt?: number },
+): void {
+  takeAwayTerms(line, 'price', material)
+  const { label: materialLabel, unit, serialEnabled } = material
+  Object.assign(line, { materialLabel, unit, serialEnabled })
 }

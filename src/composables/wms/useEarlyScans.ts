@@ -1,4 +1,5 @@
 import { useTemplateRef, watch } from 'vue'
+import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 
 /**
@@ -10,6 +11,8 @@ export function useEarlyScans(isOpening: () => boolean, search?: (code: string) 
   const sheet = useTemplateRef<{ scan: (code: string) => unknown }>('sheet')
   const early: string[] = []
   let sought = ''
+  /** A page's box may have gone with the opening. */
+  const refuse = (text: string) => (box.value ? box.value.show(text, false) : message.warning(text))
 
   watch(
     isOpening,
@@ -18,7 +21,7 @@ export function useEarlyScans(isOpening: () => boolean, search?: (code: string) 
       sought = ''
       for (const code of early.splice(0)) {
         if (sheet.value) void sheet.value.scan(code)
-        else box.value?.show(translate('mobile.common.notCounted', { code }), false)
+        else refuse(translate('mobile.common.notCounted', { code }))
       }
     },
     { flush: 'post' },

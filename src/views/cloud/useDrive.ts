@@ -11,6 +11,7 @@ import {
 import { loadAll, useLoader } from '@/composables/useLoader'
 import { useUserStore } from '@/stores/user'
 import { cloudRecords, cloudSource, cloudTotal, hasCloudPermission } from '@/utils/cloud/cloudFiles'
+import { idsOf } from '@/utils/idsOf'
 
 export type CloudCategory = CloudFileCategory | 'shares' | 'requests'
 export type Drive = ReturnType<typeof useDrive>
@@ -70,7 +71,7 @@ export function useDrive() {
     { flush: 'sync' },
   )
   watch(rows, (shown) => {
-    const ids = new Set(shown.map(({ id }) => id))
+    const ids = new Set(idsOf(shown))
     selectedIds.value = selectedIds.value.filter((id) => ids.has(id))
   })
 

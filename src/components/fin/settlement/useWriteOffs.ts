@@ -2,6 +2,7 @@ import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { allocateToBills, settleAllBills } from '@/utils/fin/allocation'
 import { currencyOf, freeAmount } from '@/utils/fin/bill'
+import { idsOf } from '@/utils/idsOf'
 import { round2, sumBy, toNumber } from '@/utils/number'
 import { enterAmounts, type OpenBill } from '../bills/useOpenBills'
 
@@ -87,7 +88,7 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
     (loaded, before = []) => {
       const isSamePartner = loaded.some((bill) => before.includes(bill))
       const wanted = isSamePartner ? loaded.filter((bill) => ticked.value.includes(bill)) : loaded
-      tick(wanted.map(({ id }) => id))
+      tick(idsOf(wanted))
     },
     { immediate: true },
   )
