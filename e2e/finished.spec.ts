@@ -48,6 +48,8 @@ test('a document is released with the files that its approver has seen', async (
   await dialog(page).getByRole('button').last().click()
   await sees(page, '刚刚被他人修改')
   await sees(page, '点检表 2.txt')
+  await expect(dialog(page)).toHaveCount(0)
+  await release.click()
   await confirm(page)
   await told(page, '已发布')
 })

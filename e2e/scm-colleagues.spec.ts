@@ -194,10 +194,9 @@ test('consigned goods that were taken meanwhile show what is left, beside what w
   const id = Number((await line.getAttribute('data-row-key'))!.replace('stock-', ''))
   demo.server.db(stock).get(id).qty = 3
   await button(page, '结算售出').click()
-  await expect(dialog(page)).toContainText('内容刚刚被他人修改')
-  // Nobody agrees to what has only just come.
-  await page.waitForTimeout(600)
-  await button(dialog(page), '确定').click()
+  await told(page, '内容刚刚被他人修改')
+  await expect(dialog(page)).toHaveCount(0)
+  await button(page, '结算售出').click()
   await expect(sold).toHaveAccessibleDescription(/不能大于 3/)
   await expect(sold).toHaveValue('5')
 })

@@ -107,8 +107,6 @@ export async function enterDateIn(input: Locator, date: string): Promise<void> {
 
 /** Says yes to a question. */
 export async function confirm(page: Page): Promise<void> {
-  // Nobody agrees to what has only just come: it wants to be read first.
-  if (await page.getByText('刚刚被他人修改').count()) await page.waitForTimeout(600)
   const buttons = page.locator('.ant-modal-confirm-btns:visible button')
   await buttons.last().click()
   await expect(buttons).toHaveCount(0)

@@ -2,7 +2,7 @@
 import type { Browser, Page } from '@playwright/test'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { expect, test, type Demo } from './fixtures.ts'
-import { button, colleagues, confirm, number, press, row, sees, told } from './steps.ts'
+import { button, colleagues, confirm, dialog, number, press, row, sees, told } from './steps.ts'
 
 /** A draft order, of whose last line both change something. */
 async function meetAtDraft(browser: Browser, demo: Demo) {
@@ -33,7 +33,9 @@ test('an order is approved only by who has seen its present price', async ({ bro
   await button(mine, '审核订单').click()
   await sees(mine, '刚刚被他人修改')
   await sees(mine, '每箱 ¥87')
+  await expect(dialog(mine)).toHaveCount(0)
   expect(stored().status).toBe('DRAFT')
+  await button(mine, '审核订单').click()
   await confirm(mine)
   expect(stored().status).not.toBe('DRAFT')
 })
@@ -72,7 +74,7 @@ test('the later save keeps what only somebody else has changed', async ({ browse
   expect(stored().items.at(-1)!.price).toBeLessThan(2)
 })
 
-test('after a refusal the question goes, and the order shows what a colleague has done', async ({
+test('the question goes once a colleague has said yes to it, and the order shows what a colleague has done', async ({
   browser,
   demo,
 }) => {
@@ -86,7 +88,7 @@ test('after a refusal the question goes, and the order shows what a colleague ha
   await expect(button(theirs, '审核订单')).toHaveCount(0)
   await mine.locator('.ant-modal-confirm-btns button').last().click()
   await sees(mine, '刚刚被他人修改')
-  await confirm(mine)
+  await expect(dialog(mine)).toHaveCount(0)
   await expect(button(mine, '审核订单')).toHaveCount(0)
 })
 

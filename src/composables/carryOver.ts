@@ -1,3 +1,4 @@
+import { ref, type Ref } from 'vue'
 import { isRefusal } from '@/api/client'
 import { message, modal } from '@/ui'
 import { translate } from '@/utils/i18n'
@@ -21,8 +22,6 @@ interface Edits<Form> extends Labels {
   follow: (value: Form, isTheirs: boolean) => void
   /** What of a version is sent, where a form holds more. */
   toBody?: (form: Form) => unknown
-  /** All that has changed must be seen, also what no field shows. */
-  decides?: boolean
   /** Whether a refusal has left some of it stored. */
   isPartlyStored?: () => boolean
 }
@@ -35,6 +34,10 @@ export interface CarriedEdits<Form> {
   send: <Answer>(request: (value: Form) => Promise<Answer>) => Promise<Answer | undefined>
   /** By what the user's changes are measured: what was sent, where that is stored by now although its answer was lost. */
   measure: (before: Form, now: Form) => Form
+  /** Whether something has gone out without an answer: the way back to what was stored is a change, too, until it is saved. */
+  isOut: Readonly<Ref<boolean>>
+  /** What has been read since may tell that it has arrived; without that, the user has given it up. */
+  settle: (now?: Form) => void
 }
 
 /** Knows what two people have made of the same for as long as one of them edits it. */
@@ -43,6 +46,7 @@ export function carryOver<Form extends object>(edits: Edits<Form>): CarriedEdits
   const isSame = (one: Form, other: Form) => isSameStored(toBody(one), toBody(other))
   /** What has gone out, until it is answered. */
   let sent: Form | undefined
+  const isOut = ref(false)
 
   function measure(before: Form, now: Form): Form {
     const own = { ...before, ...sent }
@@ -59,10 +63,12 @@ export function carryOver<Form extends object>(edits: Edits<Form>): CarriedEdits
     try {
       const answer = await request(value)
       sent = undefined
+      isOut.value = false
       return answer
     } catch (error) {
       // What was refused isn't stored; of anything else nobody knows.
       if (isRefusal(error) && !edits.isPartlyStored?.()) sent = undefined
+      else isOut.value = true
       throw error
     }
   }
@@ -86,7 +92,7 @@ export function carryOver<Form extends object>(edits: Edits<Form>): CarriedEdits
       const { value, theirs } = whose === 'theirs' ? mergeEdits(versions, true, isSameLine) : merged
       edits.follow(value, whose === 'theirs')
       sent = undefined
-      if (edits.decides || !isSame(value, own)) {
+      if (!isSame(value, own)) {
         tellChanges(theirs, now, edits)
         return undefined
       }
@@ -95,7 +101,11 @@ export function carryOver<Form extends object>(edits: Edits<Form>): CarriedEdits
     }
   }
 
-  return { send, measure }
+  function settle(now?: Form): void {
+    if (!now || (sent && isSame(sent, now))) isOut.value = false
+  }
+
+  return { send, measure, isOut, settle }
 }
 
 /** Asks what is to stand in the fields that somebody else has changed, too; nothing leaves them as they are. */

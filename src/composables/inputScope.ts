@@ -19,11 +19,11 @@ import { copyOf, isSameContent } from '@/utils/sameContent'
 export interface InputScope {
   /** Nothing is checked or saved here before the request is answered, which fills some of the fields. */
   fills: <Answer>(request: Promise<Answer>) => Promise<Answer>
-  /** The same until the result is called. */
-  holdUp: () => () => void
+  /** The same until the result is called, which tells whether it has failed. */
+  holdUp: () => (hasFailed?: boolean) => void
   /** Whether such answers are due, here or in the whole that this is a part of. */
   isFilling: () => boolean
-  /** Waits until all of them have come; false when nobody waits for them any more. */
+  /** Waits until all of them have come; false when one has failed, or nobody waits for them any more. */
   filled: () => Promise<boolean>
   /** Whether this part itself holds up the whole, and must not go before it has settled. */
   isUnsettled: () => boolean
@@ -44,8 +44,9 @@ export interface InputScope {
 }
 
 interface Due {
-  over: Promise<void>
-  end: () => void
+  /** Whether it has failed. */
+  over: Promise<boolean>
+  end: (hasFailed?: boolean) => void
 }
 
 /** A part of something larger, such as a line of a document, holds that up as well. */
@@ -55,19 +56,31 @@ export function inputScope(whole?: InputScope): InputScope {
   const covers = shallowReactive(new Set<InputScope>())
   let life = {}
 
-  function holdUp(): () => void {
+  function holdUp(): (hasFailed?: boolean) => void {
     const letGo = whole?.holdUp()
-    let resolve!: () => void
+    let resolve!: (hasFailed: boolean) => void
     const entry: Due = {
       over: new Promise((settle) => (resolve = settle)),
-      end() {
+      end(hasFailed = false) {
         due.delete(entry)
-        letGo?.()
-        resolve()
+        letGo?.(hasFailed)
+        resolve(hasFailed)
       },
     }
     due.add(entry)
     return entry.end
+  }
+
+  async function fills<Answer>(request: Promise<Answer>): Promise<Answer> {
+    const end = holdUp()
+    try {
+      const answer = await request
+      end()
+      return answer
+    } catch (error) {
+      end(true)
+      throw error
+    }
   }
 
   function join(): () => boolean {
@@ -80,7 +93,7 @@ export function inputScope(whole?: InputScope): InputScope {
     const isWanted = join()
     if (whole) return (await whole.filled()) && isWanted()
     while (due.size > 0 && isWanted()) {
-      await Promise.all([...due].map(({ over }) => over))
+      if ((await Promise.all([...due].map(({ over }) => over))).includes(true)) return false
       // The page passes what came on to its fields, which may look up something more.
       await nextTick()
     }
@@ -100,7 +113,7 @@ export function inputScope(whole?: InputScope): InputScope {
   const refusing = () => [...refused].filter(({ isConnected }) => isConnected)
 
   const scope: InputScope = {
-    fills: (request) => request.finally(holdUp()),
+    fills,
     holdUp,
     isFilling: () => whole?.isFilling() ?? due.size > 0,
     filled,

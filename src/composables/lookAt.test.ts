@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { message } from '@/ui'
 import { copyOf } from '@/utils/sameContent'
-import { latest } from '@/utils/stored'
+import { latest, showOwnChange } from '@/utils/stored'
 import { lookAt } from './lookAt'
 import { mountComposable } from './testing'
 import { useAction } from './useAction'
@@ -128,6 +128,14 @@ describe('the rows that a decision is about', () => {
     await lookAt([row]).again()
     row.hours = 8
     expect(latest(row)?.hours).toBe(8)
+  })
+
+  test('are as the user knows them who has just switched one', async () => {
+    const { list } = await openList()
+    stored = stored.map((sheet) => (sheet.id === 1 ? { ...sheet, hours: 0, updateTime: 'now' } : sheet))
+    showOwnChange(list.value[0]!, { hours: 0 })
+    await flushPromises()
+    expect(await lookAt([list.value[0]]).again()).toBe('same')
   })
 
   test('are found though a search has failed since', async () => {

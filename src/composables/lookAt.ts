@@ -1,7 +1,5 @@
 import { injectLocal, provideLocal } from '@vueuse/core'
 import { getCurrentInstance, onScopeDispose, type InjectionKey } from 'vue'
-import { message } from '@/ui'
-import { translate } from '@/utils/i18n'
 import { hasMovedOn, isFromSource, latest, readAgain, shownWith, statusOf } from '@/utils/stored'
 
 /** What has become of the records since the user looked at them. */
@@ -12,8 +10,6 @@ export interface Look {
   state: () => State | undefined
   /** What is no longer as it was. */
   changed: () => object[]
-  /** What has been decided about the records, as the page shows it. */
-  status: () => string
   /** A record with which somebody else has dealt since. Where many work at one, its status tells nothing of that. */
   handled: () => object | undefined
   /** By what the server says now, which the page then shows. */
@@ -26,6 +22,8 @@ export interface Look {
 export interface Standing {
   /** Gives, of such a record, what must still be as the user has seen it. */
   standsOn?(record: object): unknown
+  /** It stands on the record itself, without the rest of its detail, and goes on when that has come further. */
+  statusMayChange?: true
 }
 
 /**
@@ -33,7 +31,7 @@ export interface Standing {
  * beside the record, unless `standsOn` names less. Other things are left out.
  */
 export function lookAt(given: readonly unknown[], standing: Standing = {}): Look {
-  const { standsOn } = standing
+  const { statusMayChange, standsOn = statusMayChange && ((itself: object): unknown => itself) } = standing
   const records = given.filter(isFromSource)
   const shown = standsOn ? records : [...new Set(records.flatMap(shownWith))]
   // As text, since the rows that a dialog holds are kept up to date.
@@ -50,13 +48,9 @@ export function lookAt(given: readonly unknown[], standing: Standing = {}): Look
     return changed().length ? 'changed' : 'same'
   }
 
-  const statuses = () => records.map((record) => statusOf(latest(record)))
-  const statusesBefore = statuses()
-  const status = () => JSON.stringify(statuses())
+  const statuses = records.map((record) => statusOf(latest(record)))
   const handled = () =>
-    standsOn
-      ? undefined
-      : records.find((record, at) => hasMovedOn(statusesBefore[at], statusOf(latest(record))))
+    standsOn ? undefined : records.find((record, at) => hasMovedOn(statuses[at], statusOf(latest(record))))
 
   async function again(): Promise<State> {
     await readAgain(shown)
@@ -68,7 +62,7 @@ export function lookAt(given: readonly unknown[], standing: Standing = {}): Look
     return lookAt(left.length ? left : records, standing)
   }
 
-  return { state, changed, status, handled, again, anew }
+  return { state, changed, handled, again, anew }
 }
 
 /** The same for what somebody decides about, which a page must have read. */
@@ -103,14 +97,4 @@ export function joinDetail(read: () => unknown): void {
   if (!lists) return
   lists.add(read)
   onScopeDispose(() => lists.delete(read))
-}
-
-/**
- * For the `check` of a form about records that are chosen in it, such as an order of which others may carry out a part, too:
- * `renew` shows what they have left and answers whether that is as it was. Else the user looks at it and saves again.
- */
-export async function isAsShown(renew: () => Promise<boolean>): Promise<boolean> {
-  const isSame = await renew()
-  if (!isSame) message.warning(translate('common.msg.changedMeanwhile'))
-  return isSame
 }

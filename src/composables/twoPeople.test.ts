@@ -79,20 +79,49 @@ test('after a refused payment, another amount is seen before it is paid', async 
   expect(update).toHaveBeenCalledTimes(2)
 })
 
-test('what changes while a question stands open is seen before the yes counts', async () => {
-  const record = shownRecord({ id: 7, name: '订单', price: 100 })
-  const call = vi.fn(async (id: number) => id)
-  const dialog = vi.spyOn(modal, 'confirm').mockReturnValue(() => undefined)
-  void useAction(call, { confirm: '审核？', decides: () => record.given })(7)
-  await flushPromises()
-  record.now = { ...record.given, price: 9500 }
-  const { onOk } = dialog.mock.lastCall![0]
-  await expect(onOk!()).rejects.toMatchObject({ handled: true })
-  expect(call).not.toHaveBeenCalled()
-  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000)
-  await onOk!()
-  expect(call).toHaveBeenCalledOnce()
+test('what a decision proposes follows the record, what was typed stays, and both are seen first', async () => {
+  const record = shownRecord({ id: 7, name: '计划', price: 100 })
+  const fetch = vi.fn(async () => ({ taken: 10 }))
+  const { result: drawer } = mountComposable(() =>
+    useFormDrawer<{ qty: number; remark: string }, Row & { taken?: number }, object>({
+      decides: true,
+      emptyForm: () => ({ qty: 0, remark: '' }),
+      fetch,
+      toForm: ({ price, taken = 0 }) => ({ qty: price - taken }),
+      update,
+    }),
+  )
+  await drawer.openEdit(record.given)
+  drawer.form.value.remark = '先做一半'
+  record.now = { ...record.given, price: 60 }
+  fetch.mockResolvedValue({ taken: 25 })
+  await drawer.submit()
+  expect([update.mock.calls, drawer.form.value]).toEqual([[], { id: 7, qty: 35, remark: '先做一半' }])
+  await drawer.submit()
+  expect(update).toHaveBeenCalledWith(7, { qty: 35, remark: '先做一半' })
 })
+
+test.each(['审核？', { title: '删除？', okType: 'danger' as const }])(
+  'a question goes when the record has changed, and the next one counts: %o',
+  async (confirm) => {
+    const record = shownRecord({ id: 7, name: '订单', price: 100 })
+    const warning = vi.spyOn(message, 'warning')
+    const call = vi.fn(async (order: Row) => order.price)
+    const withdraw = vi.fn()
+    const dialog = vi.spyOn(modal, 'confirm').mockReturnValue(withdraw)
+    const act = useAction(call, { confirm, ...(confirm === '审核？' && { decides: true }) })
+    void act(record.given)
+    await flushPromises()
+    record.now = { ...record.given, price: 9500 }
+    await expect(dialog.mock.lastCall![0].onOk!()).rejects.toMatchObject({ handled: true })
+    expect([withdraw, warning, call].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 0])
+    dialog.mock.lastCall![0].onCancel!()
+    await flushPromises()
+    void act(record.given)
+    await dialog.mock.lastCall![0].onOk!()
+    expect(call).toHaveBeenCalledOnce()
+  },
+)
 
 test.each([
   ['while its list is loading', false, 1],
@@ -223,41 +252,15 @@ test.each(['a decision', 'something new about it'])(
   },
 )
 
-test('a deletion names what has come to the record since', async () => {
-  const row = { id: 7, name: '设计', price: 1, children: [] as object[] }
-  const record = shownRecord(row)
-  const call = vi.fn(async (task: typeof row) => task.id)
-  const dialog = vi.spyOn(modal, 'confirm').mockReturnValue(() => undefined)
-  const confirm = ({ children }: typeof row) => ({
-    title: `删除任务${children.length ? '和子任务' : ''}？`,
-    okType: 'danger' as const,
-  })
-  void useAction(call, { confirm })(row)
-  record.now = { ...row, children: [{ id: 8 }] } as never
-  const { title, onOk } = dialog.mock.lastCall![0]
-  await expect(onOk!()).rejects.toMatchObject({ handled: true })
-  expect([(title as () => string)(), call.mock.calls]).toEqual(['删除任务和子任务？', []])
-})
-
-test('figures that keep moving stop a deletion once, a question that says something new each time', async () => {
-  let now: Row = { id: 7, name: '设计', price: 1 }
-  const source = { renew: async () => true, now: () => now }
-  noteSource(now, source)
+test('figures that keep moving stop no question that stands on something else', async () => {
+  const record = shownRecord({ id: 7, name: '设计', price: 1 })
   const call = vi.fn(async (task: Row) => task.id)
   const dialog = vi.spyOn(modal, 'confirm').mockReturnValue(() => undefined)
-  void useAction(call, { confirm: ({ name }) => ({ title: `删除${name}？`, okType: 'danger' }) })(now)
-  const { onOk } = dialog.mock.lastCall![0]
-  const outcomes: boolean[] = []
-  for (const change of [{ price: 2 }, { name: '设计和评审' }, { price: 3 }]) {
-    now = { ...now, ...change }
-    noteSource(now, source)
-    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000)
-    await onOk!().then(
-      () => outcomes.push(true),
-      () => outcomes.push(false),
-    )
-  }
-  expect(outcomes).toEqual([false, false, true])
+  const standsOn = ({ name }: Row) => name
+  void useAction(call, { confirm: { title: '删除？', okType: 'danger' }, standsOn })(record.given)
+  record.now = { ...record.given, price: 2 }
+  await dialog.mock.lastCall![0].onOk!()
+  expect(call).toHaveBeenCalledOnce()
 })
 
 test('what was refused is not stored, so taking it back undoes nobody’s change', async () => {

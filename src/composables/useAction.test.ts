@@ -169,7 +169,6 @@ describe('an order that a colleague may change meanwhile', () => {
     reading.resolve()
     return flushPromises()
   }
-  const notice = () => JSON.stringify((dialog.mock.lastCall![0].content as () => unknown)())
 
   test('is approved as it was shown, however quick the yes', async () => {
     const call = vi.fn(async (id: number) => id)
@@ -184,22 +183,18 @@ describe('an order that a colleague may change meanwhile', () => {
 
   test('is approved only by who has seen the change', async () => {
     const call = vi.fn(async (order: typeof opened) => order.amount)
-    void useAction(call, { confirm: ({ amount }) => `审核 ${amount}？`, decides: true })(opened)
-    const { onOk, title } = dialog.mock.lastCall![0]
+    const approve = useAction(call, { confirm: ({ amount }) => `审核 ${amount}？`, decides: () => opened })
+    const approved = approve(opened)
+    const { onOk, onCancel } = dialog.mock.lastCall![0]
+    withdraw.mockImplementation(() => onCancel!())
     const tooEarly = onOk!()
     stored = { id: 7, amount: 9500 }
     void read()
     await expect(tooEarly).rejects.toMatchObject({ handled: true })
-    expect(call).not.toHaveBeenCalled()
-    expect([(title as unknown as () => string)(), notice()]).toEqual([
-      '审核 9500？',
-      expect.stringContaining('刚刚被他人修改'),
-    ])
-    // The second click of two agrees to nothing that has just come.
-    await expect(onOk!()).rejects.toMatchObject({ handled: true })
-    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000)
-    await onOk!()
-    expect(call).toHaveBeenCalledOnce()
+    expect([await approved, call.mock.calls]).toEqual([undefined, []])
+    expect(vi.mocked(message.warning).mock.calls).toEqual([[expect.stringContaining('刚刚被他人修改')]])
+    void approve(shown!)
+    expect(dialog.mock.lastCall![0].title).toBe('审核 9500？')
   })
 
   test('is not asked about any more when it is gone', async () => {
@@ -265,4 +260,19 @@ test('what is typed beside the button is looked up first, and then handed over',
   answer.resolve()
   await flushPromises()
   expect(handed).toEqual(['杭州云栖'])
+})
+
+test('what waits for an upload ends with it when that fails, and the next press asks', async () => {
+  const { publish, inputs } = mountComposable(() => ({
+    inputs: useInputScope(),
+    publish: useAction(async () => 1, { confirm: '发布？' }),
+  })).result
+  const upload = deferred<void>()
+  const uploaded = inputs.fills(upload.promise)
+  const pressed = publish()
+  upload.reject(new Error('文件太大'))
+  await expect(uploaded).rejects.toThrow('文件太大')
+  expect([await pressed, dialog.mock.calls.length]).toEqual([undefined, 0])
+  void publish()
+  expect(dialog).toHaveBeenCalledOnce()
 })

@@ -1,4 +1,4 @@
-import { h, nextTick, shallowReactive, shallowRef, type Ref, type VNodeChild } from 'vue'
+import { nextTick, shallowReactive, type Ref } from 'vue'
 import { isHandled, isRefusal, markHandled } from '@/api/client'
 import type { DialogSettings } from '@/modalKit'
 import { message, modal } from '@/ui'
@@ -100,58 +100,32 @@ export function useAction<Args extends unknown[], Result>(
     return decides ? lookAtDecided(records, options) : lookAt(records, options)
   }
 
-  function ask(question: string | DialogSettings, asked: Args): Promise<Result | undefined> {
+  /** A question goes when what it is about has changed: the next one is about that as it is now. */
+  function ask(question: string | DialogSettings, args: Args): Promise<Result | undefined> {
     return new Promise((resolve) => {
-      let args = asked
-      let look = lookAtSubject(args)
-      let sent: Promise<Result> | undefined
-      const settings = shallowRef(settingsOf(question))
+      const look = lookAtSubject(args)
       const isWeighed = Boolean(decides) || (isRemoval(question) && look.state() !== undefined)
-      const hasChanged = shallowRef(false)
-      let changedAt = -Infinity
-      if (isWeighed) readAgain().catch(() => undefined)
+      let isOpen = true
+      let sent: Promise<Result> | undefined
 
-      async function readAgain(): Promise<State> {
+      async function check(): Promise<void> {
         const state = await look.again()
-        if (state === 'gone') {
-          message.warning(goneText(args))
-          withdraw?.()
+        if (state === 'same') return
+        if (isOpen && !sent) {
+          isOpen = false
+          tellChange(state, args, look)
+          withdraw()
         }
-        if (state !== 'changed') return state
-        if (args.some((arg) => Array.isArray(arg) && arg.some(isFromSource))) {
-          // Some of the ticked rows may be decided by now, so the page says anew which can be.
-          message.warning(changedText(args, look))
-          withdraw?.()
-          return state
-        }
-        args = args.map(latestOf) as Args
-        look = look.anew()
-        settings.value = settingsOf(questionFor(args) ?? question)
-        hasChanged.value = true
-        changedAt = performance.now()
-        return state
-      }
-
-      /** Nobody can agree to what has only just come onto the screen. */
-      async function seeFirst(): Promise<void> {
-        const isSeen = performance.now() - changedAt > GLANCE
-        // Whoever deletes something of which the figures keep moving has been told so once.
-        const isTold = hasChanged.value && !decides
-        const saidOf = ({ title, content }: DialogSettings) =>
-          [title, contentOf({ content }), look.status()].join()
-        const said = saidOf(settings.value)
-        const state = await readAgain()
-        const isAsShown =
-          state === 'same' || (state === 'changed' && isTold && saidOf(settings.value) === said)
-        if (!isAsShown || !isSeen) await markHandled(new Error('Not as it was shown'))
+        await markHandled(new Error('Not as it was shown'))
       }
 
       /** The dialog stays open, and busy, until the server has answered; a failure lets the user try again. */
       const answer = (close: () => void, stayOpen: (error: unknown) => void) => {
         sent = run(args, close)
         sent.then(resolve, (error: unknown) => {
+          sent = undefined
           // What was asked about may be no longer so.
-          const hasMovedOn = hasChanged.value || (hasScreenChanged && look.state() !== 'same')
+          const hasMovedOn = hasScreenChanged && look.state() !== 'same'
           if (!isRefusal(error) || !hasMovedOn) return stayOpen(error)
           close()
           resolve(undefined)
@@ -159,26 +133,25 @@ export function useAction<Args extends unknown[], Result>(
       }
 
       const withdraw = modal.confirm({
-        ...settings.value,
-        ...(isWeighed && {
-          title: () => settings.value.title as string,
-          content: () => [hasChanged.value && changeNotice(), contentOf(settings.value)],
-        }),
-        onOk: () =>
-          isWeighed ? seeFirst().then(() => new Promise<void>(answer)) : new Promise<void>(answer),
+        ...settingsOf(question),
+        onOk: () => (isWeighed ? check().then(() => new Promise<void>(answer)) : new Promise<void>(answer)),
         // Leaving the page closes the dialog even while the call runs.
-        onCancel: () => resolve(sent?.catch(() => undefined)),
+        onCancel() {
+          isOpen = false
+          resolve(sent?.catch(() => undefined))
+        },
       })
+      if (isWeighed) check().catch(() => undefined)
     })
   }
 
-  /** Without a question, the screen itself shows what has changed, and the next click counts. */
+  /** Without a question, the next click counts. */
   async function runIfCurrent(args: Args): Promise<Result | undefined> {
     running.add(args)
     const look = lookAtSubject(args)
     const state = await look.again().finally(() => running.delete(args))
     if (state === 'same') return run(args)
-    message.warning(state === 'gone' ? goneText(args) : changedText(args, look))
+    tellChange(state, args, look)
     // A click that was on its way joins this one.
     await new Promise((resolve) => setTimeout(resolve, GLANCE))
     return undefined
@@ -233,6 +206,10 @@ const isRemoval = (question: Confirmation) => typeof question === 'object' && qu
 /** A row as it is now; other arguments stay. */
 const latestOf = (arg: unknown) => (isFromSource(arg) ? (latest(arg) ?? arg) : arg)
 
+/** The page shows by now what has changed, and what is done next counts. */
+const tellChange = (state: State, args: readonly unknown[], look: Look) =>
+  message.warning(state === 'gone' ? goneText(args) : changedText(args, look))
+
 /** Of several records, those that are left can be tried again. */
 function goneText(args: readonly unknown[]): string {
   const gone = args.some(Array.isArray) ? args.flat().filter((row) => isFromSource(row) && !latest(row)) : []
@@ -282,13 +259,3 @@ const isSame = (one: readonly unknown[], other: readonly unknown[]) =>
 
 const settingsOf = (question: string | DialogSettings): DialogSettings =>
   typeof question === 'string' ? { title: question } : question
-
-const contentOf = ({ content }: DialogSettings) =>
-  (typeof content === 'function' ? (content as () => unknown)() : content) as VNodeChild
-
-const changeNotice = () =>
-  h(
-    'p',
-    { role: 'alert', style: { margin: '0 0 8px', color: 'var(--ant-color-warning-text)' } },
-    translate('common.msg.changedMeanwhile'),
-  )

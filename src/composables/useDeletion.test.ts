@@ -34,7 +34,7 @@ async function openList() {
   return { table, remove }
 }
 
-const question = () => (dialog.mock.lastCall![0].title as unknown as () => string)()
+const question = () => dialog.mock.lastCall![0].title
 
 test('asks about one row or the ticked ones, and forgets what is gone', async () => {
   const { table, remove } = await openList()

@@ -231,3 +231,18 @@ test.each(['nothing else', 'another right'])(
     expect([stored.menuIds, draft.value.menuIds, warning.mock.calls]).toEqual([menuIds, menuIds, []])
   },
 )
+
+test('after a lost answer, the way back to what was stored is a change to save', async () => {
+  vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const { draft, save, dirty, reset } = await edit()
+  draft.value.enabled = false
+  send.mockImplementationOnce(async ({ enabled }) => {
+    stored = { ...stored, enabled }
+    throw new Error('504')
+  })
+  await expect(save()).rejects.toThrow('504')
+  reset()
+  expect(dirty.value).toBe(true)
+  await save()
+  expect([stored.enabled, dirty.value]).toEqual([true, false])
+})

@@ -56,7 +56,7 @@ export function useDraft<Draft extends object, Stored extends object | undefined
   const before = ref(copyOf(draft.value)) as Ref<Draft>
   const bodyOf = (values: Draft) => (toBody ? toBody(values) : values) as Body
   const isSame = (one: Draft, other: Draft) => isSameStored(bodyOf(one), bodyOf(other))
-  const dirty = computed(() => !isSame(draft.value, before.value))
+  const dirty = computed(() => edits.isOut.value || !isSame(draft.value, before.value))
   const saving = ref(false)
   const inputs = useInputScope()
   const component = getCurrentInstance()
@@ -88,7 +88,7 @@ export function useDraft<Draft extends object, Stored extends object | undefined
   })
 
   watch(stored, follow)
-  useDirtyGuard(dirty, saving, reset)
+  useDirtyGuard(dirty, saving, discard)
 
   function show(value: Draft, now: Draft): void {
     draft.value = value
@@ -102,11 +102,18 @@ export function useDraft<Draft extends object, Stored extends object | undefined
     else draft.value = copyOf(before.value)
   }
 
+  function discard(): void {
+    edits.settle()
+    reset()
+  }
+
   function follow(record: Stored): void {
     if (!record) return
     // Which of two changes counts is asked when the user saves.
-    const { value, base } = merged(toDraft(record))
+    const now = toDraft(record)
+    const { value, base } = merged(now)
     show(value, base)
+    edits.settle(now)
   }
 
   const merged = (now: Draft, isTheirs = false) =>

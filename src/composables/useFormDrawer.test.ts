@@ -252,15 +252,56 @@ test.each([
   },
 )
 
-test('after a refusal the page behind and what the form stands on are read again; the input stays', async () => {
-  const renew = noteList()
-  const onRefused = vi.fn()
-  const { result: drawer } = mountDrawer({ onRefused })
+test('after a refusal the page behind and what the form takes a part of are read again; the input stays', async () => {
+  const list = noteList()
+  const renew = vi.fn(async () => true)
+  const { result: drawer } = mountDrawer({ renew })
   await drawer.openCreate({ name: '甲' })
   create.mockRejectedValueOnce(Object.assign(new Error('已核销'), { code: 400 }))
   await expect(drawer.submit()).rejects.toThrow('已核销')
-  expect([renew, onRefused].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
+  expect([list, renew].map(({ mock }) => mock.calls.length)).toEqual([1, 2])
   expect([drawer.open.value, drawer.form.value.name]).toEqual([true, '甲'])
+})
+
+test('what a colleague gives back can be taken', async () => {
+  let [limit, free] = [2, 2]
+  async function renew() {
+    const isSame = limit === free
+    limit = free
+    return isSame
+  }
+  const { result: drawer } = mountDrawer({ renew })
+  await drawer.openCreate({ lines: [{ qty: 5 }] })
+  drawer.formRef.value = {
+    validate: async () => {
+      if (drawer.form.value.lines[0]!.qty > limit) throw new Error('不能超过')
+    },
+  }
+  await drawer.submit()
+  free = 10
+  await drawer.submit()
+  expect([warning.mock.calls.length, create.mock.calls.length]).toEqual([1, 0])
+  await drawer.submit()
+  expect(create).toHaveBeenCalledOnce()
+})
+
+test('a default date that has changed at midnight is no colleague’s change', async () => {
+  let today = '2026-12-30'
+  const row = { id: 4, name: '甲' }
+  let now = row
+  noteSource(row, { renew: async () => true, now: () => now })
+  const { result: drawer } = mountComposable(() =>
+    useFormDrawer<{ name: string; date: string }, typeof row, object>({
+      emptyForm: () => ({ name: '', date: today }),
+      update,
+    }),
+  )
+  await drawer.openEdit(row)
+  today = '2026-12-31'
+  now = { ...row }
+  Object.assign(now, { updateTime: 'later' })
+  await drawer.submit()
+  expect(update).toHaveBeenCalledWith(4, { name: '甲', date: '2026-12-30' })
 })
 
 describe.each(['request', 'list'])('a record that a colleague has saved meanwhile, by its %s', (from) => {

@@ -6,12 +6,12 @@ import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
 import { mergeEdits } from '@/utils/mergeEdits'
 import { copyOf } from '@/utils/sameContent'
-import { hasMovedOn, latest, readAgain, renewShown, shownWith, statusOf } from '@/utils/stored'
+import { hasMovedOn, latest, noteSource, readAgain, renewShown, statusOf } from '@/utils/stored'
 import { nameOf } from '@/utils/recordName'
 import { trimTexts, withoutBlanks } from '@/utils/texts'
 import { carryOver, type CarriedEdits } from './carryOver'
 import { inputScope, type InputScope } from './inputScope'
-import { lookAtDecided, type Look, type Standing } from './lookAt'
+import { lookAt, lookAtDecided, type Look, type Standing } from './lookAt'
 import { sendingSafely } from './lostAnswers'
 import { useDirtyGuard } from './useDirtyGuard'
 
@@ -29,7 +29,10 @@ export interface FormDrawerOptions<
   key?: string
   /** Runs during every opening, for option lists; a create gives it null. */
   beforeOpen?: (row: Row | null) => unknown
-  /** Asks for the whole record, once more before it is saved. Without it, the row itself is edited, as its page has read it. */
+  /**
+   * Asks for the whole record, once more before it is saved; in a dialog that decides, for what the row doesn't tell. Without it,
+   * the row itself is edited, as its page has read it.
+   */
   fetch?: (row: Row) => Promise<object>
   /** What the form shows of such a row, where that differs from its fields. */
   toForm?: (row: Row) => object
@@ -40,6 +43,11 @@ export interface FormDrawerOptions<
   decides?: true
   /** The same for what is new, but does something to existing records: those that the page has read. */
   about?: ((form: Form) => object | readonly object[] | null | undefined) | null
+  /**
+   * Reads again what the form takes a part of, such as an order's open goods, and shows it; answers whether that is as it was.
+   * It runs before the rules, so that they know what others have taken or given back, and after a refusal.
+   */
+  renew?: (form: Form) => boolean | Promise<boolean>
   /** Checks what the fields' rules can't, such as the lines, and tells the user itself; false stops the save. */
   check?: (form: Form) => boolean | Promise<boolean>
   /** While false the save button is disabled. */
@@ -49,8 +57,6 @@ export interface FormDrawerOptions<
   update?: (id: Id, payload: Payload) => Promise<unknown>
   /** Saves what belongs to the record but has requests of its own; `create` must answer the id then. */
   saveRest?: (id: Id, payload: Payload) => Promise<unknown>
-  /** Reads again what the fields stand on, such as what is still to deliver, when the server has refused the save. */
-  onRefused?: (form: Form) => unknown
   /** Without it the payload is the form without its `id`. */
   toPayload?: (form: Form) => Payload
   /** Gets the saved record's id, and what `create` or `update` answered. */
@@ -127,23 +133,18 @@ const openForms = new Set<object>()
 /** A form from its opening until it closes, or opens for something else. What comes later belongs to nobody. */
 interface Life<Form, Row> {
   row?: Row | null
-  /** What the user looks at besides the form's fields: who decides about a record in its detail, all of that. */
-  shown?: readonly object[]
-  /** What was stored when the form was filled. */
-  stored?: Stored<Form>
+  /** The row, or what was asked for in its place. */
+  record?: object
+  /** The defaults of this opening: after midnight there are others. */
+  defaults?: Form
+  /** The form's values by what was stored when it was filled. */
+  stored?: Form
   /** The changes to an existing record. */
   edits?: CarriedEdits<Form>
-  /** The existing record that something new is about. */
+  /** The existing record that is edited, or about which something is decided or made. */
   subject?: Look
   /** The last save has stored the record, but not what is stored apart from it. */
   isPartlyStored?: boolean
-}
-
-interface Stored<Form> {
-  values: Form
-  /** With what the form doesn't show. */
-  whole: string
-  status: unknown
 }
 
 /** One create-and-edit form: opening, loading, unsaved changes, saving and closing. */
@@ -156,7 +157,6 @@ export function useFormDrawer<
   const { key = 'id', canSave, emptyForm } = options
   // A dialog that decides asks for something of its own.
   const { toForm = (record: Row) => (options.decides && !options.fetch ? {} : record) } = options
-  const isWholeDecided = options.decides && !options.standsOn
   const open = ref(false)
   const loading = ref(false)
   const saving = ref(false)
@@ -210,8 +210,8 @@ export function useFormDrawer<
       if (!values) open.value = false
       else if (values !== initial) show(values, row && (idOf(values) ?? idOf(row)))
       const subject = row ? undefined : options.about?.(form.value)
-      life.subject = subject ? lookAtDecided([subject].flat(), options) : undefined
-      snapshot.value = prefilled ? '' : textOf({ ...form.value, ...life.stored?.values })
+      if (subject) life.subject = lookAtDecided([subject].flat(), options)
+      snapshot.value = prefilled ? '' : textOf({ ...form.value, ...life.stored })
     } catch (error) {
       if (!isOver(life)) open.value = false
       throw error
@@ -240,50 +240,49 @@ export function useFormDrawer<
 
   /** Opens the record as it is stored now, unless a colleague has dealt with it since the page has read it. */
   function openEdit(row: Row): Promise<void> {
-    const life: Life<Form, Row> = { row, shown: isWholeDecided ? shownWith(row) : [row] }
-    life.edits = editsOf(life, row)
+    const life: Life<Form, Row> = { row, defaults: emptyForm() }
+    life.edits = editsOf(life)
     return begin(life, emptyForm(), async () => {
-      life.stored = (await readStored(life, row, latest(row) ?? row)) ?? (await failToLoad())
-      return (await isAsOffered(row, life.stored)) ? copyOf(life.stored.values) : undefined
+      const record = (life.record = options.fetch ? await fetched(row, options.fetch) : row)
+      life.stored = (record && storedValues(life, latest(record) ?? record)) ?? (await failToLoad())
+      life.subject = options.decides
+        ? lookAtDecided([...new Set([row, record])], options)
+        : lookAt([record], { statusMayChange: true })
+      return (await isAsOffered(row, latest(record))) ? copyOf(life.stored) : undefined
     })
   }
 
-  /** The open form goes on with what is stored now. */
-  function follow(life: Life<Form, Row>, stored: Stored<Form>, values: Form): void {
-    life.stored = stored
-    show(copyOf(values), recordId.value)
-    snapshot.value = textOf({ ...form.value, ...stored.values })
-  }
-
-  async function readStored(
-    { shown }: Life<Form, Row>,
-    row: Row,
-    now = latest(row),
-  ): Promise<Stored<Form> | undefined> {
-    const record = options.fetch ? await options.fetch(row) : now
-    const id = (record && idOf(record)) ?? idOf(row)
-    if (!record || (id == null && options.update)) return undefined
-    const fields = withoutServerFields(toForm(record as Row))
-    const values = copyOf({ ...emptyForm(), ...fields, ...(id != null && { [key]: id }) })
+  /** The form's values by what is stored, as far as that has been read; nothing once it is gone. */
+  function storedValues({ row, record, defaults }: Life<Form, Row>, now = latest(record!)): Form | undefined {
+    const id = (now && idOf(now)) ?? idOf(row!)
+    if (!now || (id == null && options.update)) return undefined
+    const whole = options.decides && options.fetch ? { ...latest(row!), ...now } : now
+    const fields = withoutServerFields(toForm(whole as Row))
+    const values = copyOf({ ...defaults, ...fields, ...(id != null && { [key]: id }) } as Form)
     // The save takes these blanks off, which must not count as the user's change.
     trimTexts(values)
-    const whole = JSON.stringify(
-      options.standsOn ? options.standsOn(record) : [record, options.decides && shown?.map(latest)],
-    )
-    return { values, whole, status: statusOf(record) }
+    return values
+  }
+
+  /** The open form goes on with what is stored now. */
+  function follow(life: Life<Form, Row>, stored: Form, values: Form): void {
+    life.stored = stored
+    show(copyOf(values), recordId.value)
+    snapshot.value = textOf({ ...form.value, ...stored })
   }
 
   async function renew(): Promise<void> {
     const life = present.value
-    const { row, stored } = life
-    if (!row || !stored) return
+    if (!life.stored) return
     loading.value = true
     try {
-      const now = await readStored(life, row)
+      await readAgain([life.record!])
+      const now = storedValues(life)
       if (!now || isOver(life)) return
-      const { value, base, both } = mergeEdits({ before: stored.values, own: form.value, now: now.values })
+      const { value, base, both } = mergeEdits({ before: life.stored, own: form.value, now })
+      follow(life, base, value)
       // Which of two changes counts is asked when the user saves.
-      follow(life, { ...now, values: base, whole: (both.length ? stored : now).whole }, value)
+      if (!both.length) life.subject = life.subject!.anew()
     } finally {
       if (life === present.value) loading.value = false
     }
@@ -302,45 +301,50 @@ export function useFormDrawer<
     void close()
   }
 
-  /** Whether the user has seen what the save decides about. */
-  async function isSubjectSeen(life: Life<Form, Row>): Promise<boolean> {
-    const state = (await life.subject?.again()) ?? 'same'
-    if (state === 'same') return true
-    if (isOver(life)) return false
-    const handled = life.subject!.handled()
-    life.subject = life.subject!.anew()
-    if (handled || life.subject.state() === 'gone') leave(handled)
-    else message.warning(translate('common.msg.changedMeanwhile'))
-    return false
+  /** Whether the user has seen what the save decides about; nothing once a colleague has dealt with that. */
+  async function isSubjectSeen(life: Life<Form, Row>): Promise<boolean | undefined> {
+    const { subject, record } = life
+    if (!subject || (record && !options.decides)) return true
+    if ((await subject.again()) === 'same' || isOver(life)) return true
+    const handled = subject.handled()
+    const left = subject.anew()
+    const isGone = record ? !latest(record) : left.state() === 'gone'
+    if (!handled && !isGone) return false
+    life.subject = left
+    return leave(handled)
   }
 
-  function editsOf(life: Life<Form, Row>, row: Row): CarriedEdits<Form> {
-    let now: Stored<Form> | undefined
+  function editsOf(life: Life<Form, Row>): CarriedEdits<Form> {
+    let now: Form | undefined
     return carryOver({
       async read() {
-        const { values: before, whole, status } = life.stored!
-        if (options.decides || !options.fetch) await readAgain(life.shown!)
-        now = await readStored(life, row)
+        // What is decided about was read a moment ago.
+        const state = options.decides ? life.subject!.state() : await life.subject!.again()
+        now = storedValues(life)
         if (isOver(life)) return undefined
-        if (!now && options.decides) return leave()
         if (!now && options.fetch) {
           message.warning(translate('common.msg.recordGone'))
           return undefined
         }
         if (!now && !(await maySaveUnseen())) return undefined
-        const isSame = !now || now.whole === whole
-        if (now && isWholeDecided && hasMovedOn(status, now.status)) {
-          life.stored = { ...life.stored!, status: now.status }
-          return leave(row)
-        }
-        return { before, own: copyOf(form.value), now: isSame ? undefined : now!.values }
+        const isSame = (state ?? 'same') === 'same'
+        return { before: life.stored!, own: copyOf(form.value), now: isSame ? undefined : now }
       },
-      follow: (values) => isOver(life) || follow(life, now!, values),
+      follow(values) {
+        if (isOver(life)) return
+        follow(life, now!, values)
+        life.subject = life.subject!.anew()
+      },
       toBody: payloadOf,
-      decides: options.decides,
       isPartlyStored: () => Boolean(life.isPartlyStored),
       element: () => formRef.value?.nativeElement,
     })
+  }
+
+  /** What has changed is on the screen now, and the next press counts. */
+  async function showFirst(life: Life<Form, Row>): Promise<undefined> {
+    life.subject = life.subject!.anew()
+    message.warning(translate('common.msg.changedMeanwhile'))
   }
 
   async function save(life: Life<Form, Row>, values: Form) {
@@ -378,10 +382,14 @@ export function useFormDrawer<
     try {
       if (!(await inputs.filled()) || canSave?.() === false) return
       trimTexts(form.value)
+      if (options.renew && !(await options.renew(form.value)))
+        return void message.warning(translate('common.msg.changedMeanwhile'))
       if (!(await isValid(formRef.value))) return
       if (options.check && !(await options.check(form.value))) return
-      if (!(await maySend()) || !(await isSubjectSeen(life)) || isOver(life)) return
-      const send = (values: Form) => save(life, values)
+      if (!(await maySend())) return
+      const isSeen = await isSubjectSeen(life)
+      if (isSeen === undefined || isOver(life)) return
+      const send = (values: Form) => (isSeen ? save(life, values) : showFirst(life))
       const saved = await (life.edits ? life.edits.send(send) : send(copyOf(form.value)))
       if (!saved) return
       const { id, answer } = saved
@@ -392,7 +400,7 @@ export function useFormDrawer<
     } catch (error) {
       if (isRefusal(error)) {
         void renewShown()
-        void options.onRefused?.(form.value)
+        void options.renew?.(form.value)
       }
       throw error
     } finally {
@@ -471,8 +479,8 @@ const maySaveUnseen = () =>
 const textOf = (form: object) => JSON.stringify(form, withoutBlanks)
 
 /** A document whose status has changed may take no more changes: its page shows how it stands, and offers what can be done. */
-async function isAsOffered(row: object, { status }: { status: unknown }): Promise<boolean> {
-  const isSame = () => !hasMovedOn(statusOf(latest(row)), status)
+async function isAsOffered(row: object, record?: object): Promise<boolean> {
+  const isSame = () => !hasMovedOn(statusOf(latest(row)), statusOf(record))
   if (isSame()) return true
   await readAgain([row])
   // Lists may have their own word for it.
@@ -484,6 +492,19 @@ async function isAsOffered(row: object, { status }: { status: unknown }): Promis
 function tellHandled(record: object): void {
   const name = nameOf(latest(record) ?? record)
   message.warning(translate(name ? 'common.msg.statusChanged' : 'common.msg.changedMeanwhile', { name }))
+}
+
+/** What was asked for can be asked for again, like what a page has read. */
+async function fetched<Row>(row: Row, fetch: (row: Row) => Promise<object>): Promise<object> {
+  // Its parts may be those of the row.
+  const given = copyOf(await fetch(row))
+  let now = given
+  async function renew() {
+    now = await fetch(row)
+    return true
+  }
+  noteSource(given, { renew, now: () => now })
+  return given
 }
 
 /** The request itself succeeded, so nobody has told the user yet. */

@@ -57,6 +57,12 @@ function partsOf(options: readonly object[], label: string) {
   return parts
 }
 
+interface Offer<Option> {
+  offered: Option[]
+  /** What can be typed: with what isn't offered, so that its code isn't taken for the beginning of another one's. */
+  readonly named: Option[]
+}
+
 /**
  * What a select offers of a list: for something new only what is on, and what is chosen already. What is off stands last
  * and says so; one that `settles` older business offers it, too.
@@ -64,28 +70,24 @@ function partsOf(options: readonly object[], label: string) {
 export function useOffer(settles = false) {
   const offersAll = inject(OFFERS_ALL, settles)
 
-  function offered<Option extends object>(
+  function offer<Option extends object>(
     options: readonly Option[],
     isChosen: (value: never) => boolean,
     names = NAMES,
-  ): Option[] {
+  ): Offer<Option> {
     const { on, off, all } = partsOf(options, names.label) as Record<'on' | 'off' | 'all', Option[]>
-    if (offersAll) return all
-    const kept = off.filter((option) => isChosen((option as Fields)[names.value] as never))
-    return kept.length ? [...on, ...kept] : on
-  }
-
-  /** What can be typed: with what isn't offered, so that its code isn't taken for the beginning of another one's. */
-  function named<Option extends object>(
-    options: readonly Option[],
-    isChosen: (value: never) => boolean,
-    names = NAMES,
-  ): Option[] {
-    const own = offered(options, isChosen, names)
-    const others = options.filter(
-      (option) => isOff(option) && !isChosen((option as Fields)[names.value] as never),
-    )
-    return offersAll || !others.length ? own : [...own, ...others]
+    if (offersAll) return { offered: all, named: all }
+    const isKept = (option: Option) => isChosen((option as Fields)[names.value] as never)
+    const kept = off.filter(isKept)
+    const offered = kept.length ? [...on, ...kept] : on
+    return {
+      offered,
+      get named() {
+        return off.length > kept.length
+          ? [...offered, ...options.filter((option) => isOff(option) && !isKept(option))]
+          : offered
+      },
+    }
   }
 
   /** What is off but has branches that aren't stays as their heading. */
@@ -103,8 +105,8 @@ export function useOffer(settles = false) {
       const branches = below ? { [names.children]: children } : {}
       return { ...node, ...branches, ...(isHeading && { disabled: true }) }
     })
-    return offered(grown, (value) => isChosen(value) || headings.has(value), names)
+    return offer(grown, (value) => isChosen(value) || headings.has(value), names).offered
   }
 
-  return { offered, offeredTree, named }
+  return { offer, offeredTree }
 }

@@ -5,7 +5,7 @@ import type { PageResult } from '@/api/client'
 import { getDictData } from '@/api/system/dict'
 import { message } from '@/ui'
 import { exportExcel } from '@/utils/excel'
-import { renewShown } from '@/utils/stored'
+import { readAgain, renewShown } from '@/utils/stored'
 import { useInputScope } from './inputScope'
 import { deferred, mountComposable, testRouter } from './testing'
 import { useTable, useUnpagedTable, type TableColumn } from './useTable'
@@ -222,31 +222,49 @@ test('a filter leaves the address with the search that changes it; other keys st
 })
 
 test('ticks last from page to page, but not those of rows that are gone or settled', async () => {
-  let answer = page([1, 2, 3], 5)
+  let stored = rows(1, 2, 3, 4, 5)
+  const fetchPage = async ({ current, size }: Request) => ({
+    records: stored.slice((current - 1) * size, current * size),
+    total: stored.length,
+  })
   const { result: table } = mountComposable(() =>
-    useTable(async () => answer, {}, { checkbox: ({ status }) => ({ disabled: status === 'DONE' }) }),
+    useTable(fetchPage, {}, { checkbox: ({ status }) => ({ disabled: status === 'DONE' }) }),
   )
-  await table.load()
+  await table.onTableChange({ pageSize: 3 })
   table.rowSelection.onChange([1, 2, 3])
-  answer = page([4, 5], 5)
   await table.onTableChange({ current: 2 })
   table.rowSelection.onChange([1, 2, 3, 4])
   expect(table.selectedRows.value).toEqual(rows(1, 2, 3, 4))
-  answer = page([1, 2, 3], 5)
   await table.onTableChange({ current: 1 })
   // A new row pushes the last one to the next page.
-  answer = page([9, 1, 2], 6)
+  stored = rows(9, 1, 2, 3, 4, 5)
   await table.load()
   expect(table.selectedKeys.value).toEqual([1, 2, 3, 4])
-  answer = { records: [{ id: 9 }, { id: 2, status: 'DONE' }, { id: 3 }], total: 5 }
+  // One has gone as another came, so that the total says nothing.
+  stored = [{ id: 8 }, { id: 9 }, { id: 2, status: 'DONE' }, ...rows(3, 4, 5)]
   await table.load()
   expect(table.selectedKeys.value).toEqual([3, 4])
   // A colleague deletes one while another page is shown.
-  answer = page([4], 4)
   await table.onTableChange({ current: 2 })
-  answer = page([9, 2, 5], 4)
-  await table.onTableChange({ current: 1 })
+  stored = rows(8, 9, 2, 4, 5)
+  await table.load()
   expect(table.selectedKeys.value).toEqual([4])
+})
+
+test('a record is read again though a search fails meanwhile', async () => {
+  const answer = deferred<PageResult<Row>>()
+  const fetchPage = vi.fn<FetchPage>(async () => page([1, 2]))
+  const query = reactive<{ name?: string }>({})
+  const { result: table } = mountComposable(() => useTable(fetchPage, query))
+  await table.load()
+  fetchPage.mockReturnValueOnce(answer.promise).mockRejectedValueOnce(new Error('down'))
+  const read = readAgain([table.list.value[0]!])
+  await flushPromises()
+  query.name = '乙'
+  await expect(table.load()).rejects.toThrow('down')
+  answer.resolve(page([2]))
+  await read
+  expect(table.list.value).toEqual(rows(1, 2))
 })
 
 test('a row that has moved up to the page before stays ticked', async () => {

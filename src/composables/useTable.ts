@@ -202,6 +202,8 @@ interface RowSource<Row, Answer> {
   paged?: { total: (answer: Answer) => number; allRows: (fields: object) => Promise<Row[]> }
 }
 
+type Rows<Row> = ReadonlyMap<unknown, Row>
+
 interface Shown<Answer, Query> {
   answer?: Answer
   query: Query
@@ -239,9 +241,10 @@ function useRows<Row extends object, Query extends object, Answer>(
   })
   const selectedKeys = shallowRef<RowKey<Row>[]>([])
   /** Those of the page, and the selected ones of other pages. */
-  const seenRows = shallowRef<ReadonlyMap<unknown, Row>>(new Map())
-  let listByKey: ReadonlyMap<unknown, Row> = new Map()
-  const lastSeen = new Map<unknown, { place: string; total: number; first: number; end: number }>()
+  const seenRows = shallowRef<Rows<Row>>(new Map())
+  let listByKey: Rows<Row> = new Map()
+  /** The rows' numbers in the list. */
+  const lastSeen = new Map<unknown, number>()
   const selectedRows = computed(() => selectedKeys.value.flatMap((key) => seenRows.value.get(key) ?? []))
   const expandedKeys = shallowRef<(string | number)[]>([])
   const rowSelection = reactive({
@@ -350,17 +353,14 @@ function useRows<Row extends object, Query extends object, Answer>(
         completing?.catch(() => undefined)
       } else if (pagination.current > 1) {
         pagination.current--
-        await load()
+        return await load()
       }
       if (isAwaited) answers.value++
       isAwaited = false
       // What was done to the ticked rows shows in those of other pages, too, if these can be read.
-      const isSought = (key: unknown) =>
-        !listByKey.has(key) && (isAgain || lastSeen.get(key)?.place === place())
-      const listed = selectedKeys.value.some(isSought)
-        ? await withOthers(listByKey).catch(() => undefined)
-        : undefined
-      if (isCurrent()) remember(listed)
+      const sought = tickedElsewhere(listByKey).filter((key) => isAgain || isOfPage(lastSeen.get(key)!))
+      const listed = await withOthers(listByKey, sought, fields).catch(() => undefined)
+      if (isCurrent()) remember(listed ?? listByKey, listed && sought)
     } catch (error) {
       if (isCurrent()) showFailure(asked.fields)
       throw error
@@ -381,23 +381,26 @@ function useRows<Row extends object, Query extends object, Answer>(
     // A form may still be about a row that a failed search has taken away.
     if (failed.value && given.length) await load()
     const isCurrent = isNewest
-    if (!shown.value?.answer || options.holdsInput?.()) return false
+    const before = shown.value
+    if (!before?.answer || options.holdsInput?.()) return false
+    const fields = requestFields(before.query)
+    const { answer, rows } = await read(fields, pagination)
     const keys = [...byKey(given as Row[]).keys()]
-    const { answer, rows } = await read(requestFields(shown.value.query), pagination)
-    const listed = await withOthers(rows, keys)
-    const known = await withUnlisted(listed, keys)
+    const sought = [...keys, ...tickedElsewhere(rows)]
+    const listed = await withOthers(rows, sought, fields)
+    const known = keys.every((key) => listed.has(key)) ? listed : await withUnlisted(listed, before.query)
     await options.complete?.([...rows.values()])
     if (ended || !answer) return false
     if (!isCurrent()) return renew(given)
-    const hasChanged = !isSameContent(answer, shown.value.answer)
+    const hasChanged = !isSameContent(answer, shown.value?.answer)
     if (hasChanged) {
       // A dialog about one of the old rows goes on with it.
       for (const [key, row] of byKey(list.value)) Object.assign(row, known.get(key))
-      shown.value = { ...shown.value, answer }
+      shown.value = { ...before, answer }
     }
     // The page's last rows may have gone.
     if (!rows.size && pagination.current > 1) await load()
-    remember(listed, keys, known)
+    remember(listed, sought, known)
     return hasChanged
   }
 
@@ -406,71 +409,52 @@ function useRows<Row extends object, Query extends object, Answer>(
     return { answer, rows: byKey((answer && source.rows(answer)) ?? []) }
   }
 
-  /** Adds ticked rows of other pages, and those with the given keys, from where they were seen last. */
-  async function withOthers(
-    rows: ReadonlyMap<unknown, Row>,
-    given: unknown[] = [],
-  ): Promise<ReadonlyMap<unknown, Row>> {
+  /** Adds those that are sought on other pages, from around where they were seen last. */
+  async function withOthers(rows: Rows<Row>, sought: unknown[], fields: object): Promise<Rows<Row>> {
     const known = new Map(rows)
-    const wanted = source.paged ? [...given, ...selectedKeys.value] : []
     const blocks = new Set<number>()
-    const fields = requestFields(shown.value!.query)
-    for (const key of wanted) {
-      const { first = 0, end = 0 } = lastSeen.get(key) ?? {}
-      // What has come or gone since pushes a page's outermost rows on to its neighbours.
-      for (const row of [Math.max(first - 1, 0), end]) {
-        const block = 1 + Math.floor(row / EXPORT_PAGE_SIZE)
+    for (const key of source.paged ? sought : []) {
+      const number = lastSeen.get(key) ?? 0
+      // What has come or gone since may have pushed it over the edge of a block.
+      for (const near of [Math.max(number - pagination.pageSize, 0), number + pagination.pageSize]) {
+        const block = 1 + Math.floor(near / EXPORT_PAGE_SIZE)
         if (known.has(key) || blocks.has(block)) continue
         blocks.add(block)
         const more = await read(fields, { current: block, pageSize: EXPORT_PAGE_SIZE })
-        for (const [other, value] of more.rows) if (!known.has(other)) known.set(other, value)
+        for (const [other, row] of more.rows) if (!known.has(other)) known.set(other, row)
       }
     }
-    const others = wanted.flatMap((key) => (rows.has(key) ? [] : (known.get(key) ?? [])))
+    const others = sought.flatMap((key) => (rows.has(key) ? [] : (known.get(key) ?? [])))
     if (others.length) await options.complete?.(others)
     return known
   }
 
   /** What was changed may have left the filter. A long list is read no further: whoever asks does without the row then. */
-  async function withUnlisted(
-    listed: ReadonlyMap<unknown, Row>,
-    given: unknown[],
-  ): Promise<ReadonlyMap<unknown, Row>> {
-    if (given.every((key) => listed.has(key))) return listed
+  async function withUnlisted(listed: Rows<Row>, query: Query): Promise<Rows<Row>> {
     // Of the filters only those count that the list always has, such as a year.
-    const lasting = Object.entries(shown.value!.query).filter(([name]) => defaults[name as keyof Query])
+    const lasting = Object.entries(query).filter(([name]) => defaults[name as keyof Query])
     const filters = { ...defaults, ...Object.fromEntries(lasting) }
     const { rows } = await read(requestFields(filters), { current: 1, pageSize: EXPORT_PAGE_SIZE })
     return new Map([...rows, ...listed])
   }
 
-  /**
-   * Rows that are gone or can't be ticked any more leave the selection. While the total hasn't fallen, one that isn't found has
-   * only moved. What stands on other pages stays known to who has ticked it or does something about it.
-   */
-  function remember(
-    listed: ReadonlyMap<unknown, Row> = listByKey,
-    given: unknown[] = [],
-    known: ReadonlyMap<unknown, Row> = listed,
-  ): void {
-    const { total, current, pageSize } = pagination
-    const isWhole = source.paged && listed.size >= total
-    const isLost = (key: unknown) => {
-      const last = lastSeen.get(key)
-      const isSought = listed !== listByKey || last?.place === place()
-      return isWhole || (given.includes(key) && !known.has(key)) || (isSought && total < (last?.total ?? 0))
-    }
-    selectedKeys.value = selectedKeys.value.filter((key) => {
-      const row = listed.get(key)
-      return row ? !(options.checkbox?.(row) as { disabled?: boolean } | undefined)?.disabled : !isLost(key)
-    })
-    const wanted = new Set([...given, ...selectedKeys.value])
-    const others = [...known].filter(([key]) => wanted.has(key) && !listByKey.has(key))
-    for (const [, row] of others) noteSource(row, origin)
-    seenRows.value = new Map([...byKey([...selectedRows.value, ...list.value]), ...others])
-    const seen = { place: place(), total, first: (current - 1) * pageSize, end: current * pageSize }
-    for (const key of listByKey.keys()) lastSeen.set(key, seen)
+  /** A tick ends when its row was sought and isn't in the list any more, or can't be ticked now. */
+  function remember(listed: Rows<Row>, sought: unknown[] = [], known = listed): void {
+    const gone = new Set(sought.filter((key) => !listed.has(key)))
+    const isDisabled = (row?: Row) =>
+      row && (options.checkbox?.(row) as { disabled?: boolean } | undefined)?.disabled
+    selectedKeys.value = selectedKeys.value.filter((key) => !gone.has(key) && !isDisabled(listed.get(key)))
+    const others = sought.flatMap((key) => (listByKey.has(key) ? [] : (known.get(key) ?? [])))
+    for (const row of others) noteSource(row, origin)
+    seenRows.value = byKey([...selectedRows.value, ...list.value, ...others])
+    const first = (pagination.current - 1) * pagination.pageSize
+    list.value.forEach((row, at) => lastSeen.set(keyOf(row), first + at))
   }
+
+  const tickedElsewhere = (rows: Rows<Row>): unknown[] =>
+    selectedKeys.value.filter((key) => lastSeen.has(key) && !rows.has(key))
+
+  const isOfPage = (number: number) => Math.floor(number / pagination.pageSize) === pagination.current - 1
 
   const keyOf = (row: object) => {
     const given = toRaw(row) as Row
@@ -479,8 +463,6 @@ function useRows<Row extends object, Query extends object, Answer>(
   }
   /** Watched as they are, thousands of rows take their time to read; their keys are read without that. */
   const byKey = (rows: readonly Row[]) => new Map<unknown, Row>(rows.map((row) => [keyOf(row), row]))
-
-  const place = () => `${shown.value!.page} ${shown.value!.fields}`
 
   /** Rows stay only under the query that they answer. */
   function showFailure(fields: string): void {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { latest, noteSource } from './stored'
 
 test.each([
@@ -17,4 +17,21 @@ test.each([
   noteSource(given, { renew: async () => true, now: () => now })
   expect(latest(given[0]!)).toBe(second)
   expect(latest(given[1]!)).toBe(first)
+})
+
+test('a list that mixes the records of two tables is told', () => {
+  const error = vi.spyOn(console, 'error').mockReturnValue(undefined)
+  const source = { renew: async () => true, now: () => undefined }
+  noteSource({ orders: [{ id: 7 }], notices: [{ id: 7 }, { id: 8 }] }, source)
+  expect(error).not.toHaveBeenCalled()
+  noteSource(
+    {
+      todos: [
+        { id: 7, kind: 'order' },
+        { id: 7, kind: 'notice' },
+      ],
+    },
+    source,
+  )
+  expect(error).toHaveBeenCalledOnce()
 })

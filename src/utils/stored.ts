@@ -26,7 +26,15 @@ export function noteSource(given: unknown, source: Source, place: Omit<Place, 's
   if (!isPlain(given)) return
   const record = toRaw(given)
   places.set(record, { source, ...place })
+  if (Array.isArray(record) && hasTwins(record))
+    console.error('Two records of one list have the same id, so nobody can tell which one is stored as what')
   for (const [name, part] of Object.entries(record)) noteSource(part, source, { whole: record, name })
+}
+
+/** As when an answer mixes the records of two tables. */
+function hasTwins(list: unknown[]): boolean {
+  const ids = list.flatMap((each) => (isPlain(each) && each.id != null ? each.id : []))
+  return new Set(ids).size < ids.length
 }
 
 export const isFromSource = (record: unknown): record is object =>
@@ -80,6 +88,12 @@ export async function readAgain(records: readonly object[]): Promise<void> {
     if (source) bySource.set(source, [...(bySource.get(source) ?? []), given])
   }
   await Promise.all([...bySource].map(([source, own]) => source.renew(own)))
+}
+
+/** Shows at once what the user has changed about a row. What the server has made of that is no colleague's change. */
+export function showOwnChange<Row extends object>(row: Row, change: Partial<NoInfer<Row>>): void {
+  Object.assign(row, change)
+  readAgain([row]).catch(() => undefined)
 }
 
 /** What somebody looks at who decides about a record: in its detail all of that, else the record alone. */

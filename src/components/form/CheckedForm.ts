@@ -31,7 +31,7 @@ const CheckedForm = defineComponent({
     }
     /** The kit knows only the values, not what a field couldn't take. */
     async function checkAll(form: FormInstance): Promise<unknown> {
-      if (!(await scope.filled())) throw new Error('The form has closed')
+      if (!(await scope.filled())) throw new Error('The form has closed, or lacks what was looked up for it')
       const values = await form.validate()
       if (scope.isRefusing()) throw new Error('A field holds what it cannot take')
       return values

@@ -49,8 +49,8 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
       const chosen = () => [props.value ?? []].flat() as Value[]
       const idOf = (value: Value) => (typeof value === 'object' ? value.value : value)
       const isChosen = (value: Value) => chosen().some((each) => idOf(each) === value)
-      const { offered, offeredTree, named } = useOffer()
-      const options = computed(() => props.options && offered(props.options, isChosen, names()))
+      const { offer, offeredTree } = useOffer()
+      const options = computed(() => props.options && offer(props.options, isChosen, names()).offered)
       const treeData = computed(() => props.treeData && offeredTree(props.treeData, isChosen, names()))
 
       const given = () => ({
@@ -82,7 +82,7 @@ export function typedOptions(kit: Component, name: string, isTree = false) {
         nodes.flatMap((node) => [node, ...flat((node[names().children] as Node[] | undefined) ?? [])])
       const typeable = computed(() => {
         const all = isTree ? flat(props.treeData ?? []) : (props.options ?? [])
-        return named(all, isChosen, names()).map(toChoice)
+        return offer(all, isChosen, names()).named.map(toChoice)
       })
       const matches = (text: string) => matching(text, typeable.value).filter(({ node }) => !node.disabled)
 

@@ -7,6 +7,7 @@ import type { TableColumn } from '@/composables/useTable'
 import { useUserStore } from '@/stores/user'
 import { STATUS_ENABLED } from '@/utils/constants'
 import { translate } from '@/utils/i18n'
+import { showOwnChange } from '@/utils/stored'
 
 /** The right that is needed, or several of which one is enough. */
 type Permission = string | string[]
@@ -56,7 +57,7 @@ export function statusColumn<Row extends SwitchedRow>(settings: {
         caution: caution && (() => caution(row)),
         disabled: !hasPerm(perm),
         api: (status: number) => update(row.id, status),
-        onChanged: (status: number) => (row.status = status),
+        onChanged: (status: number) => showOwnChange<SwitchedRow>(row, { status }),
       }),
     exportValue: ({ status }) =>
       translate(status === STATUS_ENABLED ? 'common.status.enabled' : 'common.status.disabled'),

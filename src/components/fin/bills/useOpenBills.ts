@@ -19,7 +19,7 @@ export interface OpenBills {
   /** Set after a failure. */
   retry: ComputedRef<(() => Promise<void>) | undefined>
   /**
-   * For `isAsShown`: reads the chosen bills again, by default those that get something. Somebody else may have entered the same
+   * For a form's `renew`: reads the chosen bills again, by default those that get something. Somebody else may have entered the same
    * money, which the server can't tell as long as they have some left.
    */
   areAsShown: (chosen?: readonly OpenBill[]) => Promise<boolean>
@@ -54,7 +54,7 @@ export function useOpenBills(
     loading: loader.loading,
     retry: computed(() => (loader.failed.value ? loader.reload : undefined)),
     async areAsShown(chosen = bills.value.filter(({ settle }) => settle)) {
-      return (await lookAtDecided(chosen).again()) === 'same'
+      return !chosen.length || (await lookAtDecided(chosen).again()) === 'same'
     },
   }
 }

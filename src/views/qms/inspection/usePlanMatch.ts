@@ -1,6 +1,7 @@
 import { useTimeoutFn } from '@vueuse/core'
-import { ref, shallowRef, watch, type Ref } from 'vue'
+import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { matchInspectionPlan, type InspectionLot, type InspectionPlanMatch } from '@/api/qms/plan'
+import { noteShown } from '@/utils/stored'
 
 export interface PlanMatching {
   /** Stays while only the quantity changes, so that the inspector can go on typing. */
@@ -49,6 +50,9 @@ export function usePlanMatch(lot: () => InspectionLot | null): PlanMatching {
     },
     { flush: 'sync' },
   )
+
+  // The plan may have been changed while the inspector was typing.
+  onScopeDispose(noteShown({ renew: () => ask().then(() => false) }))
 
   return { match, state, retry: ask }
 }

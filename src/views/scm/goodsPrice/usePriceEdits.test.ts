@@ -97,3 +97,13 @@ it('takes back a price whose save had no answer', async () => {
     ],
   ])
 })
+
+it('sends the price of before once more after a lost answer', async () => {
+  const { setPrice, save, changes, first } = grid()
+  setPrice(first, 'retailPrice', 13)
+  await save(() => Promise.reject(new Error('504'))).catch(() => undefined)
+  setPrice(first, 'retailPrice', 12.5)
+  expect(changes.value).toEqual([{ id: 1, retailPrice: 12.5 }])
+  await save(async () => undefined)
+  expect(changes.value).toEqual([])
+})

@@ -68,7 +68,10 @@ export function usePriceEdits(
         markSaved(sent)
         return answer
       }),
-    discard: () => typed.clear(),
+    discard() {
+      typed.clear()
+      edits.settle()
+    },
   }
 
   function priceOf(row: GoodsPrice, field: PriceLevelField): number | null {
@@ -80,8 +83,13 @@ export function usePriceEdits(
     typed.set(cellKey(row, field), price)
   }
 
-  function isChanged(row: GoodsPrice, field: PriceLevelField): boolean {
+  function differs(row: GoodsPrice, field: PriceLevelField): boolean {
     return priceOf(row, field) !== numberOrNull(row[field])
+  }
+
+  /** What has gone out without an answer may be stored, and so the price of before is sent again. */
+  function isChanged(row: GoodsPrice, field: PriceLevelField): boolean {
+    return differs(row, field) || (edits.isOut.value && typed.has(cellKey(row, field)))
   }
 
   function changeOf(row: GoodsPrice): GoodsPriceChange[] {
@@ -106,7 +114,7 @@ export function usePriceEdits(
         row,
         saved.find(({ id }) => id === row.id),
       )
-      for (const { field } of levels.value) if (!isChanged(row, field)) typed.delete(cellKey(row, field))
+      for (const { field } of levels.value) if (!differs(row, field)) typed.delete(cellKey(row, field))
     }
   }
 }
