@@ -49,6 +49,18 @@ export default [
     },
   },
   {
+    name: 'signing in on a slow line',
+    user: null,
+    async run(visit) {
+      const { page } = visit
+      await visit.open('/', SUBMIT)
+      const line = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 200_000 }
+      const cdp = await page.context().newCDPSession(page)
+      await cdp.send('Network.emulateNetworkConditions', line)
+      await visit.untilShown('figures of the home page', () => page.click(SUBMIT), `${HOME} .trend`, 720)
+    },
+  },
+  {
     name: 'page switches',
     heap: true,
     async run(visit) {

@@ -12,7 +12,7 @@ import { stockDocs } from '../demo-server/modules/wms/docBook.ts'
 import { locations, warehouseIds } from '../demo-server/modules/wms/places.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
-import { answer, button, pick, press, row } from './steps.ts'
+import { answer, button, pick, press, row, sentBy } from './steps.ts'
 
 const PHONE = { width: 360, height: 740 }
 const DESKTOP = { width: 1440, height: 900 }
@@ -211,4 +211,43 @@ test('a delivery notice is picked shelf by shelf', async ({ page, demo }) => {
   await button(page, '确认拣货').click()
   await expect(page.getByText('拣货完成')).toBeVisible()
   expect(db(deliveries).get(notice.id).status).toBe('PICKED')
+})
+
+test('goods that are scanned several times a second on a slow line lie where they were put', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const { order } = orderNewGoods(db)
+  await demo.signIn(page, 'warehouse')
+  await page.setViewportSize(PHONE)
+  await page.goto('/m/receive')
+  let requests = 0
+  // Every third answer is overtaken by those after it.
+  await page.route(/\/api\/(scm|wms)\//, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, requests++ % 3 ? 40 : 400))
+    await route.continue()
+  })
+  const shelf = (at: number) =>
+    db(locations).rows.filter((each) => each.warehouseId === order.warehouseId)[at]!
+  const codes = [
+    'GLUE-BOX',
+    shelf(0).code,
+    'METER-1',
+    'PM001',
+    'PM002',
+    shelf(1).code,
+    'WRONG',
+    shelf(2).code,
+  ]
+  // The order opens while the scanner goes on.
+  await scan(page, order.orderNo, ...codes)
+  await expect(tip(page)).toHaveText(`${shelf(2).code}：请先扫描或点选放在这里的物料`)
+  await card(page, '导热胶').getByLabel('批次').fill('L2402')
+  await card(page, '导热胶').getByLabel('数量').fill('7')
+  const { items } = await sentBy(page, 'POST', '/scm/purchaseIn', () => button(page, '确认入库').click())
+  expect(items).toMatchObject([
+    { qty: 7, locationId: shelf(0).id, batchNo: 'L2402' },
+    { qty: 2, locationId: shelf(1).id, serialNos: 'PM001,PM002' },
+  ])
 })

@@ -2,9 +2,12 @@ import { spawn } from 'node:child_process'
 import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import { availableParallelism, cpus, freemem } from 'node:os'
 import { basename, join, relative, resolve } from 'node:path'
+import { createInterface } from 'node:readline'
 import { setTimeout } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
 import { findChromium } from './chromium.ts'
+import { Progress } from './progress/progress.ts'
+import { toldBy } from './progress/tell.ts'
 import { belongsTo, type Selection } from './selection.ts'
 
 const STEPS = ['format', 'lint', 'types', 'unit', 'release', 'journeys', 'walk', 'saves', 'faults']
@@ -76,11 +79,15 @@ const failed: string[] = []
 /** Browser tests that only their second try has passed. */
 let retried = ''
 let done = 0
+const progress = new Progress()
+
+const commandOf = (program: string, args: string[]) => `${program} ${args.map((arg) => `"${arg}"`).join(' ')}`
 
 /** Runs one check and prints its output in one piece. */
 function run(name: string, program: string, args: string[], env = {}): Promise<boolean> {
   const started = Date.now()
-  const child = spawn(`${program} ${args.map((arg) => `"${arg}"`).join(' ')}`, {
+  progress.begin(name)
+  const child = spawn(commandOf(program, args), {
     shell: true,
     env: {
       ...process.env,
@@ -91,17 +98,22 @@ function run(name: string, program: string, args: string[], env = {}): Promise<b
   })
   const output: Buffer[] = []
   child.stdout.on('data', (data: Buffer) => output.push(data))
-  child.stderr.on('data', (data: Buffer) => output.push(data))
+  createInterface(child.stderr).on('line', (line) => {
+    const told = toldBy(line)
+    if (told) progress.take(name, told)
+    else output.push(Buffer.from(`${line}\n`))
+  })
   return new Promise((finish) => {
     child.on('close', (code) => {
       const seconds = ((Date.now() - started) / 1000).toFixed(1)
       const passed = code === 0
+      progress.end(name)
       done += 1
       if (!passed) failed.push(name)
       const all = Buffer.concat(output).toString().trim()
       retried += /^ *\d+ flaky\n((?: {4}.*\n)+)/m.exec(all)?.[1] ?? ''
       const shown = passed ? all.split('\n').slice(-5).join('\n') : all
-      console.log(`\n${passed ? '✓' : '✗'} ${name} (${seconds} s)\n${shown}`.trimEnd())
+      progress.print(`\n${passed ? '✓' : '✗'} ${name} (${seconds} s)\n${shown}`.trimEnd())
       finish(passed)
     })
   })
@@ -125,6 +137,8 @@ async function room(): Promise<number> {
 const workers = options.workers ?? String(await room())
 
 const wants = (step: string) => steps.includes(step)
+const UNIT_TESTS = 'unit tests'
+const BROWSER_TESTS = ['journeys', 'walk', 'saves', 'faults'].filter(wants).join(', ')
 const ownFiles = (pattern: RegExp) => files.filter((file) => pattern.test(file))
 const targets = (pattern: RegExp) => (modules.length ? ownFiles(pattern) : ['.'])
 
@@ -157,19 +171,38 @@ function build(): Promise<boolean> {
 function unitTests(): Promise<boolean> {
   const spanningModules = ['demo-server/routes.test.ts', 'src/locales/locales.test.ts']
   const tests = modules.length ? [...ownFiles(/\.test\.ts$/), ...spanningModules] : []
-  return run('unit tests', 'vitest', ['run', '--maxWorkers', workers, ...tests], {
+  const reporters = ['--reporter', 'default', '--reporter', './scripts/progress/unitTests.ts']
+  return run(UNIT_TESTS, 'vitest', ['run', '--maxWorkers', workers, ...reporters, ...tests], {
     NO_COLOR: '1',
     FORCE_COLOR: undefined,
   })
 }
 
+const chosenBrowserTests = ['test', ...specs, ...(options.grep ? ['--grep', options.grep] : [])]
+
+/** They begin last, and take most of the time. */
+function countBrowserTests(): void {
+  const list = spawn(commandOf('playwright', [...chosenBrowserTests, '--list']), {
+    shell: true,
+    env: { ...process.env, CHECK_SELECTION: JSON.stringify(selection) },
+  })
+  const lines = createInterface(list.stdout)
+  lines.on('line', (line) => {
+    const total = /^Total: (\d+) tests?/.exec(line)?.[1]
+    // One takes about as long as four files of unit tests.
+    if (total) progress.expect(BROWSER_TESTS, Number(total), 4)
+  })
+}
+
 async function browserTests(): Promise<void> {
-  const name = ['journeys', 'walk', 'saves', 'faults'].filter(wants).join(', ')
-  const grep = options.grep ? ['--grep', options.grep] : []
-  const args = ['test', ...specs, ...grep, '--workers', workers, '--output', results, '--reporter', 'dot']
-  const passed = await run(name, 'playwright', args, { CHROMIUM_PATH: findChromium() })
+  const reporters = ['--reporter', 'dot,./scripts/progress/browserTests.ts']
+  const args = [...chosenBrowserTests, '--workers', workers, '--output', results, ...reporters]
+  const passed = await run(BROWSER_TESTS, 'playwright', args, { CHROMIUM_PATH: findChromium() })
   if (passed) rmSync(results, { recursive: true, force: true })
 }
+
+if (wants('unit')) progress.expect(UNIT_TESTS, ownFiles(/\.test\.ts$/).length, 1)
+if (specs.length) countBrowserTests()
 
 // These take long and need one core each, so they go on beside the rest.
 const slow = [
@@ -186,6 +219,7 @@ await Promise.all([
 ])
 if (isBuilt) await browserTests()
 await Promise.all(slow)
+progress.stop()
 
 if (retried) console.log(`\nPassed at the second try:\n${retried.trimEnd()}`)
 if (failed.length) console.log(`\nFailed: ${failed.join(', ')}`)

@@ -256,6 +256,9 @@ export function useFormDrawer<
   function storedValues({ row, record, defaults }: Life<Form, Row>, now = latest(record!)): Form | undefined {
     const id = (now && idOf(now)) ?? idOf(row!)
     if (!now || (id == null && options.update)) return undefined
+    // Without the row, what it doesn't tell is about nothing.
+    const isBesideRow = options.decides && options.fetch && idOf(now) == null
+    if (isBesideRow && !latest(row!)) return undefined
     const whole = options.decides && options.fetch ? { ...latest(row!), ...now } : now
     const fields = withoutServerFields(toForm(whole as Row))
     const values = copyOf({ ...defaults, ...fields, ...(id != null && { [key]: id }) } as Form)
@@ -308,7 +311,7 @@ export function useFormDrawer<
     if ((await subject.again()) === 'same' || isOver(life)) return true
     const handled = subject.handled()
     const left = subject.anew()
-    const isGone = record ? !latest(record) : left.state() === 'gone'
+    const isGone = record ? !storedValues(life) : left.state() === 'gone'
     if (!handled && !isGone) return false
     life.subject = left
     return leave(handled)

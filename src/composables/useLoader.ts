@@ -105,6 +105,8 @@ export function useLoader<Data, Query = void, Empty = never>(
   /** Whether no other request has begun since the last one, and its answer is still wanted. */
   let isNewest = begin()
   let underWay: Promise<void> | undefined
+  const beginRenewal = newest()
+  let renewal: Promise<boolean> | undefined
   let ended = false
   let forgetShown = () => {}
   const detail = options.detail && provideDetail(() => shown.value.data)
@@ -165,12 +167,19 @@ export function useLoader<Data, Query = void, Empty = never>(
   async function renew(records: readonly object[] = []): Promise<boolean> {
     // What is on its way may have been asked for too early.
     await underWay
-    const { data: before, query: asked, key: askedKey, failure } = shown.value
-    if (ended || !active.value || (before === undefined && !(failure && records.length))) return false
+    const { data, failure } = shown.value
+    if (ended || !active.value || (data === undefined && !(failure && records.length))) return false
+    return (renewal = readShown(records, beginRenewal()))
+  }
+
+  /** Of several readings only the last one counts: the others may have been asked before the user's own last change. */
+  async function readShown(records: readonly object[], isLast: () => boolean): Promise<boolean> {
+    const { data: before, query: asked, key: askedKey } = shown.value
     const isCurrent = isNewest
     const counts = () => isCurrent() && askedKey === key.value
     try {
       let data = await ask(asked as Query)
+      if (!isLast()) return await renewal!
       if (before !== undefined && typeof options.shared === 'function')
         data = options.shared(data as NonNullable<Data>, before as NonNullable<Data>) as typeof data
       if (!counts()) return await renew(records)
@@ -183,6 +192,7 @@ export function useLoader<Data, Query = void, Empty = never>(
     } catch (error) {
       // Only what is gone may take along what was typed into it.
       if (failureKind(error) !== 'missing') throw error
+      if (!isLast()) return renewal!
       if (!counts()) return renew(records)
       state.value = { key: askedKey, query: asked, failure: { error } }
       options.onFailed?.(error)

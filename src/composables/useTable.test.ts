@@ -5,7 +5,8 @@ import type { PageResult } from '@/api/client'
 import { getDictData } from '@/api/system/dict'
 import { message } from '@/ui'
 import { exportExcel } from '@/utils/excel'
-import { readAgain, renewShown } from '@/utils/stored'
+import { copyOf } from '@/utils/sameContent'
+import { readAgain, renewShown, showOwnChange } from '@/utils/stored'
 import { useInputScope } from './inputScope'
 import { deferred, mountComposable, testRouter } from './testing'
 import { useTable, useUnpagedTable, type TableColumn } from './useTable'
@@ -265,6 +266,28 @@ test('a record is read again though a search fails meanwhile', async () => {
   answer.resolve(page([2]))
   await read
   expect(table.list.value).toEqual(rows(1, 2))
+})
+
+test('two rows that were switched off one after the other stay off, in whichever order they are read again', async () => {
+  for (const isLate of [true, false]) {
+    const stored = page([1, 2])
+    const fetchPage = vi.fn<FetchPage>(async () => copyOf(stored))
+    const { result: table } = mountComposable(() => useTable(fetchPage))
+    await table.load()
+    const readings = [deferred<PageResult<Row>>(), deferred<PageResult<Row>>()]
+    const answers = readings.map(({ resolve }, at) => {
+      fetchPage.mockReturnValueOnce(readings[at]!.promise)
+      stored.records[at]!.status = 0
+      showOwnChange(table.list.value[at]!, { status: 0 })
+      const answer = copyOf(stored)
+      return () => resolve(answer)
+    })
+    for (const answer of isLate ? answers.toReversed() : answers) {
+      answer()
+      await flushPromises()
+      expect(table.list.value.map(({ status }) => status)).toEqual([0, 0])
+    }
+  }
 })
 
 test('a row that has moved up to the page before stays ticked', async () => {

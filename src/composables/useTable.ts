@@ -268,6 +268,10 @@ function useRows<Row extends object, Query extends object, Answer>(
   const begin = newest()
   /** Whether no other load has begun since the last one. */
   let isNewest = begin()
+  const beginRenewal = newest()
+  let renewal: Promise<boolean> | undefined
+  /** The rows for whose sake the readings under way were asked. */
+  const renewed: object[] = []
   let selectedAmong: string | undefined
   let ended = false
   let completing: Promise<unknown> | undefined
@@ -380,9 +384,15 @@ function useRows<Row extends object, Query extends object, Answer>(
     await until(loading).toBe(false)
     // A form may still be about a row that a failed search has taken away.
     if (failed.value && given.length) await load()
+    if (!shown.value?.answer || options.holdsInput?.()) return false
+    renewed.push(...given)
+    return (renewal = readShown(shown.value, beginRenewal()))
+  }
+
+  /** Of several readings only the last one counts: the others may have been asked before the user's own last change. */
+  async function readShown(before: Shown<Answer, Query>, isLast: () => boolean): Promise<boolean> {
     const isCurrent = isNewest
-    const before = shown.value
-    if (!before?.answer || options.holdsInput?.()) return false
+    const given = [...renewed]
     const fields = requestFields(before.query)
     const { answer, rows } = await read(fields, pagination)
     const keys = [...byKey(given as Row[]).keys()]
@@ -391,7 +401,9 @@ function useRows<Row extends object, Query extends object, Answer>(
     const known = keys.every((key) => listed.has(key)) ? listed : await withUnlisted(listed, before.query)
     await options.complete?.([...rows.values()])
     if (ended || !answer) return false
-    if (!isCurrent()) return renew(given)
+    if (!isLast()) return renewal!
+    if (!isCurrent()) return renew(renewed.splice(0))
+    renewed.length = 0
     const hasChanged = !isSameContent(answer, shown.value?.answer)
     if (hasChanged) {
       // A dialog about one of the old rows goes on with it.

@@ -121,3 +121,19 @@ test('a slow older answer changes nothing', async () => {
   const shown = [...document.querySelectorAll('.ant-select-item-option')].map((option) => option.textContent)
   expect(shown).toEqual(['SCR-2 螺丝'])
 })
+
+test('the camera names a material that is switched off, and does not take it', async () => {
+  const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
+  const { wrapper, picks } = await mountPicker()
+  for (const material of [{ ...screw, status: 0 }, undefined]) {
+    lookUp.mockResolvedValueOnce(material ? { material } : null)
+    find.mockResolvedValue([])
+    wrapper.getComponent({ name: 'CameraScanButton' }).vm.$emit('scan', '6901')
+    await flushPromises()
+  }
+  expect(warning.mock.calls).toEqual([
+    ['「SCR-1 螺丝（M3）」已停用，请选择其他物料'],
+    ['没有找到编码、名称或条码为「6901」的物料'],
+  ])
+  expect(picks()).toEqual([])
+})

@@ -53,3 +53,13 @@ test('offers what is held in the slot, and asks again only for another one', asy
   await openList()
   expect(request).toHaveBeenCalledTimes(3)
 })
+
+test('a scanned number is taken as it is, though a longer one is offered before it', async () => {
+  vi.mocked(listStockSerials).mockReset().mockResolvedValue(['K2210', 'K221', 'K2219'])
+  const { wrapper, select } = open({ source: { materialId: 7, warehouseId: 1 } })
+  select.vm.$emit('openChange', true)
+  await flushPromises()
+  await wrapper.get('input').setValue('K221')
+  await wrapper.get('input').trigger('keydown', { key: 'Enter', which: 13, keyCode: 13 })
+  expect(wrapper.emitted('update:value')).toEqual([['K221']])
+})

@@ -14,6 +14,29 @@ const AMOUNTS = {
   wholeDiscount: round2,
 }
 
+/**
+ * Beside a converted figure stands what it was, so that it can come back as that. A line that is copied by spreading keeps it,
+ * and nothing that is sent has it.
+ */
+const ORIGINS = Symbol('before conversion')
+
+interface Origin {
+  currency: string
+  /** Yuan for one unit of that currency. */
+  rate: number
+  value: number
+  /** What it has become; nobody has typed over it as long as that stands there. */
+  now: { currency: string; value: number }
+}
+
+type Converted = Record<string, unknown> & { [ORIGINS]?: Record<string, Origin> }
+
+function originOf(part: Converted, name: string, currency: string, rate: number): Omit<Origin, 'now'> {
+  const value = toNumber(part[name])
+  const known = part[ORIGINS]?.[name]
+  return known?.now.currency === currency && known.now.value === value ? known : { currency, rate, value }
+}
+
 type Outcome = 'converted' | 'kept' | 'cancelled'
 
 /**
@@ -33,7 +56,7 @@ export async function changeCurrency(
   const amounts = [document, ...lines].filter(isPlain).flatMap((part) =>
     Object.entries(AMOUNTS)
       .filter(([name]) => toNumber(part[name]))
-      .map(([name, round]) => ({ part, name, round, value: part[name] })),
+      .map(([name, round]) => ({ part: part as Converted, name, round, value: part[name] })),
   )
   if (!amounts.length) return 'kept'
   const [old, rate] = await Promise.all([
@@ -57,8 +80,13 @@ export async function changeCurrency(
   })
   if (outcome === 'cancelled') Object.assign(document, { currency: from, exchangeRate })
   if (outcome === 'converted')
-    for (const { part, name, round, value } of amounts)
+    for (const { part, name, round, value } of amounts) {
       // Something else was typed while the rates were read.
-      if (part[name] === value) restate(part, { [name]: round((toNumber(value) * old) / rate) })
+      if (part[name] !== value) continue
+      const origin = originOf(part, name, from, old)
+      const converted = origin.currency === to ? origin.value : round((origin.value * origin.rate) / rate)
+      restate(part, { [name]: converted })
+      part[ORIGINS] = { ...part[ORIGINS], [name]: { ...origin, now: { currency: to, value: converted } } }
+    }
   return outcome
 }

@@ -90,7 +90,7 @@ export function takeBackTerms<Field extends string>(line: Priced<Field>, price: 
  * For another material, whose price and tax rate those of the last one are not, whoever has entered them. What was there before
  * any material, or was typed while this one was looked up, is meant for it.
  */
-export function takeAwayTerms<Field extends string>(
+export function clearTerms<Field extends string>(
   line: Priced<Field>,
   price: Field,
   { chosenAt }: { chosenAt?: number },
@@ -98,6 +98,15 @@ export function takeAwayTerms<Field extends string>(
   const hadMaterial = Boolean(line.materialLabel || line.materialCode)
   for (const field of [price, 'taxRate'] as const)
     if (hadMaterial && !isTypedSince(line, field, chosenAt)) Object.assign(line, { [field]: null })
+}
+
+/** The same where each line has a tax rate. */
+export function takeAwayTerms<Field extends string>(
+  line: Priced<Field>,
+  price: Field,
+  material: { chosenAt?: number },
+): void {
+  clearTerms(line, price, material)
   takeBackTerms(line, price)
 }
 

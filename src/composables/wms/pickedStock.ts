@@ -9,12 +9,16 @@ interface PickedLine {
   max: number
 }
 
-/** For `isAsShown`: asks what is free now of the stock that was picked, shows it, and answers whether it is as it was. */
-export async function isStillFree(warehouseId: number, lines: readonly PickedLine[]): Promise<boolean> {
+/** For a form's `renew`: shows what is free now of the stock that was picked. Only a line that wants more stops the save. */
+export async function renewFreeStock(
+  warehouseId: number | null | undefined,
+  lines: readonly PickedLine[],
+): Promise<true> {
   const materialIds = [...new Set(lines.map(({ materialId }) => materialId))]
-  const stock = await Promise.all(materialIds.map((materialId) => stockAt({ warehouseId, materialId })))
+  const stock = await Promise.all(
+    materialIds.map((materialId) => stockAt({ warehouseId: warehouseId!, materialId })),
+  )
   const free = new Map(stock.flat().map((row) => [String(row.id), calcAvailableQty(row)]))
-  const isSame = lines.every(({ key, max }) => free.get(key) === max)
   for (const line of lines) line.max = free.get(line.key) ?? 0
-  return isSame
+  return true
 }

@@ -1,82 +1,76 @@
 import { flushPromises } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
-import { effectScope, reactive, ref } from 'vue'
-import {
-  getMaterialByBarcode,
-  listMaterialOptions,
-  type MaterialBarcodeHit,
-  type MaterialOption,
-} from '@/api/wms/material'
-import { resolveScan, useScanQueue } from './scan'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
+import { listLocationOptions, type LocationOption } from '@/api/wms/location'
+import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
+import { listStockSerials } from '@/api/wms/stock'
+import { clearCache } from '@/utils/cache'
+import { isHeld, useScanLookUp, type ScanLine, type UnknownScan } from './scan'
 
+vi.mock('@/api/wms/location')
 vi.mock('@/api/wms/material')
-vi.mock('@/api/wms/location', () => ({
-  listLocationOptions: async () => [{ id: 1, code: 'A-01', name: '' }],
-}))
+vi.mock('@/api/wms/stock')
 
-async function scanItemThenLocation() {
-  let answer!: (hit: MaterialBarcodeHit) => void
-  vi.mocked(getMaterialByBarcode).mockReturnValue(new Promise((resolve) => (answer = resolve)))
-  const warehouseId = ref(1)
-  const steps: string[] = []
-  const queue = effectScope().run(() =>
-    useScanQueue({
-      warehouseId: () => warehouseId.value,
-      lines: () => [],
-      apply: ({ type }) => void steps.push(type),
-      show() {},
-    }),
+const shelf = (code: string) => ({ id: 1, code, name: '' }) as LocationOption
+
+beforeEach(() => {
+  clearCache()
+  vi.resetAllMocks()
+  vi.mocked(listLocationOptions).mockImplementation(async (id) => [shelf(`${id}-01`)])
+  vi.mocked(listMaterialOptions).mockResolvedValue([])
+  vi.mocked(getMaterialByBarcode).mockResolvedValue(null)
+})
+
+function open(lines: Partial<ScanLine>[] = []) {
+  const warehouseId = ref<number | null>(1)
+  const find = effectScope().run(() =>
+    useScanLookUp(
+      () => warehouseId.value,
+      () => lines as ScanLine[],
+    ),
   )!
-  void queue.scan('690')
-  void queue.scan('A-01')
-  await flushPromises()
-  async function answerItem() {
-    answer({ material: { id: 1 } } as MaterialBarcodeHit)
-    await flushPromises()
-  }
-  return { queue, steps, warehouseId, answerItem }
+  return { warehouseId, find }
 }
 
-test('neither a location nor a save overtakes the item scanned before it', async () => {
-  const { queue, steps, answerItem } = await scanItemThenLocation()
-  void queue.inTurn(async () => steps.push('save'))
-  await answerItem()
-  expect(steps).toEqual(['material', 'location', 'save'])
-})
-
-test('scans for a warehouse that was left are dropped', async () => {
-  const { queue, steps, warehouseId, answerItem } = await scanItemThenLocation()
-  warehouseId.value = 2
-  await answerItem()
-  expect(steps).toEqual([])
-  expect(queue.waiting.value).toBe(false)
-})
-
-test('no scan is counted while a quantity is refused', async () => {
-  const applied = vi.fn()
-  const show = vi.fn()
-  const line = reactive({ materialCode: 'MCU', materialName: '芯片', qty: NaN })
-  const queue = effectScope().run(() =>
-    useScanQueue({ warehouseId: () => 1, lines: () => [line as never], apply: applied, show }),
-  )!
-  await queue.scan('A-01')
-  expect(applied).not.toHaveBeenCalled()
-  expect(show.mock.lastCall![0]).toMatchObject({ ok: false, text: expect.stringContaining('MCU') })
-  line.qty = 3
-  await queue.scan('A-01')
-  expect(applied).toHaveBeenCalledOnce()
-})
-
 test("a label without a barcode holds the material's code, and other texts are for the page", async () => {
-  vi.mocked(getMaterialByBarcode).mockResolvedValue(null)
   const others = [
     { id: 3, code: 'MCU-0011' },
     { id: 4, code: 'RES-001' },
   ]
   vi.mocked(listMaterialOptions).mockResolvedValue(others as MaterialOption[])
-  const lines = [{ materialId: 2, materialCode: 'MCU-001' }] as Parameters<typeof resolveScan>[2]
-  const find = (code: string) => resolveScan(code, [], lines)
+  const { find } = open([{ materialId: 2, materialCode: 'MCU-001' }])
   expect(await find('MCU-001')).toMatchObject({ type: 'material', material: { id: 2 }, ratio: 1 })
   expect(await find('RES-001')).toMatchObject({ type: 'material', material: { id: 4 }, ratio: 1 })
   expect(await find('MCU-00')).toEqual({ type: 'unknown', code: 'MCU-00' })
+})
+
+test('the same goods are looked up once, unless that has failed', async () => {
+  const request = vi.mocked(getMaterialByBarcode)
+  request.mockRejectedValueOnce(new Error('504')).mockResolvedValue({ material: { id: 5 } } as never)
+  const { find } = open()
+  await expect(find('690')).rejects.toThrow('504')
+  const found = await Promise.all([find('690'), find('690')])
+  expect([found.map(({ type }) => type), request.mock.calls.length]).toEqual([['material', 'material'], 2])
+})
+
+test('a shelf is one of the chosen warehouse, and may be newer than the list', async () => {
+  const { find, warehouseId } = open()
+  expect(await find('1-01')).toMatchObject({ type: 'location' })
+  warehouseId.value = 2
+  await flushPromises()
+  expect(await find('1-01')).toMatchObject({ type: 'unknown' })
+  clearCache()
+  vi.mocked(listLocationOptions).mockResolvedValue([shelf('NEW')])
+  expect(await find('NEW')).toMatchObject({ type: 'location' })
+  warehouseId.value = null
+  expect(await find('NEW')).toMatchObject({ type: 'unknown' })
+})
+
+test('a serial number that has just come is found there', async () => {
+  vi.mocked(listStockSerials).mockResolvedValueOnce(['S1']).mockResolvedValue(['S1', 'S2'])
+  for (const [code, answer] of Object.entries({ S1: true, S2: true, S3: false })) {
+    const scan: UnknownScan = { type: 'unknown', code }
+    await isHeld(scan, { warehouseId: 1, materialId: 2 })
+    expect(isHeld(scan, { warehouseId: 1, materialId: 2, locationId: 0, batchNo: '' })).toBe(answer)
+  }
 })

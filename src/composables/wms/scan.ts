@@ -1,11 +1,16 @@
-import { computed, onScopeDispose, ref, watch, type ComputedRef } from 'vue'
-import { isHandled } from '@/api/client'
+import { watch } from 'vue'
 import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import { listLocationOptions, type LocationOption } from '@/api/wms/location'
 import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
+import { listStockSerials, type SerialSource } from '@/api/wms/stock'
+import { cache } from '@/utils/cache'
 import { translate } from '@/utils/i18n'
-import { isRefused, round4, sumBy } from '@/utils/number'
-import { materialText } from '@/utils/wms/helpers'
+import { round4, sumBy } from '@/utils/number'
+
+export interface LocationScan {
+  type: 'location'
+  location: LocationOption
+}
 
 export interface MaterialScan {
   type: 'material'
@@ -16,42 +21,30 @@ export interface MaterialScan {
   ratio: number
 }
 
-export type ScanResult =
-  | { type: 'location'; location: LocationOption }
-  | MaterialScan
-  /** The pages try it as a serial number. */
-  | { type: 'unknown'; code: string }
+/** The pages try it as a serial number. */
+export interface UnknownScan {
+  type: 'unknown'
+  code: string
+  /** The serial numbers that were held at a place when this one was looked for there. */
+  held?: Record<string, string[]>
+}
+
+export type ScanResult = LocationScan | MaterialScan | UnknownScan
 
 export interface ScanTip {
   text: string
   ok: boolean
+  /** A refusal after which everything is as before: whoever was scanned last still gets what follows. */
+  isHarmless?: boolean
 }
 
 export const accepted = (key: string, values = {}): ScanTip => ({ text: translate(key, values), ok: true })
 export const refused = (key: string, values = {}): ScanTip => ({ text: translate(key, values), ok: false })
+export const ignored = (key: string, values = {}): ScanTip => ({ ...refused(key, values), isHarmless: true })
 
 /** A line of the document that is worked on. */
-export type ScanLine = LineMaterial & LineTracking
-
-interface Whereabouts {
-  /** The one that was scanned last. */
-  location?: Pick<LocationOption, 'id' | 'code'>
-  /** Only the lines there are listed. */
-  onlyHere?: boolean
-  current?: { locationId?: number | null; locationCode?: string | null }
-}
-
-/** Where somebody works: at the scanned location, else at that of the chosen card. */
-export const placeOf = ({ location, current }: Whereabouts): Whereabouts['location'] =>
-  location ?? (current?.locationId ? { id: current.locationId, code: current.locationCode ?? '' } : undefined)
-
-/** Whoever taps a card of another location has gone there, unless it is only listed to be corrected. */
-export function tapLine<Line extends Whereabouts['current']>(
-  sheet: Whereabouts & { current?: Line },
-  line: Line,
-): void {
-  sheet.current = line
-  if (sheet.location && !sheet.onlyHere) sheet.location = placeOf({ current: line })
+export interface ScanLine extends LineMaterial, LineTracking {
+  key: string | number
 }
 
 /** Gives a scanned pack to the lines in their order, as much as each has room for. False where it is too much for all of them. */
@@ -71,13 +64,79 @@ export function shareOut<Line>(
   return true
 }
 
-export async function resolveScan(
-  code: string,
-  locations: LocationOption[] = [],
-  lines: ScanLine[] = [],
-): Promise<ScanResult> {
-  const location = locations.find((each) => each.code === code)
-  if (location) return { type: 'location', location }
+/** People scan several codes a second, and all of them would ask the same. */
+const RECENTLY = 10_000
+
+/** Looks up what codes stand for in the chosen warehouse. */
+export function useScanLookUp(
+  warehouseId: () => number | null | undefined,
+  lines: () => ScanLine[],
+): (code: string) => Promise<ScanResult> {
+  const shelves = new Map<number, Promise<LocationOption[]>>()
+  /** The same goods are scanned again and again. */
+  const goods = new Map<string, Promise<MaterialScan | undefined>>()
+
+  function listShelves(id: number): Promise<LocationOption[]> {
+    const request = listLocationOptions(id)
+    shelves.set(id, request)
+    // The next scan asks again.
+    request.catch(() => shelves.get(id) === request && shelves.delete(id))
+    return request
+  }
+
+  function findGoods(code: string): Promise<MaterialScan | undefined> {
+    const known = goods.get(code)
+    // One lost answer isn't lost for all that wait for it.
+    return known ? known.catch(() => goods.get(code) ?? askFor(code)) : askFor(code)
+  }
+
+  function askFor(code: string): Promise<MaterialScan | undefined> {
+    const request = findMaterial(code, lines())
+    goods.set(code, request)
+    request.then(
+      (found) => found ?? goods.delete(code),
+      () => goods.delete(code),
+    )
+    return request
+  }
+
+  watch(warehouseId, (id) => id && !shelves.has(id) && void listShelves(id), { immediate: true })
+
+  return async (code) => {
+    const id = warehouseId()
+    const find = async (list: Promise<LocationOption[]>): Promise<LocationScan | undefined> => {
+      const location = (await list).find((each) => each.code === code)
+      return location && { type: 'location', location }
+    }
+    return (
+      (id && (await find(shelves.get(id) ?? listShelves(id)))) ||
+      (await findGoods(code)) ||
+      // Its label may be newer than the list.
+      (id && (await find(cache(`wms.newest-shelves:${id}`, () => listShelves(id), RECENTLY)))) || {
+        type: 'unknown',
+        code,
+      }
+    )
+  }
+}
+
+/** Whether a serial number lies there; a promise while that has to be asked. */
+export function isHeld(scan: UnknownScan, place: SerialSource): boolean | Promise<void> {
+  const { warehouseId, locationId, materialId, batchNo } = place
+  const source = { warehouseId, locationId: locationId || null, materialId, batchNo: batchNo || null }
+  const key = JSON.stringify(source)
+  const held = scan.held?.[key]
+  return held ? held.includes(scan.code) : look()
+
+  async function look(): Promise<void> {
+    const known = await cache(`wms.serials:${key}`, () => listStockSerials(source), RECENTLY)
+    // It may have come since.
+    const list = known.includes(scan.code) ? known : await listStockSerials(source)
+    scan.held = { ...scan.held, [key]: list }
+  }
+}
+
+async function findMaterial(code: string, lines: ScanLine[]): Promise<MaterialScan | undefined> {
   const hit = await getMaterialByBarcode(code)
   if (hit?.material) {
     return { type: 'material', material: hit.material, unit: hit.unit, ratio: Number(hit.ratio) || 1 }
@@ -87,91 +146,5 @@ export async function resolveScan(
   const material = line
     ? { ...line, id: line.materialId, code, name: line.materialName }
     : (await listMaterialOptions(code)).find((each) => each.code === code)
-  return material ? { type: 'material', material, ratio: 1 } : { type: 'unknown', code }
-}
-
-interface ScanQueueOptions {
-  /** Scans under way are dropped when it changes, and when their component goes. */
-  warehouseId: () => number | null | undefined
-  lines: () => ScanLine[]
-  apply: (result: ScanResult) => ScanTip | undefined | Promise<ScanTip | undefined>
-  show: (tip: ScanTip) => void
-}
-
-export interface ScanQueue {
-  /** `fill` takes a code that is neither a location's nor a material's: it belongs to a field. */
-  scan: (code: string, fill?: (code: string) => ScanTip) => Promise<void>
-  /** Runs after the scans made so far, and before those to come. */
-  inTurn: <Result>(task: () => Promise<Result>) => Promise<Result>
-  /** Forgets the scans that have not been applied yet. */
-  dropScans: () => void
-  /** Some scan has not been applied yet. */
-  waiting: ComputedRef<boolean>
-}
-
-/** Looks codes up as they come, but applies them in the order of scanning: a location never overtakes an item. */
-export function useScanQueue({ warehouseId, lines, apply, show }: ScanQueueOptions): ScanQueue {
-  const unapplied = ref(0)
-  let round = 0
-  let last: Promise<unknown> = Promise.resolve()
-  let locations: Promise<LocationOption[]> | undefined
-
-  function loadLocations(): Promise<LocationOption[]> {
-    const id = warehouseId()
-    if (!id) return Promise.resolve([])
-    if (locations) return locations
-    const request = (locations = listLocationOptions(id))
-    // The next scan asks again.
-    request.catch(() => locations === request && (locations = undefined))
-    return request
-  }
-
-  function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
-    const outcome = last.then(task)
-    last = outcome.catch(() => undefined)
-    return outcome
-  }
-
-  async function scan(code: string, fill?: (code: string) => ScanTip): Promise<void> {
-    const scannedIn = round
-    const lookUp = loadLocations().then((known) => resolveScan(code, known, lines()))
-    // It may fail before its turn, which tells.
-    lookUp.catch(() => undefined)
-    unapplied.value++
-    await inTurn(async () => {
-      try {
-        const result = await lookUp
-        if (scannedIn !== round) return
-        // It would be counted into a number that isn't one.
-        const unread = lines().find(isRefused)
-        if (unread) return show(refused('mobile.common.mendFirst', { code, name: materialText(unread) }))
-        const tip = await (fill && result.type === 'unknown' ? fill(code) : apply(result))
-        if (tip && scannedIn === round) show(tip)
-      } finally {
-        if (scannedIn === round) unapplied.value--
-      }
-    }).catch((error: unknown) => {
-      if (!isHandled(error)) console.error(error)
-      if (scannedIn === round) show(refused('mobile.common.notCounted', { code }))
-    })
-  }
-
-  function dropScans(): void {
-    round++
-    unapplied.value = 0
-    last = Promise.resolve()
-  }
-
-  watch(
-    warehouseId,
-    () => {
-      dropScans()
-      locations = undefined
-      void loadLocations()
-    },
-    { immediate: true, flush: 'sync' },
-  )
-  onScopeDispose(dropScans)
-
-  return { scan, inTurn, dropScans, waiting: computed(() => unapplied.value > 0) }
+  return material && { type: 'material', material, ratio: 1 }
 }

@@ -8,6 +8,8 @@ export type FillField = (code: string) => ScanTip
 
 /** Characters typed without a pause. */
 interface Burst {
+  /** What of it came before the focus moved on, as when a page changes. */
+  earlier?: Burst
   field?: HTMLInputElement
   /** What the field held, and what was selected of it. */
   before: string
@@ -22,6 +24,8 @@ interface Burst {
 const SCAN_PACE = 30
 /** It ends what was typed in one go. Radio links let a character wait now and then; a hand takes longer to scan. */
 const PAUSE = 150
+/** What stands in the box for longer was left there, and is no part of the next code. */
+const REST = 1000
 
 /**
  * Hand-held scanners type a code and then Enter or Tab, wherever the focus may be on the page around the scan box. The
@@ -46,7 +50,9 @@ export function useScanKeys(
       return
     }
     const field = textFieldOf(event.target)
-    if (!burst || burst.field !== field || timeStamp - burst.last > PAUSE) burst = begin(field, timeStamp)
+    const pause = box.value?.contains(field ?? null) ? REST : PAUSE
+    const earlier = burst && timeStamp - burst.last <= pause ? burst : undefined
+    if (!burst || !earlier || earlier.field !== field) burst = begin(field, timeStamp, earlier)
     burst.last = timeStamp
     if (field) return
     burst.loose += key
@@ -60,11 +66,12 @@ export function useScanKeys(
     // A page that was left is kept, but no longer in the document.
     if (!ended || event.timeStamp - ended.last > PAUSE || !box.value?.isConnected) return
     const { field } = ended
-    // The box itself takes what it holds at Enter.
-    if (field && box.value.contains(field) && event.key !== 'Tab') return
+    const duration = event.timeStamp - ended.begin
+    // At Enter, the box itself takes what was typed there.
+    const isTyped = event.isComposing || !isScanned(codeOf(ended), duration)
+    if (field && box.value.contains(field) && event.key !== 'Tab' && isTyped) return
     // Other fields lie above the page, such as those of the chat.
     if (field && !box.value.parentElement!.contains(field)) return
-    const duration = event.timeStamp - ended.begin
     if (!event.isComposing) {
       if (!take(ended, duration)) return
       event.preventDefault()
@@ -79,6 +86,7 @@ export function useScanKeys(
     const { field, before } = ended
     const code = codeOf(ended)
     if (!isScanned(code, duration)) return false
+    for (let part = ended.earlier; part; part = part.earlier) if (part.field) retype(part.field, part.before)
     const role = field?.getAttribute('role')
     if (role === 'combobox') offerTo(field!, code, () => deliver(code))
     else if (!field || role === 'spinbutton' || before || box.value!.contains(field)) {
@@ -109,18 +117,19 @@ const textFieldOf = (target: EventTarget | null): HTMLInputElement | undefined =
 const isLongText = (target: EventTarget | null): boolean =>
   target instanceof HTMLTextAreaElement || (target instanceof HTMLElement && target.isContentEditable)
 
-const begin = (field: HTMLInputElement | undefined, time: number): Burst => ({
+const begin = (field: HTMLInputElement | undefined, time: number, earlier?: Burst): Burst => ({
+  earlier,
   field,
   before: field?.value ?? '',
   selection: [field?.selectionStart ?? 0, field?.selectionEnd ?? 0],
   loose: '',
-  begin: time,
+  begin: earlier?.begin ?? time,
   last: time,
 })
 
-function codeOf({ field, before, selection: [start, end], loose }: Burst): string {
+function codeOf({ earlier, field, before, selection: [start, end], loose }: Burst): string {
   const text = field ? field.value.slice(start, field.value.length - (before.length - end)) : loose
-  return text.trim()
+  return `${earlier ? codeOf(earlier) : ''}${text}`.trim()
 }
 
 /** Three digits may be a quantity from a quick hand. */

@@ -1,108 +1,149 @@
-import { computed, nextTick, onMounted, ref, useTemplateRef, watch } from 'vue'
+import { until } from '@vueuse/core'
+import { computed, nextTick, onMounted, onScopeDispose, ref, useTemplateRef, type Ref } from 'vue'
 import { useAction } from '@/composables/useAction'
 import { useDirtyGuard } from '@/composables/useDirtyGuard'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
-import { useScanQueue, type ScanLine, type ScanResult, type ScanTip } from './scan'
+import { isSameContent } from '@/utils/sameContent'
+import { useScanLookUp, type ScanResult } from './scan'
+import { lineIn, scanLog, type ScanRules, type ScanWork } from './scanLog'
+import { useScanPage } from './scanPage'
 
-interface ScanSheetOptions<Line, Doc> {
-  /** The document, as the page has read it before it opens this. */
-  document?: () => Doc
-  /** Reads it again. */
+interface ScanSheetOptions<Doc, Work extends ScanWork> {
+  /** The document as it was read last; a save asks for it anew. */
+  document: Ref<Doc>
   read: () => Promise<Doc>
-  /**
-   * Shows how the document stands now, at the opening and before every save. What has `changed` must be seen before it is
-   * saved. When the work is `done`, or no longer wanted, this says so itself: the sheet closes unless it holds something.
-   */
-  look: (now: Doc) => 'same' | 'changed' | 'done'
-  warehouseId: () => number | null
-  apply: (result: ScanResult) => ScanTip | Promise<ScanTip | undefined>
-  isChanged: () => boolean
-  /** Where a tap on a line's card does more than choose it. */
-  choose?: (line: Line) => void
-  save: () => Promise<unknown>
+  warehouseId: (work: Work) => number | null
+  /** The work as the document has it, before anything was done here. */
+  start: (document: Doc) => Work
+  /** How the work goes on with what others have changed, where it doesn't start anew from that. */
+  goOn?: (work: Work, now: Doc) => void
+  rules: ScanRules<Work> & {
+    /** Where a tap on a line's card does more than choose it. */
+    onTap?: (line: Work['lines'][number], work: Work) => void
+  }
+  /** What the scan box asks for. */
+  placeholder: () => string
+  /** Goods that no line has don't belong here, unless a colleague has just added them. */
+  isClosed?: boolean
+  /** What must be seen before it is saved, once a colleague has changed it. */
+  weighed?: (work: Work) => unknown
+  /** Says so itself when nothing is left to do: the sheet closes unless it holds something. */
+  isOver: (document: Doc) => boolean
+  isChanged: (work: Work) => boolean
+  /** `done` stands for what the save takes along; see `scanLog`. */
+  save: (done: object) => Promise<unknown>
   close: () => void
 }
 
-/**
- * A document that is worked off by scanning, on a phone. Its template has a `<scan-box ref="box">` and `<scan-cards
- * ref="cards">`.
- */
-export function useScanSheet<Line extends ScanLine, Doc>(
-  sheet: { lines: Line[]; current?: Line },
-  options: ScanSheetOptions<Line, Doc>,
-) {
-  const { document, read, look, warehouseId, apply, isChanged, save, close } = options
-  const { choose = (line) => (sheet.current = line) } = options
-  const box = useTemplateRef<{ focus: () => void; show: (text: string, ok?: boolean) => void }>('box')
+/** A document that is worked off by scanning, within a `<scan-page>`. Its template has a `<scan-cards ref="cards">`. */
+export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptions<Doc, Work>) {
+  const { document, read, warehouseId, start, rules, weighed, isOver, isChanged, save, close } = options
+  type Line = Work['lines'][number]
+  const page = useScanPage()
   const cards = useTemplateRef<{ hasRefusal: () => boolean }>('cards')
   const saving = ref(false)
   const tried = ref(false)
+  let isOpen = true
+  onScopeDispose(() => (isOpen = false))
 
-  const showTip = ({ text, ok }: ScanTip) => box.value?.show(text, ok)
-  const { scan, inTurn, dropScans, waiting } = useScanQueue({
-    warehouseId,
-    lines: () => sheet.lines,
-    apply,
-    show: showTip,
-  })
+  const log = scanLog(start(document.value), rules, (tip) => isOpen && page.show(tip))
+  const { work, waiting, inTurn, act, startFrom } = log
+  const lookUp = useScanLookUp(
+    () => warehouseId(work.value),
+    () => work.value.lines,
+  )
 
-  const dirty = computed(() => waiting.value || Boolean(cards.value?.hasRefusal()) || isChanged())
+  const dirty = computed(
+    () => waiting.value > 0 || Boolean(cards.value?.hasRefusal()) || isChanged(work.value),
+  )
   const mayLeave = useDirtyGuard(dirty, saving, close)
 
   /** Something has changed since the last save, of which nobody has been told. */
   let isUntold = false
+  const isSending = ref(false)
 
-  function follow(now: Doc): 'same' | 'changed' | 'done' {
-    const state = look(now)
-    isUntold ||= state === 'changed'
-    if (state === 'done' && !dirty.value) close()
-    return state
-  }
-  if (document) {
-    onMounted(() => {
-      follow(document())
-      isUntold = false
-    })
-    watch(document, follow)
+  /** Answers whether there is still something to do. */
+  function follow(now: Doc): boolean {
+    const before = weighed?.(work.value)
+    document.value = now
+    if (options.goOn) act((next) => options.goOn!(next, now))
+    else startFrom(start(now))
+    isUntold ||= !isSameContent(weighed?.(work.value), before)
+    if (!isOver(now)) return true
+    if (!dirty.value) close()
+    return false
   }
 
-  async function saveWhole(): Promise<void> {
-    void box.value?.focus()
+  /** What is being saved stays as it is. */
+  async function renew(): Promise<void> {
+    await until(isSending).toBe(false)
+    const now = await read()
+    if (isSending.value) await renew()
+    else if (isOpen) follow(now)
+  }
+
+  async function find(code: string): Promise<ScanResult> {
+    const result = await lookUp(code)
+    const isListed = () =>
+      result.type !== 'material' || work.value.lines.some((line) => line.materialId === result.material.id)
+    if (options.isClosed && !isListed()) await renew()
+    return result
+  }
+
+  if (isOver(document.value)) onMounted(close)
+  else {
+    const { placeholder } = options
+    page.join({ scan: (code, fill) => log.scan(code, find(code), fill), waiting, placeholder })
+  }
+
+  async function saveWhole(done: object): Promise<void> {
+    page.focus()
     tried.value = true
     // The cards lead to what they refuse.
     if (cards.value?.hasRefusal()) return
-    if (follow(await read()) === 'done') return
-    if (!isUntold) return void (await save())
-    isUntold = false
-    message.warning(translate('common.msg.changedMeanwhile'))
+    isSending.value = true
+    try {
+      if (!follow(await read())) return
+      if (!isUntold) return void (await save(done))
+      isUntold = false
+      message.warning(translate('common.msg.changedMeanwhile'))
+    } finally {
+      isSending.value = false
+    }
   }
 
+  const tap = (line: Line): void =>
+    act((next) => {
+      const own = lineIn(next, line)
+      if (!own) return
+      next.current = own
+      next.hasMissed = false
+      rules.onTap?.(own, next)
+    })
+
   return {
+    work,
+    waiting,
+    act,
+    startFrom,
     saving,
     /** The user has tried to save: what is missing is marked. */
     tried,
-    scan,
+    follow,
+    tap,
     inTurn,
-    /** Chooses the line of a tapped card: what was scanned before the tap still belongs where the user was then. */
-    tap: (line: Line): void =>
-      void inTurn(async () => {
-        // Its card may have gone meanwhile.
-        if (sheet.lines.includes(line)) choose(line)
-      }),
-    dropScans,
-    waiting,
-    showTip,
-    focusScanner: () => void box.value?.focus(),
-    /** Saves after the scans made so far. */
+    showTip: page.show,
+    focusScanner: page.focus,
+    /** Saves what was done so far. */
     submit: useAction(() => inTurn(saveWhole), { successKey: null, loading: saving }),
     /** Leads to the line that stops the save. */
     async stopAt(line: Line, reason?: string): Promise<void> {
       if (reason) message.warning(reason)
       // Its card comes into sight when it is chosen, which it may be already.
-      sheet.current = undefined
+      act((next) => (next.current = undefined))
       await nextTick()
-      sheet.current = line
+      tap(line)
     },
     mayLeave,
     async leave(): Promise<void> {

@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Component } from 'vue'
+import { h, reactive, type Component } from 'vue'
 import { getDelivery, pickDelivery } from '@/api/scm/delivery'
 import { getOrder } from '@/api/scm/order'
 import { createTradeDoc } from '@/api/scm/trade'
@@ -9,8 +9,10 @@ import { listLocationOptions, suggestPutawayLocations } from '@/api/wms/location
 import { getMaterialByBarcode, listMaterialOptions } from '@/api/wms/material'
 import { listStock, listStockSerials } from '@/api/wms/stock'
 import { listWarehouseOptions } from '@/api/wms/warehouse'
+import ScanPage from '@/components/wms/scan/ScanPage.vue'
 import { useUserStore } from '@/stores/user'
 import { message, modal } from '@/ui'
+import { clearCache } from '@/utils/cache'
 import CountSheet from './check/CountSheet.vue'
 import PickSheet from './pick/PickSheet.vue'
 import PutAway from './putaway/index.vue'
@@ -37,6 +39,7 @@ const material = (id: number, serialEnabled = 0) => ({
 const lost = () => Object.assign(new Error('504'), { handled: true, isOutcomeUnknown: true })
 
 beforeEach(() => {
+  clearCache()
   const places = ['IN', 'A-01'].map((code, index) => ({ id: index + 1, code, name: '' }))
   vi.mocked(listLocationOptions).mockResolvedValue(places)
   vi.mocked(suggestPutawayLocations).mockResolvedValue([])
@@ -52,14 +55,21 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-function open(page: Component, props = {}) {
-  const config = { errorHandler: () => undefined }
-  const wrapper = mount(page, { props, attachTo: document.body, global: { config } })
+function open(sheet: Component, given: object = {}) {
+  const close = vi.fn()
+  const props = reactive({ ...given, onClose: close })
+  const wrapper = mount(ScanPage, {
+    slots: { default: () => h(sheet, props) },
+    attachTo: document.body,
+    global: { config: { errorHandler: () => undefined } },
+  })
   return {
     wrapper,
+    close,
+    props,
     async scan(...codes: string[]) {
       for (const code of codes) {
-        wrapper.getComponent({ name: 'ScanBox' }).vm.$emit('scan', code)
+        wrapper.findAllComponents({ name: 'ScanBox' }).at(-1)!.vm.$emit('scan', code)
         await flushPromises()
       }
     },
@@ -78,7 +88,7 @@ test('who has picked is not sent back with the goods', async () => {
   const delivery = { id: 9, deliveryNo: 'D9', warehouseId: 1, status: 'PENDING', items, picks: [pick] }
   vi.mocked(getDelivery).mockResolvedValue(delivery as never)
   vi.mocked(pickDelivery).mockRejectedValue(lost())
-  const { wrapper, scan, submit } = open(PickSheet, { delivery })
+  const { close, scan, submit } = open(PickSheet, { delivery })
   await scan('A-01', 'M3')
   await submit()
   vi.mocked(getDelivery).mockResolvedValue({ ...delivery, status: 'PICKED', pickByName: '赵国强' } as never)
@@ -86,7 +96,7 @@ test('who has picked is not sent back with the goods', async () => {
   await submit()
   expect(pickDelivery).toHaveBeenCalledOnce()
   expect(success).toHaveBeenCalledExactlyOnceWith('拣货完成')
-  expect(wrapper.emitted('close')).toHaveLength(1)
+  expect(close).toHaveBeenCalledOnce()
 })
 
 test('what is scanned while a pick is saved is not dropped in silence', async () => {
@@ -99,13 +109,13 @@ test('what is scanned while a pick is saved is not dropped in silence', async ()
   for (const extra of [[], ['M3']]) {
     let book!: () => void
     vi.mocked(pickDelivery).mockReturnValueOnce(new Promise((resolve) => (book = () => resolve(null))))
-    const { wrapper, scan, submit } = open(PickSheet, { delivery })
+    const { close, scan, submit } = open(PickSheet, { delivery })
     await scan('A-01', 'M3')
     await submit()
     await scan(...extra)
     book()
     await flushPromises()
-    told.push([warning.mock.calls.length, wrapper.emitted('close')?.length])
+    told.push([warning.mock.calls.length, close.mock.calls.length])
   }
   expect(told).toEqual([
     [0, 1],
@@ -127,10 +137,10 @@ test.each(['at once', 'only with the next goods'])(
         vi.mocked(getOrder).mockResolvedValue(order(1) as never)
         throw lost()
       })
-    const { wrapper, scan, submit } = open(ReceiveSheet, { order: order(0) })
+    const { props, scan, submit } = open(ReceiveSheet, { order: order(0) })
     await scan('M3')
     await submit()
-    if (seen === 'at once') await wrapper.setProps({ order: order(1) })
+    if (seen === 'at once') Object.assign(props, { order: order(1) })
     await scan('M4')
     await submit()
     const received = vi
@@ -199,7 +209,7 @@ test('work that a colleague has finished opens no sheet', async () => {
     open(CountSheet, { check: counted }),
     open(ReceiveSheet, { order: received }),
   ]
-  expect(sheets.map(({ wrapper }) => wrapper.emitted('close')?.length)).toEqual([1, 1, 1])
+  expect(sheets.map(({ close }) => close.mock.calls.length)).toEqual([1, 1, 1])
   expect(warning).toHaveBeenCalledTimes(3)
 })
 
@@ -228,7 +238,7 @@ test.each(['at once', 'after a try that never arrived'])(
       return { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
     }
     vi.mocked(getOrder).mockResolvedValue(order(0) as never)
-    const { scan, submit, wrapper } = open(ReceiveSheet, { order: order(0) })
+    const { scan, submit, close } = open(ReceiveSheet, { order: order(0) })
     await scan('M3')
     vi.mocked(createTradeDoc).mockReset()
     if (saved !== 'at once') {
@@ -245,10 +255,10 @@ test.each(['at once', 'after a try that never arrived'])(
     vi.mocked(getOrder).mockResolvedValue(order(1) as never)
     book(1)
     await flushPromises()
-    expect(wrapper.emitted('close')).toBeUndefined()
+    expect(close).not.toHaveBeenCalled()
     await submit()
     const sent = vi.mocked(createTradeDoc).mock.calls.map(([, { items }]) => items.map(({ qty }) => qty))
-    expect([sent, wrapper.emitted('close')?.length]).toEqual([[[1], [1, 2]], 1])
+    expect([sent, close.mock.calls.length]).toEqual([[[1], [1, 2]], 1])
   },
 )
 
@@ -257,7 +267,7 @@ test('what is scanned while the last goods of an order are booked is not dropped
   const items = [{ ...material(3), qty: 1, doneQty: 0 }]
   vi.mocked(getOrder).mockResolvedValue({ ...order, items } as never)
   const warning = vi.spyOn(message, 'warning').mockReturnValue(undefined as never)
-  const { scan, submit, wrapper } = open(ReceiveSheet, { order: { ...order, items } })
+  const { scan, submit, close } = open(ReceiveSheet, { order: { ...order, items } })
   await scan('M3')
   let book!: (id: number) => void
   vi.mocked(createTradeDoc)
@@ -267,7 +277,7 @@ test('what is scanned while the last goods of an order are booked is not dropped
   await scan('M3')
   book(1)
   await flushPromises()
-  expect([warning.mock.calls.length, wrapper.emitted('close')?.length]).toEqual([1, 1])
+  expect([warning.mock.calls.length, close.mock.calls.length]).toEqual([1, 1])
 })
 
 const slots = [1, 2].map((id) => ({

@@ -1,21 +1,21 @@
 import type { StockCheck, StockCheckLine, StockCheckPayload } from '@/api/wms/check'
 import type { LocationOption } from '@/api/wms/location'
-import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
 import {
   accepted,
-  placeOf,
+  ignored,
   refused,
   type MaterialScan,
+  type ScanLine,
   type ScanResult,
   type ScanTip,
 } from '@/composables/wms/scan'
+import type { ScanWork } from '@/composables/wms/scanLog'
 import type { Versions } from '@/utils/mergeEdits'
 import { isRefused, round4, toNumber } from '@/utils/number'
 import { isFrozen, slotKey, toLinePayload } from '@/composables/wms/stockCheck'
 import { formatQty, materialText, splitSerials } from '@/utils/wms/helpers'
 
-export interface CountLine extends Omit<StockCheckLine, 'batchNo'> {
-  key: string
+export interface CountLine extends ScanLine, Omit<StockCheckLine, 'batchNo' | keyof ScanLine> {
   batchNo: string
   bookQty: number
   serials: string[]
@@ -25,17 +25,27 @@ export interface CountLine extends Omit<StockCheckLine, 'batchNo'> {
   saved: string
 }
 
-export interface Counting {
-  lines: CountLine[]
-  location?: Pick<LocationOption, 'id' | 'code'>
+type Place = Pick<LocationOption, 'id' | 'code'>
+
+export interface Counting extends ScanWork<CountLine> {
+  /** The shelf that was scanned last. */
+  location?: Place
+  /** Only its lines are listed. */
   onlyHere: boolean
-  current?: CountLine
+  /** Where somebody counts: there, or at the place of a card that was tapped. */
+  place?: Place
 }
+
+export const startCounting = ({ items }: StockCheck, where: Partial<Counting> = {}): Counting => ({
+  onlyHere: true,
+  ...where,
+  lines: items.map(toCountLine),
+})
 
 export function toCountLine(line: StockCheckLine): CountLine {
   const countLine = {
     ...line,
-    key: getItemRowKey(line),
+    key: slotKey(line),
     batchNo: line.batchNo ?? '',
     bookQty: toNumber(line.bookQty),
     actualQty: line.actualQty == null ? null : Number(line.actualQty),
@@ -72,10 +82,18 @@ export const isFaulty = (line: CountLine): boolean =>
 export const listedLines = ({ lines, location, onlyHere }: Counting): CountLine[] =>
   location && onlyHere ? lines.filter((line) => line.locationId === location.id || isRefused(line)) : lines
 
+/** Whoever taps a card has gone there, unless it is only listed to be corrected. */
+export function onTap({ locationId: id, locationCode }: CountLine, counting: Counting): void {
+  const { location, onlyHere } = counting
+  if (location && onlyHere) return
+  counting.place = id ? { id, code: locationCode ?? '' } : undefined
+  if (location) counting.location = counting.place
+}
+
 export function applyScan(counting: Counting, result: ScanResult): ScanTip {
   if (result.type === 'material') return countMaterial(counting, result)
   if (result.type === 'unknown') return countSerial(counting, result.code)
-  counting.location = result.location
+  counting.location = counting.place = result.location
   counting.current = undefined
   return accepted('mobile.check.locationLines', {
     code: result.location.code,
@@ -135,8 +153,7 @@ export function mergeCounts(latest: StockCheck, lines: CountLine[]): StockCheckP
 }
 
 function countMaterial(counting: Counting, scan: MaterialScan): ScanTip {
-  const { lines, current } = counting
-  const place = placeOf(counting)
+  const { lines, current, place } = counting
   const fits = (line: CountLine) =>
     line.materialId === scan.material.id && (line.locationId || 0) === (place?.id ?? 0)
   const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(lines, scan, place))
@@ -148,7 +165,7 @@ function countMaterial(counting: Counting, scan: MaterialScan): ScanTip {
   return accepted(line.added ? 'mobile.check.addedGain' : 'mobile.check.added', values)
 }
 
-function addGain(lines: CountLine[], { material }: MaterialScan, location: Counting['location']): CountLine {
+function addGain(lines: CountLine[], { material }: MaterialScan, location?: Place): CountLine {
   const {
     id: materialId,
     code: materialCode,
@@ -169,15 +186,16 @@ function addGain(lines: CountLine[], { material }: MaterialScan, location: Count
     locationCode: location?.code ?? null,
     bookQty: 0,
   })
-  lines.push({ ...line, key: generateRowKey(), added: true })
-  // Taken from the list again, the line is the reactive one.
-  return lines.at(-1)!
+  // Its batch, and with it its slot, is still to be typed.
+  const gain = { ...line, key: `gain ${line.key}`, added: true }
+  lines.push(gain)
+  return gain
 }
 
 function countSerial({ lines, current }: Counting, code: string): ScanTip {
   if (current?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
   if (lines.some(({ serials }) => serials.includes(code)))
-    return refused('mobile.common.serialScanned', { code })
+    return ignored('mobile.common.serialScanned', { code })
   const n = current.serials.push(code)
   return accepted('mobile.check.serialAdded', { name: materialText(current), code, n })
 }

@@ -1,64 +1,60 @@
 import type { DeliveryItem, DeliveryNotice, DeliveryPickPayload } from '@/api/scm/delivery'
-import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { LocationOption } from '@/api/wms/location'
-import { listStockSerials } from '@/api/wms/stock'
 import {
   accepted,
-  placeOf,
+  ignored,
+  isHeld,
   refused,
   shareOut,
   type MaterialScan,
+  type ScanLine,
   type ScanResult,
   type ScanTip,
+  type UnknownScan,
 } from '@/composables/wms/scan'
+import type { ScanWork } from '@/composables/wms/scanLog'
 import { translate } from '@/utils/i18n'
 import { isRefused, round4, sumBy, toNumber } from '@/utils/number'
 import { inWalkingOrder } from '@/utils/scm/lines'
 import { formatLocation, formatQty, materialText } from '@/utils/wms/helpers'
 
-export interface PickLine extends LineMaterial, LineTracking, Omit<DeliveryPickPayload, 'serialNos'> {
-  key: number
+export interface PickLine extends ScanLine, Omit<DeliveryPickPayload, 'serialNos'> {
   locationCode: string | null
   picked: number | null
   serials: string[]
-  /** The serial numbers held in the slot, once one has been scanned. */
-  serialPool?: string[]
 }
 
-export interface Picking {
+export interface Picking extends ScanWork<PickLine> {
   warehouseId: number
-  lines: PickLine[]
+  /** Where somebody picks. */
   location?: Pick<LocationOption, 'id' | 'code'>
-  current?: PickLine
 }
 
-export const toPickLines = ({ items, picks }: Pick<DeliveryNotice, 'items' | 'picks'>): PickLine[] =>
-  inWalkingOrder(picks).flatMap(({ id, deliveryItemId, locationId, locationCode, batchNo, qty }) => {
+type Notice = Pick<DeliveryNotice, 'items' | 'picks' | 'warehouseId'>
+
+export const startPicking = ({ items, picks, warehouseId }: Notice): Picking => {
+  const keys = new Set<string>()
+  /** The office may suggest anew while somebody picks: the ids change then, and the slots needn't. */
+  function keyOf({ deliveryItemId, locationId, batchNo }: DeliveryPickPayload): string {
+    let key = [deliveryItemId, locationId || '', batchNo || ''].join('|')
+    while (keys.has(key)) key += '|'
+    keys.add(key)
+    return key
+  }
+  const lines = inWalkingOrder(picks).flatMap((pick) => {
+    const { deliveryItemId, locationId, locationCode, batchNo } = pick
     const item = items.find((each) => each.id === deliveryItemId)
-    const slot = { key: id, deliveryItemId, locationId, locationCode, batchNo, qty: Number(qty) }
+    const slot = {
+      key: keyOf(pick),
+      deliveryItemId,
+      locationId,
+      locationCode,
+      batchNo,
+      qty: Number(pick.qty),
+    }
     return item ? { ...item, ...slot, picked: 0, serials: [] } : []
   })
-
-const slotOf = ({ deliveryItemId, locationId, batchNo }: PickLine) =>
-  [deliveryItemId, locationId, batchNo].join('|')
-
-/**
- * The office may suggest other slots while somebody picks; answers whether it has. What was taken out of one that is no longer
- * wanted stays in sight, to be put back.
- */
-export function followPicks(picking: Picking, delivery: Pick<DeliveryNotice, 'items' | 'picks'>): boolean {
-  const now = toPickLines(delivery)
-  const wanted = (lines: PickLine[]) => lines.map((line) => `${slotOf(line)} ${line.qty}`).join()
-  if (wanted(now) === wanted(picking.lines.filter(({ qty }) => qty))) return false
-  const taken = new Map(picking.lines.filter(pickedQty).map((line) => [slotOf(line), line]))
-  for (const line of now) {
-    const { picked, serials } = taken.get(slotOf(line)) ?? line
-    Object.assign(line, { picked, serials })
-    taken.delete(slotOf(line))
-  }
-  picking.lines = [...now, ...[...taken.values()].map((line) => ({ ...line, qty: 0 }))]
-  picking.current = undefined
-  return true
+  return { warehouseId, lines }
 }
 
 /** The lines of the notice that the suggested slots don't cover. */
@@ -79,9 +75,18 @@ export const toPickPayload = (line: PickLine): DeliveryPickPayload => ({
   serialNos: line.serialEnabled === 1 ? line.serials.join() : null,
 })
 
-export function applyScan(picking: Picking, result: ScanResult): ScanTip | Promise<ScanTip> {
+/** Whoever taps a card has gone there. */
+export function onTap({ locationId: id, locationCode }: PickLine, picking: Picking): void {
+  picking.location = id ? { id, code: locationCode ?? '' } : undefined
+}
+
+export function onEntry(line: PickLine, field: string): void {
+  if (field === 'serials') line.picked = line.serials.length
+}
+
+export function applyScan(picking: Picking, result: ScanResult): ScanTip | Promise<void> {
   if (result.type === 'material') return pickMaterial(picking, result)
-  if (result.type === 'unknown') return pickSerial(picking, result.code)
+  if (result.type === 'unknown') return pickSerial(picking, result)
   const { id, code } = (picking.location = result.location)
   const first = picking.lines.find((line) => isOpen(line) && line.locationId === id)
   if (!first) return refused('mobile.pick.nothingHere', { code })
@@ -92,7 +97,7 @@ export function applyScan(picking: Picking, result: ScanResult): ScanTip | Promi
 function pickMaterial(picking: Picking, { material, ratio }: MaterialScan): ScanTip {
   const open = picking.lines.filter((line) => line.materialId === material.id && isOpen(line))
   if (!open.length) return refused('mobile.pick.notNeeded', { code: material.code })
-  const place = placeOf(picking)?.id ?? 0
+  const place = picking.location?.id ?? 0
   const here = open.filter(({ locationId }) => (locationId || 0) === place)
   // A pack is of one batch.
   const likeOf = ({ batchNo }: PickLine) => here.filter((line) => (line.batchNo || '') === (batchNo || ''))
@@ -102,9 +107,11 @@ function pickMaterial(picking: Picking, { material, ratio }: MaterialScan): Scan
     const locations = [...places].join(translate('mobile.common.listSep'))
     return refused('mobile.pick.goTo', { code: material.code, locations })
   }
-  picking.current = line
   const name = materialText(line)
-  if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
+  if (line.serialEnabled === 1) {
+    picking.current = line
+    return accepted('mobile.common.scanSerial', { name })
+  }
   const like = likeOf(line)
   const isTaken = shareOut(like, ratio, roomOf, (each, part) => {
     picking.current = each
@@ -119,12 +126,17 @@ function pickMaterial(picking: Picking, { material, ratio }: MaterialScan): Scan
   })
 }
 
-async function pickSerial({ warehouseId, lines, current: line }: Picking, code: string): Promise<ScanTip> {
+function pickSerial(
+  { warehouseId, lines, current: line }: Picking,
+  scan: UnknownScan,
+): ScanTip | Promise<void> {
+  const { code } = scan
   if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
-  line.serialPool ??= await listStockSerials({ ...line, warehouseId })
-  if (!line.serialPool.includes(code)) return refused('mobile.pick.serialNotHere', { code })
+  const isThere = isHeld(scan, { ...line, warehouseId })
+  if (isThere instanceof Promise) return isThere
+  if (!isThere) return refused('mobile.pick.serialNotHere', { code })
   if (lines.some(({ serials }) => serials.includes(code)))
-    return refused('mobile.common.serialScanned', { code })
+    return ignored('mobile.common.serialScanned', { code })
   const name = materialText(line)
   if (line.serials.length >= line.qty) return refused('mobile.pick.overQty', { name })
   line.picked = line.serials.push(code)

@@ -1,39 +1,39 @@
-import { nextTick } from 'vue'
-import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { StockDocLinePayload } from '@/api/wms/doc'
-import type { LocationOption } from '@/api/wms/location'
-import { listStockSerials, type StockRow } from '@/api/wms/stock'
+import type { StockRow } from '@/api/wms/stock'
 import { isOff } from '@/composables/useOffer'
-import { fillPutawayLocations } from '@/composables/wms/putaway'
-import { accepted, refused, type MaterialScan, type ScanResult, type ScanTip } from '@/composables/wms/scan'
-import { toNumber } from '@/utils/number'
+import {
+  accepted,
+  ignored,
+  isHeld,
+  refused,
+  type LocationScan,
+  type MaterialScan,
+  type ScanLine,
+  type ScanResult,
+  type ScanTip,
+  type UnknownScan,
+} from '@/composables/wms/scan'
+import type { ScanWork } from '@/composables/wms/scanLog'
 import { calcAvailableQty, materialText, splitSerials } from '@/utils/wms/helpers'
 
-export interface MoveLine extends LineMaterial, LineTracking, Pick<StockRow, 'batchNo'> {
+/** What lies in one slot of the source. */
+export interface MoveLine extends ScanLine, Pick<StockRow, 'warehouseId' | 'locationId' | 'batchNo'> {
   key: number
   available: number
   qty: number | null
   toLocationId: number | null
+  /** What the server has proposed for goods without a target. */
+  suggestedId?: number | null
+  /** How many targets were scanned. */
+  scans?: number
   serials: string[]
-  /** The serial numbers held in the source slot, once one has been scanned. */
-  serialPool?: string[]
 }
 
-export interface Moving {
-  warehouseId: number | null
-  source?: LocationOption
-  lines: MoveLine[]
-  current?: MoveLine
-  /** The transfer that the last try has not brought to its end; the next one goes on with it. Without an answer it has no id. */
-  draft?: { id?: number; content: string }
-  /** What was sent without an answer is newer, if it is there. */
-  lastTransferId?: number
-}
+export type Moving = ScanWork<MoveLine>
 
-/** What has been entered stays with the stock that is still there; answers whether the moves can be made as they were. */
-export function showStock(moving: Moving, rows: StockRow[]): boolean {
+/** What has been entered stays with the stock that is still there. */
+export function showStock(moving: Moving, rows: StockRow[]): void {
   const entered = new Map(moving.lines.map((line) => [line.key, line]))
-  const moves = moving.lines.filter(isMove).map((line) => ({ line, qty: toNumber(line.qty) }))
   moving.lines = rows.flatMap((row) => {
     const available = calcAvailableQty(row)
     if (available <= 0) return []
@@ -44,14 +44,10 @@ export function showStock(moving: Moving, rows: StockRow[]): boolean {
       return { ...row, key: row.id, available, qty, toLocationId: null, serials: [] }
     }
     // Who has named a target has carried what was there, and not what has come since.
-    const isAll = line.qty === line.available && !(line.toLocationId && available > line.available)
-    const qty = !isSerial && isAll ? available : line.qty
-    return Object.assign(line, { available, qty, serialPool: undefined })
+    const isAll = line.qty === line.available && !(targetOf(line) && available > line.available)
+    return Object.assign(line, { available, qty: !isSerial && isAll ? available : line.qty })
   })
   if (moving.current && !moving.lines.includes(moving.current)) moving.current = undefined
-  return moves.every(
-    ({ line, qty }) => moving.lines.includes(line) && line.qty === qty && qty <= line.available,
-  )
 }
 
 /** What a transfer has moved is no longer to be put away. */
@@ -64,41 +60,35 @@ export function takeOut(moving: Moving, moved: StockDocLinePayload[]): void {
     const gone = splitSerials(item.serialNos)
     line.serials = line.serials.filter((serial) => !gone.includes(serial))
     line.qty = line.serialEnabled === 1 ? line.serials.length : line.available
-    if (!line.serials.length) line.toLocationId = null
+    if (!line.serials.length) Object.assign(line, { toLocationId: null, suggestedId: null })
   }
 }
 
+export const targetOf = ({ toLocationId, suggestedId }: MoveLine): number | null =>
+  toLocationId || suggestedId || null
+
 /** Whether something was entered that another source would lose. */
-export const isTouched = ({ qty, toLocationId, serialEnabled, available }: MoveLine): boolean =>
-  Boolean(toLocationId) || qty !== (serialEnabled === 1 ? 0 : available)
+export const isTouched = (line: MoveLine): boolean =>
+  Boolean(targetOf(line)) || line.qty !== (line.serialEnabled === 1 ? 0 : line.available)
 
-export const isMove = ({ qty, toLocationId }: MoveLine): boolean => Boolean(qty && toLocationId)
+export const isMove = (line: MoveLine): boolean => Boolean(line.qty && targetOf(line))
 
-/** Answers how many lines have got a target. */
-export async function suggestTargets(moving: Moving): Promise<number> {
-  const { source, lines } = moving
-  const open = lines.filter(({ qty, toLocationId }) => qty && !toLocationId)
-  await fillPutawayLocations(() => moving.warehouseId, open, 'toLocationId')
-  for (const line of open) if (line.toLocationId === source?.id) line.toLocationId = null
-  return open.filter(isMove).length
+export function onEntry(line: MoveLine, field: string): void {
+  if (field === 'serials') line.qty = line.serials.length
 }
 
-/** For the scans that follow that of the source. */
-export function applyScan(moving: Moving, result: ScanResult): ScanTip | Promise<ScanTip> {
+export function applyScan(moving: Moving, result: ScanResult): ScanTip | Promise<void> {
   if (result.type === 'material') return selectMaterial(moving, result)
-  if (result.type === 'unknown') return addSerial(moving, result.code)
-  return setTarget(moving, result.location)
+  if (result.type === 'unknown') return addSerial(moving, result)
+  return scanTarget(moving, result)
 }
 
-async function setTarget({ current, source }: Moving, location: LocationOption): Promise<ScanTip> {
+function scanTarget({ current }: Moving, { location }: LocationScan): ScanTip {
   const { id, code } = location
   if (!current) return refused('mobile.putaway.scanItemFirst')
   if (isOff(location)) return refused('mobile.common.locationOff', { code })
-  if (id === source?.id) return refused('mobile.putaway.sameLocation')
-  // Also the location that the line has already takes the place of a text that its field couldn't take.
-  current.toLocationId = null
-  await nextTick()
-  current.toLocationId = id
+  if (id === current.locationId) return refused('mobile.putaway.sameLocation')
+  Object.assign(current, { toLocationId: id, suggestedId: null, scans: (current.scans ?? 0) + 1 })
   return { text: `${materialText(current)} → ${code}`, ok: true }
 }
 
@@ -111,11 +101,13 @@ function selectMaterial(moving: Moving, { material }: MaterialScan): ScanTip {
   return accepted(line.serialEnabled === 1 ? 'mobile.common.scanSerial' : 'mobile.putaway.selected', { name })
 }
 
-async function addSerial({ warehouseId, source, current: line }: Moving, code: string): Promise<ScanTip> {
+function addSerial({ current: line }: Moving, scan: UnknownScan): ScanTip | Promise<void> {
+  const { code } = scan
   if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
-  line.serialPool ??= await listStockSerials({ ...line, warehouseId, locationId: source?.id })
-  if (!line.serialPool.includes(code)) return refused('mobile.putaway.serialNotHere', { code })
-  if (line.serials.includes(code)) return refused('mobile.common.serialScanned', { code })
+  const isHere = isHeld(scan, line)
+  if (isHere instanceof Promise) return isHere
+  if (!isHere) return refused('mobile.putaway.serialNotHere', { code })
+  if (line.serials.includes(code)) return ignored('mobile.common.serialScanned', { code })
   line.qty = line.serials.push(code)
   return accepted('mobile.common.serialAdded', { name: materialText(line), code, n: line.qty })
 }

@@ -11,13 +11,21 @@ import {
 import type { StockRow } from '@/api/wms/stock'
 import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
-import { showStock, type Moving } from './moves'
-import { bookMoves, followDraft } from './transfer'
+import { isMove, showStock, takeOut, type Moving } from './moves'
+import { bookMoves, followDraft, type Transferring } from './transfer'
 
 vi.mock('@/api/wms/doc')
 
 const row = (materialId: number, qty: number, serialEnabled = 0) =>
-  ({ id: materialId, materialId, qty, frozenQty: 0, serialEnabled }) as StockRow
+  ({
+    id: materialId,
+    materialId,
+    warehouseId: 1,
+    locationId: 2,
+    qty,
+    frozenQty: 0,
+    serialEnabled,
+  }) as StockRow
 const sent = () =>
   vi
     .mocked(createStockDoc)
@@ -33,18 +41,26 @@ beforeEach(() => {
   vi.mocked(confirmStockDoc).mockRejectedValueOnce(new Error('no answer')).mockResolvedValue(true)
 })
 
-async function tryAgain(moving: Moving): Promise<string> {
-  await followDraft(moving)
-  return bookMoves(moving, true)
+type Work = Moving & Transferring
+
+const book = (moving: Work, mayConfirm = true) => bookMoves(moving, moving.lines.filter(isMove), mayConfirm)
+
+async function follow(moving: Work): Promise<void> {
+  takeOut(moving, (await followDraft(moving)) ?? [])
+}
+
+async function tryAgain(moving: Work): Promise<string> {
+  await follow(moving)
+  return book(moving)
 }
 
 /** Five of the twenty pieces of material 3 and the serial number S1 of material 4 have been sent. */
-async function loseAnswer(status?: string): Promise<Moving> {
-  const moving = { warehouseId: 1, source: { id: 2 }, lines: [] as unknown } as Moving
+async function loseAnswer(status?: string): Promise<Work> {
+  const moving: Work = { lines: [] }
   showStock(moving, [row(3, 20), row(4, 3, 1), row(6, 8)])
   Object.assign(moving.lines[0]!, { qty: 5, toLocationId: 9 })
   Object.assign(moving.lines[1]!, { qty: 1, toLocationId: 9, serials: ['S1'] })
-  await expect(bookMoves(moving, true)).rejects.toThrow('no answer')
+  await expect(book(moving)).rejects.toThrow('no answer')
   const { items } = vi.mocked(createStockDoc).mock.calls[0]![1]
   if (status) vi.mocked(getStockDoc).mockResolvedValue({ id: 42, status, items } as never)
   else vi.mocked(getStockDoc).mockRejectedValue(Object.assign(new Error('gone'), { code: 400 }))
@@ -98,18 +114,18 @@ test.each([
   vi.mocked(createStockDoc)
     .mockReset()
     .mockImplementation(async (_, body) => store(body))
-  const moving = { warehouseId: 1, source: { id: 2 }, lines: [] as unknown } as Moving
+  const moving: Work = { lines: [] }
   showStock(moving, [row(3, 20)])
   Object.assign(moving.lines[0]!, { qty: 5, toLocationId: 9 })
   for (const moved of [2, 4]) {
-    await bookMoves(moving, false)
+    await book(moving, false)
     vi.mocked(createStockDoc).mockImplementationOnce(async (_, body) => {
       store(body, hasArrived ? 1 : 2)
       throw new Error('no answer')
     })
-    await expect(bookMoves(moving, false)).rejects.toThrow('no answer')
-    await followDraft(moving)
-    expect(await bookMoves(moving, false)).toBe('mobile.putaway.pending')
+    await expect(book(moving, false)).rejects.toThrow('no answer')
+    await follow(moving)
+    expect(await book(moving, false)).toBe('mobile.putaway.pending')
     expect(docs.filter(({ createBy }) => createBy === 1)).toHaveLength(moved)
   }
 })
@@ -117,7 +133,7 @@ test.each([
 test('goods that arrive later belong to no target that was named before', async () => {
   const moving = await loseAnswer('DONE')
   moving.lines[2]!.toLocationId = 9
-  await followDraft(moving)
+  await follow(moving)
   showStock(moving, [row(3, 15), row(4, 2, 1), row(6, 12)])
   expect(moving.lines.map(({ qty, toLocationId }) => [qty, toLocationId])).toEqual([
     [15, null],

@@ -15,21 +15,33 @@ import { message } from '@/ui'
 import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { isSameStored } from '@/utils/mergeEdits'
-import { isMove, takeOut, type MoveLine, type Moving } from './moves'
+import { targetOf, type MoveLine } from './moves'
+
+export interface Transferring {
+  /** The transfer that the last try has not brought to its end; the next one goes on with it. Without an answer it has no id. */
+  draft?: { id?: number; content: string }
+  /** What was sent without an answer is newer, if it is there. */
+  lastTransferId?: number
+}
 
 /** Books the moves as a transfer within the warehouse, and answers the key of the message that says how far it got. */
-export async function bookMoves(moving: Moving, mayConfirm: boolean, mayEdit = true): Promise<string> {
-  const id = await saveDraft(moving, mayEdit)
+export async function bookMoves(
+  moving: Transferring,
+  moves: MoveLine[],
+  mayConfirm: boolean,
+  mayEdit = true,
+): Promise<string> {
+  const id = await saveDraft(moving, toTransfer(moves), mayEdit)
   const inApproval = mayConfirm && (await confirmStockDoc('transfer', id))
   moving.draft = undefined
   if (!mayConfirm) return 'mobile.putaway.pending'
   return inApproval ? 'wms.doc.submittedApproval' : 'mobile.putaway.done'
 }
 
-/** The last try may have been booked after all, although its answer was lost: the user is told, and nothing moves twice. */
-export async function followDraft(moving: Moving): Promise<void> {
+/** The last try may have been booked after all, although its answer was lost: the user is told, and gets what it has moved. */
+export async function followDraft(moving: Transferring): Promise<StockDoc['items'] | undefined> {
   const { draft } = moving
-  if (!draft) return
+  if (!draft) return undefined
   const { id } = draft
   const stored = await (id ? getStockDoc('transfer', id) : findSent(moving, draft.content)).catch(
     (error: unknown) => {
@@ -38,18 +50,17 @@ export async function followDraft(moving: Moving): Promise<void> {
     },
   )
   if (stored) moving.lastTransferId = draft.id = stored.id
-  if (stored?.status === StockDocStatus.DRAFT || moving.draft !== draft) return
+  if (stored?.status === StockDocStatus.DRAFT || moving.draft !== draft) return undefined
   // It may still arrive.
-  if (!stored && !id) return
+  if (!stored && !id) return undefined
   moving.draft = undefined
-  if (!stored) return
-  takeOut(moving, stored.items)
+  if (!stored) return undefined
   const inApproval = stored.status === StockDocStatus.APPROVING
   message.info(translate(inApproval ? 'wms.doc.submittedApproval' : 'mobile.putaway.doneBefore'))
+  return stored.items
 }
 
-async function saveDraft(moving: Moving, mayEdit: boolean): Promise<number> {
-  const payload = toTransfer(moving)
+async function saveDraft(moving: Transferring, payload: StockDocPayload, mayEdit: boolean): Promise<number> {
   const content = JSON.stringify(payload)
   const { draft } = moving
   const isSame = draft?.content === content
@@ -75,7 +86,10 @@ async function saveDraft(moving: Moving, mayEdit: boolean): Promise<number> {
 }
 
 /** What was sent without an answer may be there, under a number that nobody was told. */
-async function findSent({ lastTransferId = 0 }: Moving, content: string): Promise<StockDoc | undefined> {
+async function findSent(
+  { lastTransferId = 0 }: Transferring,
+  content: string,
+): Promise<StockDoc | undefined> {
   const payload = JSON.parse(content) as StockDocPayload
   const { user } = useUserStore()
   // Others, and the same user before, may have moved just as much to the same place.
@@ -98,22 +112,17 @@ async function latestTransfers({ warehouseId, bizDate }: StockDocPayload): Promi
   return (await listStockDocs('transfer', { ...asked, current: 1, size: 20 })).records
 }
 
-const toTransfer = (moving: Moving): StockDocPayload => ({
-  warehouseId: moving.warehouseId!,
-  toWarehouseId: moving.warehouseId,
+const toTransfer = (moves: MoveLine[]): StockDocPayload => ({
+  warehouseId: moves[0]!.warehouseId,
+  toWarehouseId: moves[0]!.warehouseId,
   bizDate: getTodayDate(),
   remark: '移动上架',
-  items: moving.lines.filter(isMove).map((line) => toItem(moving, line)),
-})
-
-const toItem = (
-  { source }: Moving,
-  { materialId, qty, toLocationId, batchNo, serialEnabled, serials }: MoveLine,
-): StockDocPayload['items'][number] => ({
-  materialId,
-  qty: qty!,
-  locationId: source!.id,
-  toLocationId,
-  batchNo: batchNo || null,
-  serialNos: serialEnabled === 1 ? serials.join() : null,
+  items: moves.map((line) => ({
+    materialId: line.materialId,
+    qty: line.qty!,
+    locationId: line.locationId,
+    toLocationId: targetOf(line),
+    batchNo: line.batchNo || null,
+    serialNos: line.serialEnabled === 1 ? line.serials.join() : null,
+  })),
 })

@@ -1,91 +1,77 @@
 import type { Order } from '@/api/scm/order'
-import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import type { TradeDocLinePayload } from '@/api/scm/trade'
 import type { LocationOption } from '@/api/wms/location'
 import { isOff } from '@/composables/useOffer'
 import {
   accepted,
+  ignored,
   refused,
   shareOut,
   type MaterialScan,
+  type ScanLine,
   type ScanResult,
   type ScanTip,
 } from '@/composables/wms/scan'
+import { lineIn, type ScanWork } from '@/composables/wms/scanLog'
+import { translate } from '@/utils/i18n'
 import { round4, sumBy, toNumber } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
 import { formatQty, materialText } from '@/utils/wms/helpers'
 
-export interface ReceivingLine extends LineMaterial, LineTracking {
-  orderItemId: number
+interface Place {
+  locationId: number | null
+  /** What the server has proposed for goods without a location. */
+  suggestedId: number | null
+}
+
+export interface ReceivingLine extends ScanLine, Place {
+  /** The order line's id. */
+  key: number
   /** What the order line has open. */
   limit: number
   qty: number | null
-  locationId: number | null
+  /** The location was chosen by hand, which counts until the next shelf is scanned. */
+  isChosen?: boolean
   batchNo: string
   serials: string[]
 }
 
-export interface Receiving {
+type Shelf = Pick<LocationOption, 'id' | 'code'>
+
+export interface Receiving extends ScanWork<ReceivingLine> {
   warehouseId: number | null
-  lines: ReceivingLine[]
-  location?: LocationOption
-  current?: ReceivingLine
-  /** What was scanned without a location: the next one is for all of it, unless the user has chosen another line than its last. */
-  unplaced?: ReceivingLine[]
-  /** What went out without an answer, and may be booked. */
-  sent?: ReceivingLine[]
+  /** Of the goods that are scanned after it. */
+  location?: Shelf
+  /** Scanned since the last shelf: the next one is theirs. The newest comes last. */
+  unplaced: ReceivingLine[]
+  /** What was where in the warehouses that were left: they may have been the right ones. */
+  left: Record<string, { location?: Shelf; places: Place[] }>
 }
 
-export const toReceivingLines = ({ items }: Pick<Order, 'items'>): ReceivingLine[] =>
-  items.filter(calcOpenQty).map((item) => ({
-    ...item,
-    orderItemId: item.id,
-    limit: calcOpenQty(item),
-    qty: 0,
-    locationId: null,
-    batchNo: '',
-    serials: [],
-  }))
+const NOWHERE: Place = { locationId: null, suggestedId: null }
 
-/**
- * Others receive the same order, and change it: answers whether what is received here is as it was. What was sent without an
- * answer is booked when the order has just that much less open: it leaves the sheet then.
- */
-export function followOrder(receiving: Receiving, { items }: Pick<Order, 'items'>): 'same' | 'changed' {
-  const open = new Map(items.map((item) => [item.id, calcOpenQty(item)]))
-  const openOf = ({ orderItemId }: ReceivingLine) => open.get(orderItemId) ?? 0
-  const { sent = [] } = receiving
-  const isBooked =
-    sent.length > 0 && sent.every((line) => openOf(line) === round4(line.limit - toNumber(line.qty)))
-  let isSame = true
-  for (const line of receiving.lines) {
-    const booked = isBooked && sent.find(({ orderItemId }) => orderItemId === line.orderItemId)
-    const expected = booked ? round4(line.limit - toNumber(booked.qty)) : line.limit
-    if (line.qty && openOf(line) !== expected) isSame = false
-    line.limit = openOf(line)
-    if (!booked) continue
-    line.serials = line.serials.filter((serial) => !booked.serials.includes(serial))
-    const rest = round4(toNumber(line.qty) - toNumber(booked.qty))
-    line.qty = line.serialEnabled === 1 ? line.serials.length : Math.max(0, rest)
-    if (!line.qty) Object.assign(line, { locationId: null, batchNo: '' })
-  }
-  if (isBooked) receiving.sent = undefined
-  return isSame ? 'same' : 'changed'
-}
+export const startReceiving = (
+  { items }: Pick<Order, 'items'>,
+  { warehouseId, location }: Pick<Receiving, 'warehouseId' | 'location'>,
+): Receiving => ({
+  warehouseId,
+  location,
+  unplaced: [],
+  left: {},
+  lines: items.filter(calcOpenQty).map((item) => {
+    const limit = calcOpenQty(item)
+    return { ...item, ...NOWHERE, key: item.id, limit, qty: 0, batchNo: '', serials: [] }
+  }),
+})
 
-/** The order has so much less open, and the next goods begin afresh. */
-export function takeBooked(receiving: Receiving): void {
-  const lines = receiving.lines.map((line) => {
-    const limit = round4(line.limit - toNumber(line.qty))
-    return { ...line, limit, qty: 0, locationId: null, batchNo: '', serials: [] }
-  })
-  Object.assign(receiving, {
-    lines: lines.filter(({ limit }) => limit),
-    current: undefined,
-    unplaced: undefined,
-    sent: undefined,
-  })
-}
+/** The order as it is when these goods have been received. */
+export const withReceived = (order: Order, lines: ReceivingLine[]): Order => ({
+  ...order,
+  items: order.items.map((item) => {
+    const qty = lineIn({ lines }, { ...item, key: item.id })?.qty
+    return { ...item, doneQty: round4(toNumber(item.doneQty) + toNumber(qty)) }
+  }),
+})
 
 export const hasEntries = ({ qty, batchNo, locationId }: ReceivingLine): boolean =>
   Boolean(qty || batchNo || locationId)
@@ -93,78 +79,124 @@ export const hasEntries = ({ qty, batchNo, locationId }: ReceivingLine): boolean
 export const lacksBatch = ({ qty, batchEnabled, batchNo }: ReceivingLine): boolean =>
   Boolean(qty) && batchEnabled === 1 && !batchNo.trim()
 
-/** Locations belong to their warehouse. */
-export function changeWarehouse(receiving: Receiving, warehouseId: number | null): void {
-  if (warehouseId === receiving.warehouseId) return
-  receiving.warehouseId = warehouseId
-  receiving.location = undefined
-  for (const line of receiving.lines) line.locationId = null
-}
+export const placeOf = ({ locationId, suggestedId }: Place): number | null => locationId || suggestedId
 
 export const toReceiptLine = (line: ReceivingLine): TradeDocLinePayload => ({
-  orderItemId: line.orderItemId,
+  orderItemId: line.key,
   qty: toNumber(line.qty),
-  locationId: line.locationId,
+  locationId: placeOf(line),
   batchNo: line.batchNo.trim() || null,
   serialNos: line.serialEnabled === 1 ? line.serials.join() : null,
 })
 
+export function chooseWarehouse(receiving: Receiving, id: number | null): void {
+  const { warehouseId, location, lines, left } = receiving
+  left[`${warehouseId}`] = {
+    location,
+    places: lines.map(({ locationId, suggestedId }) => ({ locationId, suggestedId })),
+  }
+  const back = left[`${id}`]
+  Object.assign(receiving, { warehouseId: id, location: back?.location })
+  lines.forEach((line, index) => Object.assign(line, back?.places[index] ?? NOWHERE))
+}
+
+export function onEntry(line: ReceivingLine, field: string, receiving: Receiving): void {
+  if (field === 'serials') line.qty = line.serials.length
+  // What is counted by hand lies where somebody works.
+  if (field === 'qty' && receiving.location && line.qty && !line.locationId) putOn(receiving.location, line)
+  if (field !== 'locationId') return
+  line.isChosen = Boolean(line.locationId)
+  if (line.isChosen) receiving.unplaced = receiving.unplaced.filter((other) => other !== line)
+}
+
+/** A tap on a card is as good as its barcode where serial numbers are to follow. */
+export function onTap(line: ReceivingLine, receiving: Receiving): void {
+  if (line.serialEnabled === 1 && !line.qty) putDown(receiving, line)
+}
+
 export function applyScan(receiving: Receiving, result: ScanResult): ScanTip {
   if (result.type === 'material') return receiveMaterial(receiving, result)
   if (result.type === 'unknown') return receiveSerial(receiving, result.code)
-  const { id, code } = result.location
-  if (isOff(result.location)) return refused('mobile.common.locationOff', { code })
-  receiving.location = result.location
-  const { current, unplaced = [] } = receiving
-  const lines = current && current !== unplaced.at(-1) ? [current] : unplaced
-  for (const line of lines) line.locationId = (line.qty && line.locationId) || id
+  return scanShelf(receiving, result.location)
+}
+
+function scanShelf(receiving: Receiving, shelf: LocationOption): ScanTip {
+  const { id, code } = shelf
+  if (isOff(shelf)) return refused('mobile.common.locationOff', { code })
+  // It may belong to the goods that didn't count.
+  if (receiving.hasMissed && !receiving.location) return refused('mobile.receive.goodsFirst', { code })
+  const { current, unplaced, lines } = receiving
+  const isTapped = current?.qty && !current.locationId && current !== unplaced.at(-1)
+  const goods = isTapped ? [current] : unplaced.filter(({ qty, serialEnabled }) => qty || serialEnabled === 1)
+  const other = goods.find((line) => !isAt(shelf, line))
+  if (other) return refusedAt(shelf, other)
+  for (const line of lines) line.isChosen = false
+  for (const line of goods) putOn(shelf, line)
+  receiving.unplaced = unplaced.filter((line) => !goods.includes(line))
+  receiving.location = goods.length ? undefined : { id, code }
+  if (goods.length) {
+    const names = goods.map(materialText).join(translate('mobile.common.listSep'))
+    return { text: `${names} → ${code}`, ok: true }
+  }
+  if (current && !current.qty) putOn(shelf, current)
   return accepted('mobile.common.currentLocationN', { code })
 }
 
 const roomOf = ({ qty, limit }: ReceivingLine): number => Math.max(0, round4(limit - toNumber(qty)))
 
-/** A line has one location: what is scanned at another one can't join it. */
-const isHere = ({ location }: Receiving, { qty, locationId }: ReceivingLine): boolean =>
-  !location || locationId === location.id || !(qty || locationId)
+/** A line has one location: what lies on another shelf can't join the goods there. */
+const isAt = (shelf: Shelf | undefined, { qty, locationId, isChosen }: ReceivingLine): boolean =>
+  !shelf || !qty || !locationId || isChosen || locationId === shelf.id
 
-const refusedHere = ({ location }: Receiving, name: string): ScanTip =>
-  refused('mobile.receive.otherLocation', { name, code: location?.code })
+const putOn = ({ id }: Shelf, line: ReceivingLine) => void (line.locationId = id)
+
+/** Goods lie on the shelf that was scanned before them, and else wait for theirs. */
+function putDown(receiving: Receiving, line: ReceivingLine): void {
+  const { location, unplaced } = receiving
+  if (line.isChosen) return
+  if (location) return putOn(location, line)
+  if (!line.qty) line.locationId = null
+  receiving.unplaced = [...unplaced.filter((other) => other !== line), line]
+}
+
+const refusedAt = (shelf: Shelf | undefined, line: ReceivingLine): ScanTip =>
+  refused('mobile.receive.otherLocation', { name: materialText(line), code: shelf?.code })
 
 function receiveMaterial(receiving: Receiving, { material, unit, ratio }: MaterialScan): ScanTip {
-  const own = receiving.lines.filter(({ materialId }) => materialId === material.id)
-  const here = own.filter((line) => isHere(receiving, line))
+  const { lines, location } = receiving
+  const own = lines.filter(({ materialId }) => materialId === material.id)
+  const here = own.filter((line) => isAt(location, line))
   const first = here.find(roomOf) ?? own.find(roomOf) ?? own[0]
   if (!first) return refused('mobile.receive.notInOrder', { code: material.code })
-  receiving.current = first
   const name = materialText(first)
-  const place = (line: ReceivingLine) => (line.locationId ??= receiving.location?.id ?? null)
-  if (here.includes(first)) {
-    place(first)
-    if (first.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
+  if (first.serialEnabled === 1 && here.includes(first)) {
+    receiving.current = first
+    putDown(receiving, first)
+    return accepted('mobile.common.scanSerial', { name })
   }
   const isTaken = shareOut(here, ratio, roomOf, (line, part) => {
     receiving.current = line
-    place(line)
+    putDown(receiving, line)
     line.qty = round4(toNumber(line.qty) + part)
   })
   if (!isTaken) {
     const isTooMuch = ratio > sumBy(own, roomOf, round4)
-    return isTooMuch ? refused('mobile.receive.overQty', { name }) : refusedHere(receiving, name)
+    return isTooMuch ? refused('mobile.receive.overQty', { name }) : refusedAt(location, first)
   }
-  const scanned = here.slice(0, here.indexOf(receiving.current) + 1)
-  receiving.unplaced = scanned.filter((line) => line.qty && !line.locationId)
   const qty = `${formatQty(ratio)} ${first.unit}${ratio === 1 ? '' : ` (1 ${unit})`}`
   return accepted('mobile.receive.added', { name, qty, total: formatQty(sumBy(own, 'qty', round4)) })
 }
 
-function receiveSerial(receiving: Receiving, code: string): ScanTip {
-  const { lines, current: line } = receiving
+function receiveSerial({ lines, current: line, warehouseId, location }: Receiving, code: string): ScanTip {
+  // It may be a shelf.
+  if (!warehouseId) return ignored('wms.common.selectWarehouseFirst')
   if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
   if (lines.some(({ serials }) => serials.includes(code)))
-    return refused('mobile.common.serialScanned', { code })
+    return ignored('mobile.common.serialScanned', { code })
+  if (!isAt(location, line)) return refusedAt(location, line)
   const name = materialText(line)
-  if (!isHere(receiving, line)) return refusedHere(receiving, name)
   if (line.serials.length >= line.limit) return refused('mobile.receive.overQty', { name })
+  if (location && !line.locationId) putOn(location, line)
   line.qty = line.serials.push(code)
   return accepted('mobile.common.serialAdded', { name, code, n: line.qty })
 }

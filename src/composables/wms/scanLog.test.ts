@@ -1,0 +1,110 @@
+import { expect, test, vi } from 'vitest'
+import { deferred } from '@/composables/testing'
+import type { ScanLine, ScanResult, ScanTip } from './scan'
+import { scanLog, type ScanWork } from './scanLog'
+
+interface Line extends ScanLine {
+  qty: number | null
+  serials: string[]
+}
+const line = (key: number) =>
+  ({ key, materialId: key, materialCode: `M${key}`, qty: 0, serials: [] }) as never
+
+/** A sheet that counts its first line up, or adds a serial number, with each code. */
+function open(...keys: number[]) {
+  const tips: string[] = []
+  const start: ScanWork<Line> = { lines: keys.map(line) }
+  const apply = ({ lines: [first] }: ScanWork<Line>, result: ScanResult): ScanTip => {
+    if (!first) return { text: 'none', ok: false }
+    if (result.type === 'unknown') first.serials.push(result.code)
+    else first.qty = (first.qty ?? 0) + 1
+    return { text: `${first.qty}`, ok: true }
+  }
+  const log = scanLog(start, { apply }, ({ text }) => tips.push(text))
+  const found = { type: 'material' } as ScanResult
+  return {
+    ...log,
+    tips,
+    first: () => log.work.value.lines[0]!,
+    count: () => log.scan('M', Promise.resolve(found)),
+    countLater() {
+      const answer = deferred<ScanResult>()
+      const counted = log.scan('M', answer.promise)
+      return () => (answer.resolve(found), counted)
+    },
+  }
+}
+
+test('what a scanner has typed into a field, and taken back, is no entry', async () => {
+  const { first, countLater } = open(1)
+  const answer = countLater()
+  for (const typed of [6, 69, NaN, 0]) first().qty = typed
+  await answer()
+  expect(first().qty).toBe(1)
+  // A hand takes its time.
+  const next = countLater()
+  first().qty = 5
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 2000)
+  await next()
+  first().qty = 1
+  clock.mockRestore()
+  expect(first().qty).toBe(1)
+})
+
+test('a code is refused while a quantity can not be read, and does not count later', async () => {
+  const { first, count, tips } = open(1)
+  first().qty = NaN
+  await count()
+  first().qty = 3
+  expect([first().qty, tips]).toEqual([3, ['M 未计入：请先更正 M1 标红的数量，再重新扫描']])
+  await count()
+  expect(first().qty).toBe(4)
+})
+
+test('a serial number that is taken away leaves those that are still looked up', async () => {
+  const { first, scan, inTurn } = open(1)
+  await scan('S1', Promise.resolve({ type: 'unknown', code: 'S1' }))
+  const later = deferred<ScanResult>()
+  const scanned = scan('S2', later.promise)
+  first().serials = []
+  later.resolve({ type: 'unknown', code: 'S2' })
+  await scanned
+  expect(first().serials).toEqual(['S2'])
+  await inTurn(async () => undefined)
+})
+
+test('a save takes what was scanned before it, and what follows counts on the document as it is then', async () => {
+  const { first, countLater, count, inTurn, startFrom, waiting } = open(1)
+  const [before, after] = [countLater(), deferred<void>()]
+  let saved: number | null | undefined
+  const save = inTurn(async (done) => {
+    saved = first().qty
+    await after.promise
+    startFrom({ lines: [line(1)] }, done)
+  })
+  await count()
+  expect([saved, waiting.value]).toEqual([undefined, 2])
+  await before()
+  await count()
+  expect([saved, first().qty, waiting.value]).toEqual([1, 1, 2])
+  after.resolve()
+  await save
+  expect([first().qty, waiting.value]).toEqual([2, 0])
+})
+
+test('what no longer counts on a newer document is told once', async () => {
+  const { first, count, startFrom, tips } = open(1)
+  await count()
+  first().qty = 7
+  startFrom({ lines: [] })
+  startFrom({ lines: [line(1)] })
+  expect(tips).toEqual(['1', '先前扫描的 M 不再计入：none', 'M1 已不在单据中，先前填写的内容不再计入'])
+  expect(first().qty).toBe(7)
+})
+
+test('only the lines that have changed are new ones', async () => {
+  const { work, count } = open(1, 2)
+  const before = work.value.lines
+  await count()
+  expect(work.value.lines.map((each, index) => each === before[index])).toEqual([false, true])
+})

@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest'
+import { listStockSerials, type StockRow } from '@/api/wms/stock'
+import { failing, goods, serial, sheetOf, shelf } from '../testing'
+import * as moves from './moves'
+
+vi.mock('@/api/wms/stock')
+
+function open() {
+  const moving: moves.Moving = { lines: [] }
+  const rows = [1, 1, 2].map((materialId, id) => {
+    const place = { warehouseId: 1, locationId: 7, batchNo: `B${id}` }
+    return { ...place, id, materialId, qty: 9, frozenQty: 0, serialEnabled: Number(materialId === 2) }
+  })
+  moves.showStock(moving, rows as StockRow[])
+  return sheetOf(moving, { ...moves, apply: moves.applyScan })
+}
+
+test('two batches of one material go to their own shelves, whatever was suggested', async () => {
+  const { scan, lines } = open()
+  for (const at of [0, 1]) lines()[at]!.suggestedId = 5
+  expect(await scan(goods(1), shelf(1), goods(1), shelf(2))).toEqual([true, true, true, true])
+  expect(lines().map(moves.targetOf)).toEqual([1, 2, null])
+})
+
+test('a shelf after goods that did not count moves nothing', async () => {
+  vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2'])
+  const { scan, lines } = open()
+  const scans = [
+    goods(2),
+    serial('S1'),
+    serial('S1'),
+    shelf(7),
+    serial('S2'),
+    failing,
+    shelf(1),
+    goods(2),
+    shelf(1),
+  ]
+  expect(await scan(...scans)).toEqual([true, true, false, false, true, false, false, true, true])
+  expect(lines()[2]).toMatchObject({ qty: 2, serials: ['S1', 'S2'], toLocationId: 1 })
+})

@@ -1,0 +1,129 @@
+import { expect, test, vi } from 'vitest'
+import type { DeliveryNotice } from '@/api/scm/delivery'
+import type { Order } from '@/api/scm/order'
+import type { StockCheck } from '@/api/wms/check'
+import { listStockSerials, type StockRow } from '@/api/wms/stock'
+import { deferred } from '@/composables/testing'
+import type { ScanLine, ScanResult } from '@/composables/wms/scan'
+import { lineIn, scanLog, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
+import * as counting from './check/counting'
+import * as picking from './pick/picking'
+import * as putaway from './putaway/moves'
+import * as receiving from './receive/receiving'
+import { goods, settled, shelf } from './testing'
+
+vi.mock('@/api/wms/stock')
+vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2', 'S3'])
+
+const answers: Record<string, ScanResult | null> = {
+  M1: goods(1),
+  BOX: goods(1, 4),
+  M2: goods(2),
+  M3: goods(3),
+  M9: goods(9),
+  A1: shelf(1),
+  A2: shelf(2),
+  failing: null,
+}
+const codes = [...Object.keys(answers), 'M1', 'M1', 'A1', 'A2', 'S1', 'S2', 'S3', 'S3', 'X']
+const answerTo = (code: string): ScanResult | null =>
+  code in answers ? structuredClone(answers[code]!) : { type: 'unknown', code }
+
+const items = [1, 2, 3, 1].map((materialId, index) => ({
+  id: index + 1,
+  materialId,
+  materialCode: `M${materialId}`,
+  serialEnabled: Number(materialId === 2),
+  locationId: (index % 2) + 1,
+  locationCode: `A${(index % 2) + 1}`,
+  qty: 6,
+}))
+const picks = items.map((item) => ({ ...item, deliveryItemId: item.id }))
+
+interface Sheet {
+  start: () => ScanWork
+  rules: ScanRules<ScanWork> & { onTap?: (line: ScanLine, work: ScanWork) => void }
+  qty: string
+  place?: string
+}
+const atSource = items.map((item) => ({ ...item, locationId: 7 })) as unknown as StockRow[]
+const sheets = {
+  receiving: {
+    start: () => receiving.startReceiving({ items } as unknown as Order, { warehouseId: 1 }),
+    rules: { ...receiving, apply: receiving.applyScan },
+    qty: 'qty',
+    place: 'locationId',
+  },
+  'putting away': {
+    start() {
+      const moving: putaway.Moving = { lines: [] }
+      putaway.showStock(moving, atSource)
+      return moving
+    },
+    rules: { ...putaway, apply: putaway.applyScan },
+    qty: 'qty',
+    place: 'toLocationId',
+  },
+  picking: {
+    start: () => picking.startPicking({ warehouseId: 1, items, picks } as unknown as DeliveryNotice),
+    rules: { ...picking, apply: picking.applyScan },
+    qty: 'picked',
+  },
+  counting: {
+    start: () => counting.startCounting({ items } as unknown as StockCheck),
+    rules: { ...counting, apply: counting.applyScan },
+    qty: 'actualQty',
+  },
+} as unknown as Record<string, Sheet>
+
+/** Numbers that are the same in every run. */
+function dice(seed: number) {
+  return (sides: number): number => {
+    seed = (Math.imul(seed, 1_103_515_245) + 12_345) >>> 0
+    return Math.floor((seed / 2 ** 32) * sides)
+  }
+}
+
+/** Somebody works twelve steps; the server answers at once, or late and in any order. */
+async function work({ start, rules, qty, place }: Sheet, seed: number, isSlow: boolean) {
+  const roll = dice(seed)
+  const chance = dice(seed + 7)
+  const tips: string[] = []
+  const log = scanLog(start(), rules, ({ text }) => tips.push(text))
+  const due: (() => void)[] = []
+  const answerOne = async () => {
+    due.splice(chance(due.length), 1)[0]?.()
+    await settled()
+  }
+  for (let step = 0; step < 12; step++) {
+    const line = log.work.value.lines[roll(4)]!
+    const kind = roll(10)
+    const code = codes[roll(codes.length)]!
+    if (kind === 0) Object.assign(line, { [qty]: step / 100 + 1 })
+    else if (kind === 1 && place) Object.assign(line, { [place]: step + 10 })
+    else if (kind === 2)
+      log.act((next) => {
+        next.current = lineIn(next, line)!
+        next.hasMissed = false
+        rules.onTap?.(next.current, next)
+      })
+    else {
+      const answer = deferred<ScanResult>()
+      const found = answerTo(code)
+      void log.scan(code, answer.promise)
+      due.push(() =>
+        found ? answer.resolve(found) : answer.reject(Object.assign(new Error(), { handled: true })),
+      )
+    }
+    if (!isSlow || chance(3) === 0) await answerOne()
+  }
+  while (due.length) await answerOne()
+  return { lines: log.work.value.lines, current: log.work.value.current, tips }
+}
+
+test.each(Object.keys(sheets))('late answers in any order change nothing about %s', async (name) => {
+  for (let user = 1; user <= 400; user++) {
+    const [fast, slow] = [await work(sheets[name]!, user, false), await work(sheets[name]!, user, true)]
+    expect(slow, `user ${user}`).toEqual(fast)
+  }
+})

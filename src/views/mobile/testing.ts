@@ -1,0 +1,53 @@
+import type { ScanLine, ScanResult, ScanTip } from '@/composables/wms/scan'
+import { lineIn, scanLog, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
+
+/** Of material 2 there are serial numbers. */
+export const goods = (id: number, ratio = 1): ScanResult => ({
+  type: 'material',
+  material: { id, code: `M${id}`, name: '', serialEnabled: Number(id === 2) } as never,
+  unit: '箱',
+  ratio,
+})
+export const shelf = (id: number): ScanResult => ({
+  type: 'location',
+  location: { id, code: `A${id}`, name: '' },
+})
+export const serial = (code: string): ScanResult => ({ type: 'unknown', code })
+export const failing = null
+
+/** Faster than a timer, of which thousands of scans would need one each. */
+export async function settled(): Promise<void> {
+  for (let turn = 0; turn < 12; turn++) await Promise.resolve()
+}
+
+/** A sheet on which somebody works, without its screen. */
+export function sheetOf<Work extends ScanWork>(
+  start: Work,
+  rules: ScanRules<NoInfer<Work>> & {
+    onTap?: (line: NoInfer<Work>['lines'][number], work: NoInfer<Work>) => void
+  },
+) {
+  const tips: ScanTip[] = []
+  const log = scanLog<Work>(start, rules, (tip) => tips.push(tip))
+  return {
+    ...log,
+    tips,
+    lines: (): Work['lines'] => log.work.value.lines,
+    /** Answers whether each of them counts. */
+    async scan(...results: (ScanResult | null)[]): Promise<boolean[]> {
+      const told = tips.length
+      for (const result of results) {
+        const failed = Object.assign(new Error(), { handled: true })
+        await log.scan('code', result ? Promise.resolve(result) : Promise.reject(failed))
+        await settled()
+      }
+      return tips.slice(told).map(({ ok }) => ok)
+    },
+    tap: (line: ScanLine) =>
+      log.act((next) => {
+        const own = lineIn(next, line)!
+        Object.assign(next, { current: own, hasMissed: false })
+        rules.onTap?.(own, next)
+      }),
+  }
+}
