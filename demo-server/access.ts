@@ -1,13 +1,13 @@
 // Who may do what: accounts, roles, the menu tree and who is signed in.
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Text } from './answers.ts'
+import { Refusal, type Text } from './answers.ts'
 import { now } from './clock.ts'
 import { topMenus } from './menus.ts'
-import { loadedModules, type PageGroup, type PageMenu } from './module.ts'
+import { loadedModules, type Module, type PageGroup, type PageMenu } from './module.ts'
 import { departments, people, roles as companyRoles } from './people.ts'
 import { defineState, defineTable, type Database, type Row } from './state.ts'
-import { PLATFORM_TENANT, withinTenant } from './tenants.ts'
+import { isOwn, PLATFORM_TENANT, tenants, withinTenant } from './tenants.ts'
 import type { Actor, User } from './user.ts'
 
 export type { Actor, User }
@@ -24,6 +24,9 @@ export interface Dept extends Row {
   phone: string
   email: string
   status: number
+  tenantId?: number
+  /** Documents and those who have left go on naming it. */
+  isDeleted?: boolean
 }
 
 export interface RoleRecord extends Row {
@@ -36,7 +39,6 @@ export interface RoleRecord extends Row {
   dataScope: number
   menuIds: number[]
   deptIds: number[]
-  /** Absent for the platform's own roles. */
   tenantId?: number
 }
 
@@ -44,8 +46,8 @@ export interface MenuRow extends Row {
   parentId: number
   type: 'M' | 'C' | 'F'
   name: string
-  /** Absent once an administrator has renamed the menu. */
-  english?: string
+  /** What it was called at first; administrators may have renamed it. */
+  given?: Text
   path: string
   component: string
   perms: string
@@ -99,6 +101,10 @@ export const depts = defineTable<Dept>(() =>
 /** Salespeople see what their department sells; the others work on the whole company's documents. */
 const NARROW_SCOPES: Record<string, number> = { sales: 4, staff: 5, supplier: 5, dealer: 5 }
 
+/** Those that the user's company has now. */
+export const deptsOf = ({ db, user }: Actor): Dept[] =>
+  db(depts).rows.filter((dept) => !dept.isDeleted && isOwn(user)(dept))
+
 export const roles = defineTable<RoleRecord>((db) => {
   const { granted } = db(menuCatalogue)
   return companyRoles.map((role, index) => ({
@@ -123,10 +129,47 @@ export function signIn(db: Database, userId: number, ip = '', agent = ''): strin
   return token
 }
 
-/** Everywhere. */
-export function signOut(db: Database, { id }: User): void {
-  for (const [token, { userId }] of db(sessions)) if (userId === id) db(sessions).delete(token)
+export const tokenOf = ({ headers }: { headers: { authorization?: string } }): string =>
+  headers.authorization?.replace(/^Bearer /, '') ?? ''
+
+/** Who has signed in with the token. Whatever was opened on its strength, such as a chat, asks here how long it lasts. */
+export function signedInUser(db: Database, token: string): User | undefined {
+  const user = db(users).find(db(sessions).get(token)?.userId)
+  return user?.status === 1 ? user : undefined
 }
+
+/** Everywhere but in the session that asks for it. */
+export function signOut(db: Database, { id }: User, exceptToken?: string): void {
+  for (const [token, { userId }] of db(sessions)) {
+    if (userId === id && token !== exceptToken) db(sessions).delete(token)
+  }
+}
+
+export const isPartner = ({ supplierId, customerId }: User): boolean => Boolean(supplierId || customerId)
+
+/**
+ * Of the company's business, partners get their portal, and other tenants only the records of their own staff, which go by
+ * the rights that a route asks for.
+ */
+export function mayUse(user: User, { partners, tenants }: Module, perms: string[] = []): boolean {
+  if (isPartner(user)) return Boolean(partners)
+  const isStaffRecord = perms.some((perm) => perm.startsWith('hr:employee:'))
+  return user.tenantId === PLATFORM_TENANT || Boolean(tenants) || isStaffRecord
+}
+
+/** Also asked before a closed account is opened again. */
+export function expectRoomForAccount(db: Database, tenantId: number): void {
+  const { accountLimit } = db(tenants).get(tenantId)
+  const count = accountsOf(db, tenantId).filter(({ status }) => status === 1).length
+  if (!accountLimit || count < accountLimit) return
+  throw new Refusal(
+    `账号数已达上限 ${accountLimit}，请停用不用的账号或联系平台运营方`,
+    `All ${accountLimit} accounts are in use. Disable one, or ask the platform's operator for more.`,
+  )
+}
+
+export const accountsOf = (db: Database, tenantId: number): User[] =>
+  db(users).rows.filter((user) => user.tenantId === tenantId)
 
 export function rolesOf(db: Database, user: User): RoleRecord[] {
   return db(roles).rows.filter((role) => role.status === 1 && user.roleIds.includes(role.id))
@@ -140,13 +183,14 @@ export function menusOf(db: Database, user: User): MenuRow[] {
   return rows.filter((menu) => ids.has(menu.id))
 }
 
+export function addressOf(db: Database, { path, parentId }: MenuRow): string {
+  const parent = path.startsWith('/') ? undefined : db(menus).find(parentId)
+  return parent ? [addressOf(db, parent), path].filter(Boolean).join('/') : path
+}
+
 /** The addresses of the pages that a user has. */
 export function pagesOf(db: Database, user: User): Set<string> {
-  const address = ({ path, parentId }: MenuRow): string => {
-    const parent = path.startsWith('/') ? undefined : db(menus).find(parentId)
-    return parent ? [address(parent), path].filter(Boolean).join('/') : path
-  }
-  return new Set(menusOf(db, user).flatMap((menu) => (menu.type === 'C' ? address(menu) : [])))
+  return new Set(menusOf(db, user).flatMap((menu) => (menu.type === 'C' ? addressOf(db, menu) : [])))
 }
 
 export function permsOf(db: Database, user: User): string[] {
@@ -206,7 +250,7 @@ const menuCatalogue = defineState((db) => {
     const blank = { path: '', component: '', perms: '', icon: '', visible: 1, status: 1 }
     const sort = childCounts.get(values.parentId) ?? 0
     childCounts.set(values.parentId, sort + 1)
-    rows.set(id, { ...blank, id, name: name[0], english: name[1], sort, ...values })
+    rows.set(id, { ...blank, id, name: name[0], given: name, sort, ...values })
   }
 
   function addPage(page: PageMenu, parents: number[]) {

@@ -1,11 +1,23 @@
 import compress from '@fastify/compress'
 import multipart from '@fastify/multipart'
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import { ADMIN_ROLE, PERM_ALL, permsOf, rolesOf, sessions, users, type User } from './access.ts'
+import type { FastifyInstance, FastifyReply, FastifyRequest, RouteShorthandOptions } from 'fastify'
+import {
+  ADMIN_ROLE,
+  isPartner,
+  mayUse,
+  PERM_ALL,
+  permsOf,
+  rolesOf,
+  signedInUser,
+  tokenOf,
+  type User,
+} from './access.ts'
 import { FileAnswer, Forbidden, Refusal } from './answers.ts'
+import { beginDay } from './days.ts'
 import type { Api, Call, Fields, Module, RouteOptions, Upload } from './module.ts'
 import { createResource } from './resource.ts'
 import { announcing } from './served.ts'
+import { setting } from './settings.ts'
 import { asRequest, type Database } from './state.ts'
 import { keep } from './undo.ts'
 
@@ -17,6 +29,10 @@ interface ApiOptions {
 }
 
 type Method = 'get' | 'post' | 'put' | 'delete'
+
+/** Workbooks to import and documents to print. All else is a form, for which the server's own limit is plenty. */
+const LARGE = /\/(import|print)(-|\/|$)/
+const LARGE_BYTES = 1 << 26
 
 const nobody = { id: 0, username: '', nickname: '', roleIds: [] as number[] } as User
 
@@ -51,18 +67,32 @@ export async function serveApi(app: FastifyInstance, { db, modules, reportGap }:
         .send({ code, msg: say(request)(...text), data: null })
     }
     const { message, statusCode, stack } = error as Error & { statusCode?: number }
+    if (statusCode === 413) {
+      const msg = say(request)('一次提交的内容过多', 'That is too much at once')
+      return reply.code(413).send({ code: 413, msg, data: null })
+    }
     if (!statusCode || statusCode >= 500) reportGap(`${request.method} ${request.url}: ${stack ?? message}`)
     return reply.code(statusCode ?? 500).send({ code: statusCode ?? 500, msg: message, data: null })
   })
 
+  const calls = new WeakMap<FastifyRequest, Call>()
   for (const module of modules) {
     const route =
       (method: Method): Api['get'] =>
       (path, handler, options = {}) => {
-        app[method](path, async (request, reply) => {
-          const call = openCall(db, request, reply, options, module)
+        const settings: RouteShorthandOptions = {
+          ...(LARGE.test(path) && { bodyLimit: LARGE_BYTES }),
+          // Before the body: nobody has to read what was refused anyway.
+          onRequest: async (request, reply) => {
+            beginDay(db)
+            calls.set(request, openCall(db, request, reply, options, module))
+          },
+        }
+        app[method](path, settings, async (request, reply) => {
+          const call = Object.assign(calls.get(request)!, { body: request.body ?? {} })
+          if (isOutsider(call.user)) expectSound(call.body, options.longestText)
           // Read first, so that the handler's work isn't interrupted by other requests.
-          const upload = request.isMultipart() ? await readParts(request) : undefined
+          const upload = request.isMultipart() && call.user !== nobody ? await readParts(request) : undefined
           if (upload) call.upload = () => Promise.resolve(upload)
           const work = () => {
             keep(call.user)
@@ -71,7 +101,7 @@ export async function serveApi(app: FastifyInstance, { db, modules, reportGap }:
           const about = { call, module: module.name, method: method.toUpperCase(), path }
           const access = { perms: [options.perm ?? []].flat(), isOpen: Boolean(options.open) }
           const answer = await announcing({ ...about, ...access }, () =>
-            method === 'get' ? work() : asRequest(db, work),
+            method === 'get' ? work() : asRequest(db, work, mayChange(db, path, options)),
           )
           if (answer === reply || reply.sent) return reply
           if (answer instanceof FileAnswer) return sendFile(reply, answer)
@@ -82,6 +112,10 @@ export async function serveApi(app: FastifyInstance, { db, modules, reportGap }:
     module.routes?.({ ...tools, resource: createResource(tools, reportGap) })
   }
 }
+
+/** In demo mode, people still sign in and out, and administrators can end it. */
+const mayChange = (db: Database, path: string, { open }: RouteOptions) =>
+  open || ['/auth/logout', '/system/config'].includes(path) || setting(db, 'demoMode') !== 'true'
 
 /** The language of the answer's texts: the client names it with every request. */
 const say = (request: FastifyRequest) => (zh: string, en: string) =>
@@ -95,17 +129,22 @@ function openCall(
   module: Module,
 ): Call {
   const params = request.params as Record<string, string>
-  const token = request.headers.authorization?.replace(/^Bearer /, '') ?? ''
-  const user = db(users).find(db(sessions).get(token)?.userId)
-  if (user?.status !== 1 && !options.open)
-    throw new Refusal('登录已过期，请重新登录', 'Please sign in again', 401)
+  const user = signedInUser(db, tokenOf(request))
+  if (!user && !options.open) throw new Refusal('登录已过期，请重新登录', 'Please sign in again', 401)
 
   const perms = user ? permsOf(db, user) : []
   const can = (perm: string) => perms.includes(PERM_ALL) || perms.includes(perm)
-  const isPartner = Boolean(user?.supplierId || user?.customerId)
   const wanted = [options.perm ?? []].flat()
   const allowed = !wanted.length || wanted.some(can)
-  if (!options.open && (!allowed || (isPartner && !module.partners))) throw new Forbidden()
+  if (user && !options.open) {
+    if (!allowed || (isPartner(user) && !module.partners)) throw new Forbidden()
+    if (!mayUse(user, module, wanted)) {
+      throw new Refusal(
+        '演示服务只保存平台公司的业务数据，其他租户可以管理自己的员工、账号和角色',
+        'The demo server keeps business data of the platform’s own company only. Other tenants have their staff, accounts and roles.',
+      )
+    }
+  }
 
   return {
     db,
@@ -114,7 +153,7 @@ function openCall(
     query: Object.fromEntries(
       Object.entries(request.query as Fields).map(([key, value]) => [key.replace('[]', ''), String(value)]),
     ),
-    body: (request.body ?? {}) as Fields,
+    body: {},
     id: Number(params.id),
     ids: (params.ids ?? params.id ?? '').split(',').filter(Boolean).map(Number),
     say: say(request),
@@ -125,6 +164,25 @@ function openCall(
     request,
     reply,
   }
+}
+
+/** Partners, and whoever calls without having signed in. */
+const isOutsider = (user: User) => user === nobody || isPartner(user)
+
+const FIGURE = /(qty|amount|price|rate|days)$/i
+const MAX_FIGURE = 1e12
+
+/** What outsiders send is counted with and listed here: figures are numbers, and no text is longer than its field. */
+function expectSound(sent: unknown, longestText = 2000, name = ''): void {
+  if (typeof sent === 'object' && sent) {
+    for (const [key, value] of Object.entries(sent)) expectSound(value, longestText, key)
+    return
+  }
+  const isSound =
+    typeof sent === 'number'
+      ? Math.abs(sent) <= MAX_FIGURE
+      : typeof sent !== 'string' || (sent.length <= longestText && !FIGURE.test(name))
+  if (!isSound) throw new Refusal(`提交的内容有误：${name}`, `What was sent is not valid: ${name}`)
 }
 
 async function readParts(request: FastifyRequest): Promise<Upload> {

@@ -1,19 +1,23 @@
 // What somebody may see. A table tells it for its own records, and whatever lists, shows, counts or answers for a user
 // takes its rows from `seenBy(call)`: the same database without the rest.
-import { depts, rolesOf, users, type Actor, type RoleRecord } from './access.ts'
-import { Table, type Database, type NewRow, type Row, type State } from './state.ts'
+import { depts, rolesOf, users, type Actor, type RoleRecord, type User } from './access.ts'
+import { defineState, Table, type Database, type NewRow, type Row, type State } from './state.ts'
 
 type Sight<T> = (by: Actor) => (row: T) => boolean
+type OwnersOf<T> = (row: T, db: Database) => (number | null | undefined)[]
+
+const ownedTables: [State<Table<Row>>, OwnersOf<Row>][] = []
+
+/** By owner: the records of the departments in which they have worked before. */
+const leftBehind = defineState(() => new Map<number, Map<Row, number | null>>())
 
 export function limitSight<T extends Row>(table: State<Table<T>>, sight: Sight<T>): void {
   table.sight = sight
 }
 
 /** For records that users answer for: one who is in the data scope is enough, and nobody's records are everybody's. */
-export function ownedBy<T extends Row>(
-  table: State<Table<T>>,
-  ownersOf: (row: T, db: Database) => (number | null | undefined)[],
-): void {
+export function ownedBy<T extends Row>(table: State<Table<T>>, ownersOf: OwnersOf<T>): void {
+  ownedTables.push([table as never, ownersOf as never])
   limitSight(table, (by) => {
     if (seesAllData(by)) return () => true
     const { db, user } = by
@@ -22,17 +26,46 @@ export function ownedBy<T extends Row>(
       return (
         !owners.some(Boolean) ||
         owners.includes(user.id) ||
-        owners.some((id) => coversDept(by, db(users).find(id)?.deptId))
+        owners.some((id) => id && coversDept(by, deptOf(db, row, id)))
       )
     }
   })
 }
 
+/** For what belongs to another record: whoever sees that one sees this, too. */
+export function partOf<T extends Row>(
+  table: State<Table<T>>,
+  isSeen: (row: T, seen: Database) => unknown,
+): void {
+  limitSight(table, (by) => {
+    if (seesAllData(by)) return () => true
+    const seen = seenBy(by)
+    return (row) => Boolean(isSeen(row, seen))
+  })
+}
+
+/** A record stays in the department in which its owner got it, unless that is no more. */
+function deptOf(db: Database, row: Row, ownerId: number): number | null | undefined {
+  const left = db(depts).find(db(leftBehind).get(ownerId)?.get(row))
+  return left ? left.id : db(users).find(ownerId)?.deptId
+}
+
+export function moveToDept(db: Database, user: User, deptId: number | null): void {
+  const before = db(leftBehind).get(user.id)
+  const owned = ownedTables.flatMap(([table, ownersOf]) =>
+    db(table).rows.filter((row) => ownersOf(row, db).includes(user.id)),
+  )
+  db(leftBehind).set(user.id, new Map(owned.map((row) => [row, before?.get(row) ?? user.deptId])))
+  user.deptId = deptId
+}
+
 export function seenBy(by: Actor): Database {
+  const tables = new Map<State<unknown>, unknown>()
   const seen = <T>(state: State<T>): T => {
     const value = by.db(state)
     if (!state.sight || !(value instanceof Table)) return value
-    return new SeenTable(value, (state.sight as Sight<Row>)(by)) as T
+    if (!tables.has(state)) tables.set(state, new SeenTable(value, (state.sight as Sight<Row>)(by)))
+    return tables.get(state) as T
   }
   return Object.assign(seen, { undoable: by.db.undoable })
 }

@@ -57,6 +57,8 @@ export interface Module {
   addresses?: Record<string, (db: Database) => string>
   /** Suppliers and dealers may use the module too; without it they are refused whatever their permissions. */
   partners?: boolean
+  /** So may other tenants' people, who find there what is their own. */
+  tenants?: boolean
 }
 
 export const defineModule = (module: Module): Module => module
@@ -200,6 +202,8 @@ export interface RouteOptions {
   perm?: string | string[]
   /** Answers without a sign-in. */
   open?: boolean
+  /** For partners and whoever hasn't signed in; 2,000 characters by itself. */
+  longestText?: number
 }
 
 type Route = <Answer = unknown, Body = Fields>(

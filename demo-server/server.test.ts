@@ -4,8 +4,9 @@ import { join } from 'node:path'
 import { describe, expect, it, onTestFinished } from 'vitest'
 import type { PageResult } from '../src/api/client.ts'
 import type { OrderRow } from '../src/api/scm/order.ts'
+import type { ChatSessionGrant } from '../src/api/system/chat.ts'
 import type { MenuRecord } from '../src/utils/layout/menus.ts'
-import { menus, roles, users } from './access.ts'
+import { depts, menus, roles, users } from './access.ts'
 import { orders } from './modules/scm/orderBook.ts'
 import { precompress } from './precompress.ts'
 import { createServer } from './server.ts'
@@ -91,9 +92,12 @@ describe('signing in', () => {
     expect(await call('POST /auth/login', right)).toMatchObject({ code: 400 })
   })
 
-  it('asks for the tenant and for consent when the settings say so', async () => {
-    const { server, call } = await startServer()
-    configure(server.db, { tenantEnabled: true, agreementVersion: '2' })
+  it('asks for the tenant and for consent when the settings say so, and in the app from the start', async () => {
+    const { server, call, request } = await startServer()
+    const app = { 'user-agent': 'Mozilla/5.0 (Linux; Android 14) TavoraApp/2.5.57' }
+    const { data } = (await request('GET /auth/config', undefined, app)).json()
+    expect(data.agreements).toMatchObject({ version: '1.0' })
+    configure(server.db, { tenantEnabled: true, agreementVersion: '2', agreementInBrowser: true })
     const form = { username: 'admin', password: demoPassword }
     expect((await call('POST /auth/login', { ...form, agreementVersion: '2' })).msg).toBe('租户不存在')
     expect((await call('POST /auth/login', { ...form, tenantName: 'Tavora' })).msg).toContain('同意')
@@ -112,11 +116,50 @@ describe('signing in', () => {
     expect(await signIn('maoyi', 'longEnough1')).toMatchObject({ data: { passwordExpired: false } })
   })
 
-  it('ends a session at logout', async () => {
-    const { call, signIn } = await startServer()
-    await signIn('sales')
+  it('ends at logout and elsewhere at a new password, and the chat with it', async () => {
+    const { server, call, request, signIn } = await startServer()
+    const signInAgain = async () => {
+      const { token } = (await signIn('sales')).data!
+      const { session } = (await call<ChatSessionGrant>('POST /system/chat/session')).data
+      const headers = { authorization: `Bearer ${session.accessToken}`, uid: session.userId }
+      return async () => [
+        (await request('GET /auth/info', undefined, { authorization: `Bearer ${token}` })).statusCode,
+        (await server.inject({ url: '/im/app/user/getInfo', headers })).statusCode,
+      ]
+    }
+    const [first, second] = [await signInAgain(), await signInAgain()]
+    await call('PUT /profile/password', { oldPassword: demoPassword, newPassword: 'Another123' })
+    expect([await first(), await second()]).toEqual([
+      [401, 401],
+      [200, 200],
+    ])
     await call('POST /auth/logout')
-    expect(await call('GET /auth/info')).toMatchObject({ status: 401, code: 401 })
+    expect(await second()).toEqual([401, 401])
+  })
+})
+
+it('changes nothing in demo mode, until an administrator ends it', async () => {
+  const { server, call, signIn } = await startServer({ settings: { demoMode: true } })
+  await signIn('admin')
+  const add = () => call('POST /system/dept', { name: '新部门', parentId: 1 })
+  expect((await add()).msg).toContain('演示环境')
+  expect(server.db(depts).rows.some(({ name }) => name === '新部门')).toBe(false)
+  expect((await call('POST /system/custom-field/values/batch?bizType=scm_customer', [1])).code).toBe(200)
+  await call('PUT /system/config', { demoMode: false })
+  expect((await add()).code).toBe(200)
+})
+
+describe('what outsiders send', () => {
+  it.each([
+    [{ rebateAmount: '4000' }, 400],
+    [{ remark: 'x'.repeat(3000) }, 400],
+    [{ remark: 'x'.repeat(1 << 20) }, 413],
+  ])('is refused where it is no figure or too long: %#', async (fields, code) => {
+    const { call, signIn } = await startServer()
+    await signIn('dealer')
+    const order = { items: [{ materialId: 1, qty: 1 }], ...fields }
+    expect((await call('POST /dealer/order', order)).code).toBe(code)
+    expect((await call('GET /dealer/rebate/balance')).data).toBeGreaterThan(0)
   })
 })
 

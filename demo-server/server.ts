@@ -43,7 +43,9 @@ export async function createServer(options: ServerOptions = {}): Promise<DemoSer
   const { dist = BUILT_CLIENT, port, host = 'localhost', apiUrl, log = console.warn } = options
   const db = createDatabase()
   const unhandled: string[] = []
-  const app = createFastify({ bodyLimit: 1 << 28, forceCloseConnections: true })
+  // The ids of all ticked rows are one part of an address.
+  const routerOptions = { maxParamLength: 1 << 14 }
+  const app = createFastify({ bodyLimit: 1 << 20, forceCloseConnections: true, routerOptions })
   const server = Object.assign(app, { db, unhandled, url: '' }) as unknown as DemoServer
 
   if (apiUrl) await app.register(forwardApi, { prefix: '/api', target: apiUrl })

@@ -103,8 +103,8 @@ export const settings = defineState((): Setting[] => [
         type: 'BOOL',
         defaultValue: 'false',
         remark: [
-          '登录页自动填写演示账号，并提示不能修改数据',
-          'The sign-in page fills in a demo account and says that nothing can be changed',
+          '登录页自动填写演示账号；除本页外，所有人只能查看数据',
+          'The sign-in page fills in a demo account, and nothing but this page can be changed',
         ],
       },
     ],
@@ -157,9 +157,18 @@ export const settings = defineState((): Setting[] => [
         key: 'agreementVersion',
         label: ['协议版本', 'Version'],
         type: 'TEXT',
-        defaultValue: '',
+        defaultValue: '1.0',
         max: 32,
-        remark: ['填写后，登录前须同意协议', 'Once set, users must agree before they sign in'],
+        remark: [
+          'Android App 登录前须同意协议；版本为空时，任何人都无法登录 App',
+          'The Android app asks for consent before a sign-in. Without a version, nobody can sign in there.',
+        ],
+      },
+      {
+        key: 'agreementInBrowser',
+        label: ['网页登录也须同意', 'Ask in browsers, too'],
+        type: 'BOOL',
+        defaultValue: 'false',
       },
       {
         key: 'userAgreement',
@@ -196,10 +205,16 @@ export function configure(db: Database, values: Record<string, string | number |
   }
 }
 
-export function publicConfig(db: Database, say = (zh: string, _en: string) => zh): SystemConfig {
+/** The Android app, by its user agent, always has to ask for consent. */
+export function publicConfig(
+  db: Database,
+  say = (zh: string, _en: string) => zh,
+  userAgent = '',
+): SystemConfig {
   const text = (key: string) => setting(db, key)
   const isOn = (key: string) => text(key) === 'true'
-  const version = text('agreementVersion').trim()
+  const asksConsent = isOn('agreementInBrowser') || userAgent.includes('TavoraApp/')
+  const version = asksConsent && text('agreementVersion').trim()
   return {
     tenantEnabled: isOn('tenantEnabled'),
     systemName: text('systemName'),

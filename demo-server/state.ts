@@ -47,11 +47,11 @@ export function createDatabase(): Database {
 }
 
 /** A request's work: if it throws, nothing has changed. Tables look after themselves; other state is kept here. */
-export const asRequest = <T>(db: Database, work: () => T | Promise<T>): Promise<T> =>
+export const asRequest = <T>(db: Database, work: () => T | Promise<T>, mayChange = true): Promise<T> =>
   undoableRequest(() => {
     keep(db.undoable())
     return work()
-  })
+  }, mayChange)
 
 /** The same for a part of a request whose refusal is caught, such as one row of an import. */
 export const atomically = <T>(db: Database, work: () => T): T =>

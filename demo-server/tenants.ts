@@ -1,5 +1,5 @@
-// The companies that use this installation, and which menus each may have. They differ in accounts, roles and menus
-// only: the demo server keeps one set of business data.
+// The companies that use this installation, and which menus each may have. All keep their own people and roles here, but
+// business data has only the platform's own company: whatever else others ask for is refused (see `api.ts`).
 import type { TenantPackageBody, TenantBody } from '../src/api/system/tenant.ts'
 import { companyName } from './people.ts'
 import { defineTable, type Database, type Row } from './state.ts'
@@ -30,6 +30,12 @@ export const tenants = defineTable<Tenant>(() => [
     menuIds: [],
   },
 ])
+
+/** Whether a role, a department or a position is the user's own company's; the platform's own may leave the tenant out. */
+export const isOwn =
+  ({ tenantId: own }: { tenantId: number }) =>
+  ({ tenantId = PLATFORM_TENANT }: { tenantId?: number }): boolean =>
+    tenantId === own
 
 /** Of the given menus, those that the tenant's people may be granted. */
 export function withinTenant<Menu extends Row>(db: Database, tenantId: number, all: Menu[]): Menu[] {

@@ -7,6 +7,7 @@ import { expect, test } from './fixtures'
 import {
   button,
   chooseIn,
+  closeMonth,
   dialog,
   enterDateIn,
   firstRow,
@@ -84,16 +85,14 @@ test('a voucher goes through the books and the close, and its reversal takes it 
   await enterDateIn(page.getByPlaceholder('结账期间'), month)
   await button(page, '增值税结转').click()
   await button(dialog(page), '结转').click()
-  await expect(dialog(page).getByText('增值税已结转')).toBeVisible()
+  await expect(dialog(page).getByText(/增值税已结转|没有需要结转/)).toBeVisible()
   // A month of large purchases leaves nothing to transfer.
   if (await button(page, '查看凭证').isVisible()) {
     await button(page, '查看凭证').click()
     await post(page)
   }
   await page.goto('/fin/period')
-  await press(row(page, monthText), '结账')
-  await button(dialog(page), '结账').click()
-  await told(page, '结账成功')
+  await closeMonth(page, monthText)
 
   async function reverse() {
     await openFromBooks()

@@ -154,7 +154,7 @@ test('a red foreign bill is refunded once although reading it back fails, and th
   await number(page, '实际退款金额').fill('200')
   await page.route(/settlement\/receipt\/\d+$/, (route) => route.abort(), { times: 1 })
   await button(page, '确认客户退款').click()
-  await told(page, '已登记')
+  await told(page, '客户退款已提交')
   await expect(row(page, red.billNo)).toContainText('原币 -200.00，余 -300.00')
 
   await page.goto('/fin/receipt')

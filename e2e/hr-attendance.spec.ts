@@ -10,6 +10,7 @@ import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures'
 import {
   button,
+  choose,
   confirm,
   dialog,
   enterDate,
@@ -92,6 +93,30 @@ test('HR keeps shifts, holidays and records, and the summary follows', async ({ 
     ['员工', '沈嘉禾'],
     ['实际出勤', actualDays],
   ])
+})
+
+test('HR enters a forgotten check-out, and hears when there is nothing to enter', async ({ page, demo }) => {
+  const { db } = demo.server
+  const date = workdays(db, -14, -1).at(-1)!
+  const checkIn = `${date} 08:51:07`
+  writeEntry(db, RENXUE, date, { checkIn, checkOut: null, source: 'CLOCK', remark: null })
+  await demo.signIn(page, 'hr')
+  await page.goto('/hr/attendance')
+  await button(page, '补录考勤').click()
+  await choose(page, '员工', '任雪')
+  await enterDateIn(dialog(page).getByLabel('日期'), date)
+  await dialog(page).getByLabel('补录说明').fill('忘记打卡')
+  await page.keyboard.press('Control+Enter')
+  await told(page, '已补录')
+  const { attendance } = scheduleOf(db, RENXUE)(date)
+  expect(attendance).toMatchObject({ checkIn, checkOut: `${date} 18:00:00`, status: 'NORMAL' })
+
+  await page.getByPlaceholder('工号或姓名').fill('任雪')
+  await page.keyboard.press('Enter')
+  await press(row(page, '忘记打卡'), '补卡')
+  await dialog(page).getByLabel('补录说明').fill('再次确认')
+  await button(dialog(page), '保存').click()
+  await told(page, '没有需要补录的内容')
 })
 
 test('without processes HR decides leave, and corrections with their files', async ({

@@ -92,6 +92,15 @@ test('a candidate is hired, appraised and paid', async ({ page, demo }) => {
   await expect(row(page, '程思远')).toContainText(/87\.1.*A/)
   await button(page, '返回').click()
   await press(row(page, '信息部考核'), '归档')
+  await button(page, '确定').click()
+  await told(page, '还有 1 张考核表未评分，评分人：陆远')
+  await button(page, '取消').click()
+  await press(row(page, '信息部考核'), '考核结果')
+  await press(row(page, '沈嘉禾'), '评分')
+  for (const name of ['工作业绩', '工作能力', '工作态度']) await number(page, name).fill('85')
+  await answer(page, '保存', '评分已保存')
+  await button(page, '返回').click()
+  await press(row(page, '信息部考核'), '归档')
   await answer(page, '确定', '已归档')
 
   await page.goto('/hr/payroll')
@@ -153,7 +162,8 @@ test('wages are adjusted and paid by who has seen the present figures', async ({
   await enterDate(page, '工资月份', thisMonth)
   await answer(page, '生成', '工资表已生成')
   const run = db(payrolls).rows.at(-1)!
-  const [item] = itemsOf(db, run)
+  // Nobody adjusts their own pay.
+  const [, item] = itemsOf(db, run)
   const bonus = (otherBonus: number) => db(payrollItems).update(item!.id, { otherBonus })
 
   await press(row(page, item!.employeeName), '调整')

@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test'
 import { roles, users, menus } from '../demo-server/access.ts'
-import { day } from '../demo-server/clock.ts'
+import { day, setClock } from '../demo-server/clock.ts'
 import { employees, positions } from '../demo-server/modules/hr/staff.ts'
 import { passwordOf } from '../demo-server/passwords.ts'
 import { expect, test } from './fixtures'
-import { button, choose, chooseSeveral, dialog, finish, pick, press, row, top } from './steps.ts'
+import { button, choose, chooseSeveral, dialog, finish, pick, press, row, told, top } from './steps.ts'
 
 const change = (page: Page, name: string, type: string) => press(row(page, name), `异动 - ${type}`)
 
@@ -97,6 +97,11 @@ test('a newcomer is onboarded, confirmed, moved to a new position, gets a contra
     await change(page, '叶知秋', '离职')
     await choose(page, '工作交接人', '郭辰')
     await finish(page, '确定')
+    await told(page, '离职已办理')
+    expect(account.status).toBe(1)
+    setClock(day(1))
+    await page.reload()
+    await expect(row(page, '任雪')).toBeVisible()
     await expect(row(page, '叶知秋')).toHaveCount(0)
     expect(account.status).toBe(0)
     await press(row(page, '龙飞'), '删除')

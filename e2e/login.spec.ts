@@ -1,5 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import { sessions } from '../demo-server/access.ts'
+import { chatOffer } from '../demo-server/modules/system/chat.ts'
 import { configure, demoPassword } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures'
 
@@ -103,6 +104,8 @@ test('whoever signs in after a sign-out in another tab finds nothing of the user
   demo,
   context,
 }) => {
+  // The chat would notice by itself.
+  demo.server.db(chatOffer).open = false
   await demo.signIn(page, 'admin')
   await page.goto('/wms/warehouse')
   await expect(page.getByText('沈嘉禾').first()).toBeVisible()

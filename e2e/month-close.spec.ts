@@ -13,6 +13,7 @@ import {
   answer,
   button,
   chooseIn,
+  closeMonth,
   dialog,
   enterDateIn,
   openTab,
@@ -131,7 +132,13 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
     await accountant.goto('/fin/period')
     await enterDateIn(accountant.getByPlaceholder('结账期间'), MONTH)
     await button(accountant, '结账检查').click()
-    for (const missing of ['资产尚未计提折旧', '本期尚未核算成本', '收付款单未生成凭证', '凭证未记账'])
+    for (const missing of [
+      '资产尚未计提折旧',
+      '本期尚未核算成本',
+      '收付款单未生成凭证',
+      '凭证未记账',
+      '个项目尚未月结',
+    ])
       await expect(accountant.getByText(missing)).toBeVisible()
 
     for (const kind of ['应收单', '应付单', '收款单', '付款单']) {
@@ -167,8 +174,7 @@ test('a month is worked, paid, costed, closed and reported', async ({ demo, brow
       await button(top(accountant), '记账').click()
       await expect(button(top(accountant), '撤销记账')).toBeVisible()
       await accountant.goto('/fin/period')
-      await press(row(accountant, monthText(month)), '结账')
-      await answer(accountant, '结账', '结账成功')
+      await closeMonth(accountant, monthText(month))
       await expect(row(accountant, monthText(month))).toContainText('已结账')
     }
   })

@@ -197,7 +197,7 @@ test('a lead becomes an order, which is planned, bought for, made, delivered and
     await button(top(foreman), '下达').click()
     await finish(foreman, '确定')
 
-    await takeUp(keeper, '待领料开工的工单')
+    await takeUp(keeper, '待领料的工单')
     await button(keeper, workOrder.woNo).click()
     await button(top(keeper), '领料').click()
     await pick(keeper, '仓库', '原料仓')

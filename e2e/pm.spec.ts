@@ -32,6 +32,9 @@ test('a project from its sales order to its bill and month close', async ({ page
   await expect(dialog(page).getByRole('textbox', { name: '来源销售订单' })).toHaveValue(order.orderNo)
   await page.getByRole('textbox', { name: '项目编码' }).fill('PJ-NEW')
   await page.getByRole('textbox', { name: '项目名称' }).fill('展厅改造')
+  // The goods have been charged with their deliveries.
+  const beside = 1060
+  await page.getByRole('spinbutton', { name: '合同金额' }).fill(String(order.totalAmount + beside))
   await enterDate(page, '计划开始', day(-3))
   await enterDate(page, '计划完成', day(30))
   await page.getByRole('checkbox', { name: '超预算控制' }).check()
@@ -127,7 +130,7 @@ test('a project from its sales order to its bill and month close', async ({ page
   await accountant.getByRole('textbox', { name: '款项名称' }).fill('验收款')
   await accountant.getByRole('combobox', { name: '关联里程碑' }).click()
   await accountant.getByTitle(/^验收 \(/).click()
-  await accountant.getByRole('spinbutton', { name: /金额/ }).fill('1060')
+  await accountant.getByRole('spinbutton', { name: /金额/ }).fill(String(beside))
   await finish(accountant)
   await button(accountant, '开票').click()
   await finish(accountant, '确定')

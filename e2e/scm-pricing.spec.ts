@@ -138,6 +138,10 @@ test('a rebate whose calculation fails is settled without quoting the old figure
   await button(page, '保存').click()
   await expect(button(page, '重试')).toBeVisible()
   await button(page, '结算').click()
+  // It goes when the new figures have come after all.
+  await expect(button(page, '重试')).toHaveCount(0)
+  await expect(dialog(page)).toHaveCount(0)
+  await button(page, '结算').click()
   await expect(dialog(page)).toContainText('确定')
   await expect(dialog(page)).not.toContainText(oldRebate)
   await confirm(page)

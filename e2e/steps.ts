@@ -126,6 +126,18 @@ export async function answer(page: Page, name: string, outcome: string): Promise
   await Promise.all([told(page, outcome), pressed!.waitForElementState('hidden')])
 }
 
+/** On the page of the periods; whoever closes one says that they have read what it still lacks. */
+export async function closeMonth(page: Page, monthText: string): Promise<void> {
+  await press(row(page, monthText), '结账')
+  const lacks = dialog(page).getByRole('checkbox')
+  const close = button(dialog(page), '结账')
+  await expect(async () => {
+    if (await lacks.count()) await lacks.check({ timeout: 2000 })
+    await expect(close).toBeEnabled({ timeout: 2000 })
+  }).toPass()
+  await answer(page, '结账', '结账成功')
+}
+
 export const told = (page: Page, text: string) =>
   expect(page.locator('.ant-message').getByText(text).last()).toBeVisible()
 

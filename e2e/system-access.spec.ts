@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { roles } from '../demo-server/access.ts'
 import { demoPassword } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures'
-import { answer, button, confirm, dialog, finish, input, press, row, rowButtons } from './steps.ts'
+import { answer, button, choose, confirm, dialog, finish, input, press, row, rowButtons } from './steps.ts'
 
 const tab = (page: Page, name: string) => page.locator('main').getByRole('tab', { name })
 const tick = (page: Page, name: string) =>
@@ -199,7 +199,7 @@ test('menus and departments are added and deleted, but never with what is below 
   await expect(row(page, '林晓彤')).toHaveCount(0)
 })
 
-test('a renamed menu reaches the navigation, and a department moves, but not under itself', async ({
+test('a menu that is moved and renamed keeps its address, and a department moves, but not under itself', async ({
   page,
   demo,
 }) => {
@@ -209,6 +209,7 @@ test('a renamed menu reaches the navigation, and a department moves, but not und
   await page.keyboard.press('Enter')
   await press(row(page, '部门管理'), '编辑')
   await input(page, '菜单名称').fill('部门与成员')
+  await choose(page, '上级菜单', '人事管理')
   await finish(page)
 
   await page.goto('/system/dept')

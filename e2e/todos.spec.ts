@@ -3,7 +3,6 @@ import { users } from '../demo-server/access.ts'
 import { day } from '../demo-server/clock.ts'
 import type { DashboardTodo } from '../demo-server/module.ts'
 import { leaves } from '../demo-server/modules/hr/timeBook.ts'
-import { capas } from '../demo-server/modules/qms/tables.ts'
 import { tenders } from '../demo-server/modules/scm/sourcing/tenderBook.ts'
 import type { Row, State, Table } from '../demo-server/state.ts'
 import { expect, test, tokenOf, type Demo } from './fixtures.ts'
@@ -21,7 +20,7 @@ const PARTS: Record<string, string> = {
 }
 
 /** Records of one status of which only some are to be dealt with: there are both kinds then. */
-const HALF_WAITING = ['逾期的 8D', '待开标的招标', '请假加班待审批']
+const HALF_WAITING = ['待开标的招标', '请假加班待审批']
 
 function addHalfWaiting({ server: { db } }: Demo): void {
   function addLike<T extends Row & { status: string }>(
@@ -32,7 +31,6 @@ function addHalfWaiting({ server: { db } }: Demo): void {
     const { id: _id, ...row } = db(table).rows.find((each) => each.status === status)!
     db(table).insert({ ...row, ...other } as never)
   }
-  addLike(capas, 'OPEN', { dueDate: day(9) })
   addLike(tenders, 'BIDDING', { deadline: `${day(-1)} 17:00:00` })
   addLike(leaves, 'APPROVING', { flowInstanceId: null })
 }

@@ -19,10 +19,10 @@ test('an invoice is raised for the amount that its dialog shows', async ({ page,
   await page.goto('/pm/accounting')
   await button(page, name).click()
   await press(top(page).getByRole('row', { name: item.name }), '开票')
-  item.amount = 99_999
+  item.amount = 41_999
   await button(dialog(page), '确定').click()
   await told(page, '刚刚被他人修改')
-  await expect(dialog(page)).toContainText('99,999.00')
+  await expect(dialog(page)).toContainText('41,999.00')
   expect(item.billId).toBeFalsy()
   await button(dialog(page), '确定').click()
   await told(page, '已开票')

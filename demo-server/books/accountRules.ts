@@ -71,6 +71,7 @@ export const accountRules = {
   PRODUCTION_MATERIAL: stock(['生产成本（材料）', 'Production cost (materials)'], '500101'),
   PRODUCTION_LABOR: stock(['生产成本（人工）', 'Production cost (labour)'], '500102'),
   PRODUCTION_OVERHEAD: stock(['生产成本（制造费用）', 'Production cost (overheads)'], '500103'),
+  UNABSORBED: stock(['未分摊的生产费用', 'Production costs that no product bears'], '660210'),
   OUTSOURCE: stock(['委托加工物资', 'Materials at subcontractors'], '1408'),
   PROJECT_MATERIAL: stock(['项目领料', 'Project materials'], '540101'),
   PROJECT_LABOR: stock(['项目人工', 'Project labour'], '540102'),

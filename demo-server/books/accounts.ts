@@ -46,7 +46,7 @@ const chart: [category: string, BalanceDirection, accounts: string][] = [
     `6401 主营业务成本, 6402 其他业务成本, 6403 税金及附加,
     6601 销售费用, 660101 职工薪酬, 660102 运输费, 660103 广告宣传费, 660104 售后服务费, 660105 差旅费 DEPT,
     6602 管理费用, 660201 职工薪酬, 660202 办公费 DEPT, 660203 差旅费 DEPT, 660204 业务招待费 DEPT, 660205 折旧费,
-    660206 房租物业费, 660207 研发费用, 660208 职工福利费, 660209 其他,
+    660206 房租物业费, 660207 研发费用, 660208 职工福利费, 660209 其他, 660210 未分摊生产费用,
     6603 财务费用, 660301 利息费用, 660302 手续费, 660303 汇兑损益, 660304 现金折扣,
     6711 营业外支出, 6801 所得税费用`,
   ],
@@ -69,6 +69,9 @@ export const accounts = defineTable<StoredAccount>(() => {
 
 export const isLeaf = (db: Database, accountId: number): boolean =>
   !db(accounts).rows.some(({ parentId }) => parentId === accountId)
+
+/** What staff spend, and assets are written down to. */
+export const isExpense = ({ code }: StoredAccount): boolean => /^(5101|660[123])/.test(code)
 
 export const auxItemsOf = ({ auxItems }: StoredAccount) =>
   (auxItems ? auxItems.split(',') : []) as AuxItemType[]

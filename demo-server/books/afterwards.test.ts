@@ -82,7 +82,7 @@ const CHAINS: Record<string, (by: Actor, call: Call) => Promise<[unknown, unknow
     const { warehouseId, batchNo = null } = incoming(by.db, materialId, 10)
     const items = [{ orderItemId, qty: 10, batchNo }]
     postTradeDoc(by, 'purchaseIn', { orderId: order.id, warehouseId, bizDate: day(), items } as never)
-    return [notice.status, 'CANCELLED']
+    return [notice.status, 'RECEIVED']
   },
   async 'goods are held again when the draft that was to scrap them is deleted'(by, call) {
     const line = incoming(by.db, materialByCode(by.db, 'MOT-002').id, 5)
@@ -92,11 +92,11 @@ const CHAINS: Record<string, (by: Actor, call: Call) => Promise<[unknown, unknow
     ncr.holdIds = [hold.id]
     reviewNcr(by, ncr, { disposition: 'SCRAP', responsibility: 'SUPPLIER' } as never)
     approveFully(by.db, ncr)
-    const released = hold.qty
+    const kept = hold.qty
     await call(`DELETE /wms/out/${by.db(stockDocs).rows.at(-1)!.id}`)
     return [
-      [released, hold.qty, by.db(holds).get(hold.id).status, ncr.status],
-      [0, 5, 'REJECTED', 'OPEN'],
+      [kept, hold.qty, by.db(holds).get(hold.id).status, ncr.status],
+      [5, 5, 'REJECTED', 'OPEN'],
     ]
   },
   'extra material that went back is not asked for again'(by) {
@@ -166,7 +166,7 @@ const CHAINS: Record<string, (by: Actor, call: Call) => Promise<[unknown, unknow
     const idOf = (username: string) => db(users).rows.find((user) => user.username === username)!.id
     const leave = (username: string, handoverUserId: number | null) => {
       const { id } = db(employees).rows.find(({ userId }) => userId === idOf(username))!
-      const change = { type: 'LEAVE', changeDate: day(), reason: '离职', handoverUserId }
+      const change = { type: 'LEAVE', changeDate: day(-1), reason: '离职', handoverUserId }
       return call(`POST /hr/employee/${id}/change`, change)
     }
     await call('POST /workflow/instance', { modelKey: 'regular_employment', formData: {} })

@@ -1,18 +1,34 @@
 // Whether the company adds up. A module's tests end with `expect(auditBooks(db)).toEqual([])`.
+import { piecesFor } from '../../src/utils/mes/wo.ts'
+import { periodOf } from '../clock.ts'
+import { tradeLines } from '../modules/bi/tradeLines.ts'
+import { costRuns } from '../modules/fin/costing/costRuns.ts'
+import { woDocs, workOrders } from '../modules/mes/workOrderBook.ts'
+import { chargesOf, closesOf, netOf } from '../modules/pm/accounting.ts'
+import { projects } from '../modules/pm/projectBook.ts'
+import { orders } from '../modules/scm/orderBook.ts'
+import { tradeDocs, TRADES } from '../modules/scm/tradeBook.ts'
 import { materials } from '../modules/wms/catalogue.ts'
+import { stockDocs } from '../modules/wms/docBook.ts'
 import { round4, sumOf } from '../money.ts'
 import type { Database } from '../state.ts'
 import { accountFor } from './accounts.ts'
-import { bills, writeOffs, type WriteOff } from './bills.ts'
+import { bills, writeOffs } from './bills.ts'
+import { partnerDifferences } from './partnerBalances.ts'
+import { isPeriodOpen } from './periods.ts'
 import { changesValue, holds, movements, serials, stock, stockValues, type Slot } from './stockTables.ts'
-import { openingBalances, voucherOf, vouchers } from './vouchers.ts'
+import { openingBalances, vouchers } from './vouchers.ts'
 
 /** Everything that is wrong, in words. */
 export const auditBooks = (db: Database): string[] => [
   ...auditStock(db),
+  ...auditOrders(db),
   ...auditBills(db),
   ...auditLedger(db),
   ...auditPartners(db),
+  ...auditProjects(db),
+  ...auditMargins(db),
+  ...auditProduction(db),
 ]
 
 function auditStock(db: Database): string[] {
@@ -44,6 +60,34 @@ function auditStock(db: Database): string[] {
       valued.map(({ materialId, costAmount }) => [`material ${materialId}`, costAmount]),
     ),
     ...rows.filter(({ qty, frozenQty }) => qty < frozenQty).map((row) => `${slot(row)} is overdrawn`),
+  ]
+}
+
+/** What orders count as done and returned is what was moved for them, and what is held for a draft can still leave by it. */
+function auditOrders(db: Database): string[] {
+  const key = (id: number | null, returns: boolean) => `order line ${id}${returns ? ', returned' : ''}`
+  // Goods that come back without an order went out before the books knew of it.
+  const placed = Object.values(orders).flatMap((table) =>
+    db(table).rows.filter((order) => order.source !== 'DIRECT'),
+  )
+  const docs = db(tradeDocs).rows.filter(({ orderSource }) => orderSource !== 'DIRECT')
+  const open = new Set(db(stockDocs).rows.map(({ status, docNo }) => status !== 'DONE' && docNo))
+  return [
+    ...compare(
+      'quantity and documents',
+      placed.flatMap(({ items }) =>
+        items.flatMap((line): Amounts => [
+          [key(line.id, false), line.doneQty],
+          [key(line.id, true), line.returnQty],
+        ]),
+      ),
+      docs.flatMap(({ kind, items }) =>
+        items.map((item): Amounts[number] => [key(item.orderItemId, TRADES[kind].returns), item.qty]),
+      ),
+    ),
+    ...db(holds)
+      .rows.filter(({ qty, releasedTo }) => qty && releasedTo && !open.has(releasedTo))
+      .map(({ id, releasedTo }) => `hold ${id} waits for ${releasedTo}, which is booked or gone`),
   ]
 }
 
@@ -87,32 +131,68 @@ function auditLedger(db: Database): string[] {
   })
 }
 
-/** What partners owe and are owed must be the same in the ledger, as far as vouchers have been made. */
-function auditPartners(db: Database): string[] {
-  const standing = db(vouchers).rows.filter(({ reversed, reversalOf }) => !reversed && !reversalOf)
-  const numbers = new Set(standing.map(({ sourceNo }) => sourceNo))
-  /** Receipts and payments get theirs later; what was lost or paid in advance is never without. */
-  const isBooked = ({ type, docNo }: WriteOff) =>
-    type === 'ADVANCE' || type === 'BAD_DEBT' || numbers.has(docNo)
-  // Revaluations belong to no bill, and entries by hand are for people to compare.
-  const booked = standing.filter(({ sourceType }) => sourceType !== 'MANUAL' && sourceType !== 'FX')
-  return (['AR', 'AP'] as const).flatMap((kind) => {
-    const account = accountFor(db, kind).id
-    const sign = kind === 'AR' ? 1 : -1
-    const key = (partnerId: number | null) => `${kind} of partner ${partnerId}`
-    const raised = db(bills).rows.filter((bill) => bill.kind === kind && voucherOf(db, bill).voucherId)
-    const paid = db(writeOffs).rows.filter((row) => row.kind === kind && isBooked(row))
-    return compare(
-      'bills and ledger',
-      [
-        ...raised.map(({ partnerId, amount }): Amounts[number] => [key(partnerId), amount]),
-        ...paid.map((row): Amounts[number] => [key(row.partnerId), -row.amount - row.discount]),
-      ],
-      booked
-        .flatMap(({ entries }) => entries.filter(({ accountId }) => accountId === account))
-        .map((entry) => [key(entry.customerId ?? entry.supplierId), sign * (entry.debit - entry.credit)]),
-    )
+const auditPartners = (db: Database): string[] =>
+  partnerDifferences(db).map(
+    ({ kind, partnerId, amount }) => `${kind} of partner ${partnerId}: bills and ledger differ by ${amount}`,
+  )
+
+/** However a project's customer is charged, it is for one contract, and that is earned once. */
+const auditProjects = (db: Database): string[] =>
+  db(projects).rows.flatMap((project) => {
+    const { ofPlan, ofOrder, delivered } = chargesOf(db, project)
+    const charged = sumOf([...ofPlan, ...ofOrder], ({ amount }) => amount)
+    const earned = delivered + sumOf(closesOf(db, project.id), ({ revenue }) => revenue)
+    const { code, contractAmount } = project
+    if (!contractAmount) return []
+    return [
+      ...(charged > contractAmount ? [`${code}: ${charged} charged of a contract of ${contractAmount}`] : []),
+      ...(earned > netOf(contractAmount, project) ? [`${code}: more earned than the contract`] : []),
+    ]
   })
+
+/** What was sold in the months that are costed and closed: as the sales pages count it, and by the ledger. */
+function auditMargins(db: Database): string[] {
+  const isClosed = (date: string) => !isPeriodOpen(db, date) && db(costRuns).find(periodOf(date))
+  const lines = tradeLines(db, 'sales').filter(({ bizDate }) => isClosed(bizDate))
+  const sales = db(bills).rows.filter(
+    ({ sourceType, billDate }) => sourceType.startsWith('SALES') && isClosed(billDate),
+  )
+  const accountIds = new Set(
+    db(materials).rows.map(({ category }) => accountFor(db, 'SALES_COST', category).id),
+  )
+  const booked = db(vouchers).rows.filter(
+    ({ sourceType, voucherDate }) => sourceType === 'COST' && isClosed(voucherDate),
+  )
+  return compare(
+    'sales pages and ledger',
+    lines.flatMap(({ amount, cost }): Amounts => [
+      ['revenue', amount],
+      ['cost of sales', cost],
+    ]),
+    [
+      ...sales.map(({ amount, taxAmount }): Amounts[number] => ['revenue', amount - taxAmount]),
+      ...booked
+        .flatMap(({ entries }) => entries.filter(({ accountId }) => accountIds.has(accountId)))
+        .map(({ debit, credit }): Amounts[number] => ['cost of sales', debit - credit]),
+    ],
+  )
+}
+
+/** What scrap took away on the way never comes into stock as a product. */
+function auditProduction(db: Database): string[] {
+  const { rows } = db(workOrders)
+  const name = (id: number) => `work order ${id}`
+  const finished = db(woDocs).rows.filter(({ kind }) => kind === 'FINISH')
+  return [
+    ...compare(
+      'finished quantity and receipts',
+      rows.map(({ id, finishedQty }) => [name(id), finishedQty]),
+      finished.map(({ woId, totalQty }) => [name(woId), totalQty]),
+    ),
+    ...rows
+      .filter((order) => order.finishedQty > piecesFor(order))
+      .map(({ id }) => `${name(id)} has more products than pieces`),
+  ]
 }
 
 type Amounts = [key: string, amount: number][]

@@ -88,7 +88,7 @@ function paysProduction(db: Database, { sourceType, entries }: StoredVoucher): b
   return sourceType === 'SALARY' && entries.some((entry) => entry.accountId === id && entry.debit)
 }
 
-/** Production keeps what its unfinished orders hold. The other wages and overheads were spent on what has been sold. */
+/** Production keeps what its unfinished orders hold. The other wages and overheads were spent on no product. */
 function settleProduction(db: Database, period: number, booked: StoredVoucher[], debits: Debits): void {
   const held = workInProgress(db, period)
   const wanted = new Map([
@@ -103,11 +103,11 @@ function settleProduction(db: Database, period: number, booked: StoredVoucher[],
       if (wanted.has(entry.accountId)) add(balances, entry.accountId, entry.debit - entry.credit)
     }
   }
-  const salesCost = accountFor(db, 'SALES_COST', 'FINISHED').id
+  const unabsorbed = accountFor(db, 'UNABSORBED').id
   for (const [id, amount] of wanted) {
     const spent = round2(balances.get(id)! - amount)
     add(debits, id, -spent)
-    add(debits, salesCost, spent)
+    add(debits, unabsorbed, spent)
   }
 }
 

@@ -31,6 +31,7 @@ export function holdStock(by: Actor, movement: Movement): Hold {
     qty: 0,
     holdQty: qty,
     status: 'PENDING',
+    releasedTo: null,
     inspNo: null,
     releaseByName: null,
     releaseTime: null,
@@ -57,18 +58,37 @@ export function releaseHold(
   if (!hold.qty) hold.status = 'RELEASED'
 }
 
+/** Released to a draft that takes the goods out. They stay frozen for everybody else. */
+export function releaseTo({ db, user }: Actor, docNo: string, id: number, remark: string): void {
+  const released = { status: 'RELEASED', releaseByName: user.nickname, releaseTime: now() } as const
+  Object.assign(openHold(db, id), released, { releasedTo: docNo, remark })
+}
+
+/** What such a draft has left, once it is booked or gone, has failed its inspection as before. */
+export function keepFrom({ db }: Actor, docNo: string): Hold[] {
+  const left = db(holds).rows.filter(({ releasedTo, qty }) => releasedTo === docNo && qty > 0)
+  for (const hold of left) Object.assign(hold, { status: 'REJECTED', releasedTo: null })
+  return left
+}
+
 /** The inspection has failed; the goods stay frozen. */
 export function rejectHold({ db }: Actor, id: number, remark: string | null = null): void {
   Object.assign(openHold(db, id), { status: 'REJECTED', remark })
 }
 
-/** The holds of a slot that still freeze something, the rejected ones first. */
+/** Frozen, and nobody has decided to release it. */
+export const isHeld = ({ qty, status }: Hold): boolean => qty > 0 && status !== 'RELEASED'
+
+/** A slot's holds, the rejected ones first. */
 export const holdsAt = (db: Database, slot: Slot): Hold[] =>
   db(holds)
-    .rows.filter((hold) => hold.qty > 0 && isSameSlot(hold, slot))
+    .rows.filter((hold) => isHeld(hold) && isSameSlot(hold, slot))
     .toSorted((a, b) => Number(b.status === 'REJECTED') - Number(a.status === 'REJECTED'))
 
-/** For `moveStock`: goods that go back to the supplier come out of these holds as far as they reach. */
+export const releasedHoldsAt = (db: Database, slot: Slot, docNo: string): Hold[] =>
+  db(holds).rows.filter((hold) => hold.releasedTo === docNo && isSameSlot(hold, slot))
+
+/** For `moveStock`: goods that go back to the supplier, or are scrapped, come out of these holds as far as they reach. */
 export function takeFromHolds(db: Database, from: Hold[], wanted: number): Movement['unheld'] {
   let left = wanted
   return from.flatMap((hold) => {
@@ -76,7 +96,7 @@ export function takeFromHolds(db: Database, from: Hold[], wanted: number): Movem
     if (!part.qty) return []
     left = round4(left - part.qty)
     freeze(db, hold, -part.qty)
-    if (!hold.qty) hold.status = 'RETURNED'
+    if (!hold.qty && !hold.releasedTo) hold.status = 'RETURNED'
     return part
   })
 }
@@ -92,7 +112,7 @@ export function putBackInHolds(db: Database, parts: Movement['unheld']): void {
 
 function openHold(db: Database, id: number): Hold {
   const hold = db(holds).get(id)
-  if (!hold.qty) throw new Refusal('该批库存已放行或已退回', 'These goods have been released or returned')
+  if (!isHeld(hold)) throw new Refusal('该批库存已放行或已退回', 'These goods have been released or returned')
   return hold
 }
 

@@ -2,7 +2,7 @@
 import { actor, type Actor } from '../access.ts'
 import { addDays, atTime, day } from '../clock.ts'
 import { booksBegin } from '../history.ts'
-import { materials, type StoredMaterial } from '../modules/wms/catalogue.ts'
+import { materials, usualShelf, type StoredMaterial } from '../modules/wms/catalogue.ts'
 import { locations, warehouseIds } from '../modules/wms/places.ts'
 import { round2, sumOf } from '../money.ts'
 import { nextNo } from '../numbers.ts'
@@ -51,12 +51,12 @@ export function incoming(
   more: Partial<StockLine> = {},
 ): StockLine {
   const material = db(materials).get(materialId)
-  const { code, serialEnabled, defaultLocationId, defaultWarehouseId } = material
+  const { code, serialEnabled, defaultWarehouseId } = material
   const warehouseId = more.warehouseId ?? defaultWarehouseId!
   const serialNo = () => `${code.replaceAll('-', '')}${String((db(lastSerial).count += 1)).padStart(6, '0')}`
   return {
     warehouseId,
-    locationId: warehouseId === defaultWarehouseId ? defaultLocationId : null,
+    locationId: usualShelf(db, materialId, warehouseId),
     materialId,
     qty,
     serials: serialEnabled ? Array.from({ length: qty }, serialNo) : [],

@@ -8,7 +8,7 @@ import { locations, warehouses } from '../modules/wms/places.ts'
 import { round2, round4, sumOf } from '../money.ts'
 import { announce, defineSignal } from '../signals.ts'
 import type { Database } from '../state.ts'
-import { holdsAt, holdStock, putBackInHolds, takeFromHolds } from './holds.ts'
+import { holdsAt, holdStock, keepFrom, putBackInHolds, releasedHoldsAt, takeFromHolds } from './holds.ts'
 import { reduceReservation, type ReservationSource } from './reservations.ts'
 import {
   batches,
@@ -32,7 +32,10 @@ import {
 
 export interface StockDocument {
   bizType: StockBizType
-  /** PURCHASE holds what needs an inspection and PURCHASE_RETURN takes held goods first; both are valued at their price. */
+  /**
+   * PURCHASE holds what needs an inspection and PURCHASE_RETURN takes held goods first; both are valued at their price.
+   * SCRAP takes what was released to it.
+   */
   docBizType?: StockInType | StockOutType | null
   docId?: number | null
   /** What `reverseStock` finds its movements by. */
@@ -76,7 +79,8 @@ export function moveStock(by: Actor, document: StockDocument, lines: StockLine[]
     if (reservedFor && qty < 0) reduceReservation(by, reservedFor, { ...slot, qty: -qty })
     const isPriced = docBizType === 'PURCHASE' || docBizType === 'PURCHASE_RETURN'
     const cost = line.cost ?? (isPriced ? line.price : null) ?? unitCostOf(db, slot.materialId)
-    const from = docBizType === 'PURCHASE_RETURN' ? holdsAt(db, slot) : []
+    const held = docBizType === 'PURCHASE_RETURN' ? holdsAt(db, slot) : []
+    const from = docBizType === 'SCRAP' ? releasedHoldsAt(db, slot, document.docNo) : held
     return book(by, document, { ...line, ...slot, qty, amount: qty * cost, from })
   })
   // A count states what is there, whatever has been promised.
@@ -85,6 +89,7 @@ export function moveStock(by: Actor, document: StockDocument, lines: StockLine[]
     const isBought = docBizType === 'PURCHASE' && movement.qty > 0
     if (isBought && db(materials).get(movement.materialId).iqcRequired) holdStock(by, movement)
   }
+  if (docBizType === 'SCRAP') keepFrom(by, document.docNo)
   announce(by, stockMoved, moved)
   return moved
 }

@@ -61,6 +61,8 @@ export interface Hold extends Row, Slot {
   qty: number
   holdQty: number
   status: StockHoldStatus
+  /** The draft that it was released to, which has the goods to itself. */
+  releasedTo: string | null
   /** Kept by the quality module. */
   inspNo: string | null
   releaseByName: string | null

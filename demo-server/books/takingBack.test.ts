@@ -126,7 +126,7 @@ it.each(Object.entries(BOOKINGS))('%s can be booked anew once its voucher is rev
 it('books a bill of a closed month anew in an open one', async () => {
   const { db } = (await startServer()).server
   const by = actor(db, 'admin')
-  const bill = raiseBill(by, { ...receivable, billDate: monthDay(-1, 5) })
+  const bill = raiseBill(by, { ...receivable, sourceType: 'TICKET', billDate: monthDay(-1, 5) })
   const { id } = makeBillVoucher(by, bill.id)
   stepVoucher(by, id, 'audit', 'post')
   while (firstOpenPeriod(db) < period()) lockPeriod(by, firstOpenPeriod(db))

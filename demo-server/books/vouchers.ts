@@ -11,7 +11,7 @@ import { nextNo } from '../numbers.ts'
 import { announce, defineSignal } from '../signals.ts'
 import { defineState, defineTable, type Database } from '../state.ts'
 import type { AccountRole } from './accountRules.ts'
-import { accountFor, accounts, auxItemsOf, isLeaf, type StoredAccount } from './accounts.ts'
+import { accountFor, accounts, auxItemsOf, isExpense, isLeaf, type StoredAccount } from './accounts.ts'
 import { checkPeriodOpen, isPeriodOpen } from './periods.ts'
 
 type AuxItems = Required<AuxIds & AuxNames>
@@ -168,6 +168,10 @@ export interface Vouchered {
   voucherId?: number | null
 }
 
+/** What a voucher is about: a reversal is about the same as what it takes back. */
+export const originOf = (db: Database, { sourceType, reversalOf }: StoredVoucher): VoucherSourceType =>
+  db(vouchers).find(reversalOf)?.sourceType ?? sourceType
+
 /** The voucher that stands for a document; a reversed one counts for nothing. */
 export function voucherOf(db: Database, { voucherId }: Vouchered): Required<VoucherLink> {
   const found = db(vouchers).find(voucherId)
@@ -311,6 +315,10 @@ function soundEntry(
 /** These only take out what an account holds, also after it has been disabled. */
 const CLEARING_SOURCES = new Set<VoucherSourceType>(['CLOSE', 'REVERSAL'])
 
+/** A claim is paid, and handed on to its project, on the account with which it was approved. */
+const isDecided = (account: StoredAccount, source: VoucherSourceType) =>
+  CLEARING_SOURCES.has(source) || ((source === 'CLAIM' || source === 'PROJECT') && isExpense(account))
+
 function postableAccount(db: Database, ref: AccountRef, source: VoucherSourceType): StoredAccount {
   const account =
     typeof ref === 'string'
@@ -320,7 +328,7 @@ function postableAccount(db: Database, ref: AccountRef, source: VoucherSourceTyp
         : db(accounts).find(ref)
   if (!account) throw new Refusal('请选择科目', 'Choose an account')
   const name = `${account.code} ${account.name}`
-  if (account.status !== 1 && !CLEARING_SOURCES.has(source))
+  if (account.status !== 1 && !isDecided(account, source))
     throw new Refusal(`科目 ${name} 已停用`, `Account ${name} is disabled`)
   if (!isLeaf(db, account.id))
     throw new Refusal(`科目 ${name} 不是末级科目`, `Account ${name} has subaccounts`)

@@ -67,6 +67,11 @@ it('gives everyone in the company a chat that is under way', async () => {
   expect(admin!.some((row) => row.lastMessageType === 'img')).toBe(true)
 })
 
+it('takes a new colleague into the group of all', async () => {
+  const grant = service.createSession(900, address, { username: 'yezq', nickname: '叶知秋' })
+  expect((await list(grant)).map(({ name }) => name)).toEqual(['远帆全员群'])
+})
+
 it('shows conversations and files to nobody else', async () => {
   const [admin, outsider] = [1, 101].map((id) => service.createSession(id, address))
   const picture = (await list(admin!)).find((row) => row.lastMessageType === 'img')!
@@ -84,5 +89,11 @@ it('shows conversations and files to nobody else', async () => {
 
   const { url } = JSON.parse(String(picture.lastMessage)) as { url: string }
   expect(await fetch(url)).toMatchObject({ status: 200 })
+  // Another site would learn who looks at the picture.
+  for (const [avatar, code] of [
+    [url, 200],
+    ['https://example.com/a.png', 400],
+  ] as const)
+    expect(await ask(admin!, 'app/user/update', { avatar })).toMatchObject({ code })
   expect(await fetch(url.replace(/expires=\d/, 'expires=9'))).toMatchObject({ status: 403 })
 })

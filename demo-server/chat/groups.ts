@@ -226,6 +226,13 @@ export function invite(chat: Chat, userId: string, groupId: unknown, list: unkno
   welcome(chat, group, added, userId)
 }
 
+/** For a new colleague. */
+export function joinCompanyGroup(chat: Chat, userId: string): void {
+  const group = chat.state.groups.get(chat.state.companyGroupId ?? '')
+  const owner = [...(group?.members.values() ?? [])].find(({ role }) => role === 2)
+  if (group && owner) invite(chat, owner.userId, group.id, [{ userId }], '')
+}
+
 function addApplication(
   chat: Chat,
   group: Group,

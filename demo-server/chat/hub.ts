@@ -19,6 +19,9 @@ interface Connection {
   unconfirmed: Map<string, NodeJS.Timeout>
 }
 
+export const isCurrent = ({ now }: Chat, { expiresAt, isSignedIn }: Session): boolean =>
+  expiresAt > now() && isSignedIn()
+
 const plainObject = (value: unknown): JsonObject =>
   value && typeof value === 'object' && !Array.isArray(value) ? (value as JsonObject) : {}
 
@@ -85,11 +88,17 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
     const frame = parseFrame(text)
     if (!frame) return
     if (frame.op === 'login') login(connection, frame)
-    else if (!connection.session) answer(connection, frame, 'err', { isUnlogin: true, errorCode: 401 })
+    else if (!isLoggedIn(connection)) answer(connection, frame, 'err', { isUnlogin: true, errorCode: 401 })
     else if (frame.op === 'ping') answer(connection, frame, 'pong', {})
     else if (frame.op === 'ack') confirm(connection, String(frame.fp))
     else if (frame.op === 'logout') connection.close()
     else if (frame.op === 'msg') receiveMessage(connection, frame)
+  }
+
+  function isLoggedIn({ session, close }: Connection): boolean {
+    if (session?.isSignedIn()) return true
+    if (session) close()
+    return false
   }
 
   function answer(connection: Connection, frame: Frame, op: string, d: JsonObject, seq?: number): void {
@@ -100,7 +109,7 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
 
   function login(connection: Connection, frame: Frame): void {
     const session = chat.state.sessions.get(String(frame.d.loginToken))
-    const valid = session?.userId === connection.userId && session.expiresAt > chat.now()
+    const valid = session?.userId === connection.userId && isCurrent(chat, session)
     connection.session = valid ? session : null
     answer(connection, frame, 'login.ok', { code: valid ? 0 : 401 })
   }
@@ -151,8 +160,8 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
 
   function push(userId: string, frame: Frame, except?: object): void {
     for (const connection of connections) {
-      if (connection.userId !== userId || !connection.session || connection === except) continue
-      const content = attachmentsWithAddress(chat, plainObject(frame.d.content), connection.session.address)
+      if (connection.userId !== userId || connection === except || !isLoggedIn(connection)) continue
+      const content = attachmentsWithAddress(chat, plainObject(frame.d.content), connection.session!.address)
       deliver(connection, { ...frame, d: { ...frame.d, content } })
     }
   }

@@ -7,6 +7,7 @@ import type { FastifyPluginAsync } from 'fastify'
 import { startColleagues } from './colleagues.ts'
 import { post, type Draft } from './conversations.ts'
 import type { Faults } from './faults.ts'
+import { joinCompanyGroup } from './groups.ts'
 import { createHub } from './hub.ts'
 import { FIRST_ID, nextId } from './ids.ts'
 import { registerRoutes } from './routes.ts'
@@ -102,14 +103,19 @@ export function chatService(options: ChatServiceOptions = {}) {
      * Signs a user of the application in; somebody new needs a name. `address` is where the plug-in is mounted, for
      * example "http://localhost:4173/im".
      */
-    createSession(id: number, address: string, details?: Omit<NewUser, 'id'>): ChatSessionGrant {
-      const user =
-        state.users.get(chatUserId(id)) ??
-        addUser(state, { username: String(id), nickname: String(id), ...details, id })
+    createSession(
+      id: number,
+      address: string,
+      details?: Omit<NewUser, 'id'>,
+      isSignedIn = () => true,
+    ): ChatSessionGrant {
+      const known = state.users.get(chatUserId(id))
+      const user = known ?? addUser(state, { username: String(id), nickname: String(id), ...details, id })
+      if (!known) joinCompanyGroup(chat, user.id)
       user.answers = false
       const accessToken = randomBytes(24).toString('hex')
       const expiresAt = now() + sessionMs
-      state.sessions.set(accessToken, { userId: user.id, address, expiresAt })
+      state.sessions.set(accessToken, { userId: user.id, address, expiresAt, isSignedIn })
       return {
         session: {
           userId: user.id,

@@ -4,6 +4,7 @@ import { nextId } from './ids.ts'
 import { type Chat, ChatError, type ChatState, type JsonObject, type StoredFile } from './types.ts'
 
 const HANDED_OUT_MS = 12 * 60 * 60 * 1000
+const PICTURE_MS = 365 * 24 * 60 * 60 * 1000
 export const REFRESHED_SECONDS = 120
 const SNAPSHOT = 'x-oss-process=video/snapshot,t_1000,f_jpg,m_fast,ar_auto'
 
@@ -21,6 +22,15 @@ export function fileAddress(chat: Chat, file: StoredFile, address: string, lifet
   const expires = chat.now() + lifetime
   const name = encodeURIComponent(file.name)
   return `${address}/oss/file/${file.id}/${name}?expires=${expires}&signature=${signature(chat.state, file.id, expires)}`
+}
+
+/** For a person or a group. Another site's picture would tell that site who looks at it. */
+export function pictureAddress(chat: Chat, given: unknown, address: string): string {
+  if (!given) return ''
+  const [, id = ''] = /\/oss\/file\/(\d+)\//.exec(String(given)) ?? []
+  const file = chat.state.files.get(id)
+  if (!file?.mime.startsWith('image/')) throw new ChatError('请上传图片', 400)
+  return fileAddress(chat, file, address, PICTURE_MS)
 }
 
 export const coverAddress = (url: string): string => `${url}&${SNAPSHOT}`

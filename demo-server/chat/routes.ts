@@ -4,7 +4,7 @@ import * as contacts from './contacts.ts'
 import * as conversations from './conversations.ts'
 import type { Faults } from './faults.ts'
 import * as groups from './groups.ts'
-import type { Hub } from './hub.ts'
+import { isCurrent, type Hub } from './hub.ts'
 import { nextId } from './ids.ts'
 import * as media from './media.ts'
 import { type Chat, ChatError, type JsonObject, type Session, type StoredFile } from './types.ts'
@@ -105,10 +105,10 @@ function postRoutes(chat: Chat, hub: Hub): Record<string, Answer> {
   return {
     'app/im/session/websocket-ticket': ({ userId }) => hub.issueTicket(userId),
 
-    'app/user/update': ({ userId, body }) => {
+    'app/user/update': ({ userId, address, body }) => {
       const user = conversations.userOf(chat, userId)
       if (body.sign !== undefined) user.sign = String(body.sign)
-      if (body.avatar !== undefined) user.avatar = String(body.avatar)
+      if (body.avatar !== undefined) user.avatar = media.pictureAddress(chat, body.avatar, address)
       return contacts.profile(chat, userId, userId)
     },
     'app/user/setting/info': ({ userId }) => conversations.userOf(chat, userId).preferences,
@@ -150,7 +150,10 @@ function postRoutes(chat: Chat, hub: Hub): Record<string, Answer> {
     'app/group/base/transference': ({ userId, body }) =>
       groups.transferOwnership(chat, userId, body.groupId, body.member),
     'app/group/base/setSwitch': ({ userId, body }) => groups.setSwitches(chat, userId, body),
-    'app/group/base/modifyInfo': ({ userId, body }) => groups.modifyGroup(chat, userId, body),
+    'app/group/base/modifyInfo': ({ userId, address, body }) => {
+      const avatar = body.avatar == null ? null : media.pictureAddress(chat, body.avatar, address)
+      groups.modifyGroup(chat, userId, { ...body, avatar })
+    },
     'app/group/base/disbandGroup': ({ userId, query }) => groups.disbandGroup(chat, userId, query.id),
     'app/group/member/invitation': ({ userId, body }) =>
       groups.invite(chat, userId, body.groupId, body.members, String(body.applyReason ?? '')),
@@ -329,7 +332,7 @@ export function registerRoutes(
   function signedIn(request: FastifyRequest): Session {
     const token = request.headers.authorization?.replace(/^Bearer /, '') ?? ''
     const session = state.sessions.get(token)
-    if (!session || session.expiresAt <= chat.now() || session.userId !== request.headers.uid) {
+    if (!session || !isCurrent(chat, session) || session.userId !== request.headers.uid) {
       throw new ChatError('登录已过期', 401, 401)
     }
     return session

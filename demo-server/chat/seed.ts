@@ -30,7 +30,13 @@ type Line = [when: string, username: string, said: string | Said]
 interface Talk {
   /** Two people talk directly, more make a group, whose owner comes first. */
   between: string[]
-  group?: { name: string; notice?: string; introduction?: string; administrators?: string[] }
+  group?: {
+    name: string
+    notice?: string
+    introduction?: string
+    administrators?: string[]
+    isForAll?: boolean
+  }
   /** The dealers' staff belong to the group too. */
   withDealers?: boolean
   lines: Line[]
@@ -50,6 +56,7 @@ const TALKS: Talk[] = [
   {
     between: people.filter((person) => person.deptId > 0).map((person) => person.username),
     group: {
+      isForAll: true,
       name: '远帆全员群',
       notice: '请大家每天下班前完成当日单据的过账。',
       administrators: ['hr', 'luyuan'],
@@ -314,6 +321,7 @@ export function seedTalks(chat: Chat): void {
       })
       const administrators = (group.administrators ?? []).map((username) => ({ userId: idOf(username) }))
       if (administrators.length) setAdministrators(past, members[0]!, created.id, administrators, true)
+      if (group.isForAll) state.companyGroupId = created.id
       if (withDealers) addDealerStaff(state, created)
       conversation = state.conversations.get(`g_${created.id}`)!
     } else {

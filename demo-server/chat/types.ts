@@ -46,6 +46,8 @@ export interface Session {
   /** Where the client reaches the service; attachments get addresses below it. */
   address: string
   expiresAt: number
+  /** Whether whoever began it is still signed in to the application. */
+  isSignedIn: () => boolean
 }
 
 export interface Member {
@@ -175,6 +177,8 @@ export interface ChatState {
   sessions: Map<string, Session>
   conversations: Map<string, Conversation>
   groups: Map<string, Group>
+  /** The group of all colleagues. */
+  companyGroupId?: string
   messages: Map<string, ChatMessage>
   friendRequests: FriendRequest[]
   files: Map<string, StoredFile>

@@ -1,7 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type { Captcha, LoginForm, LoginResult, SystemConfig, UserInfo } from '../../src/api/system/auth.ts'
 import type { MenuRecord } from '../../src/utils/layout/menus.ts'
-import { menusOf, permsOf, rolesOf, sessions, signIn, users, type MenuRow } from '../access.ts'
+import { menusOf, permsOf, rolesOf, sessions, signIn, tokenOf, users, type MenuRow } from '../access.ts'
 import { Refusal } from '../answers.ts'
 import { now } from '../clock.ts'
 import { defineModule, type Call } from '../module.ts'
@@ -18,8 +18,13 @@ const failures = defineState(() => new Set<string>(), { lasting: true })
 export default defineModule({
   name: 'auth',
   partners: true,
+  tenants: true,
   routes({ get, post, db }) {
-    get<SystemConfig>('/auth/config', ({ say }) => publicConfig(db, say), { open: true })
+    get<SystemConfig>(
+      '/auth/config',
+      ({ say, request }) => publicConfig(db, say, request.headers['user-agent']),
+      { open: true },
+    )
 
     get<Captcha>(
       '/auth/captcha',
@@ -39,7 +44,7 @@ export default defineModule({
     })
 
     post('/auth/logout', ({ request }) => {
-      db(sessions).delete(request.headers.authorization?.replace(/^Bearer /, '') ?? '')
+      db(sessions).delete(tokenOf(request))
     })
 
     get<UserInfo>('/auth/info', ({ user }) => {
@@ -57,13 +62,13 @@ export default defineModule({
 
     get<MenuRecord[]>('/auth/menus', ({ user, say }) => {
       const rows = menusOf(db, user).filter((menu) => menu.type !== 'F')
-      return menuTree(rows, (menu) => say(menu.name, menu.english ?? menu.name))
+      return menuTree(rows, say)
     })
   },
 })
 
 function login(db: Database, form: LoginForm, request: Call['request']): LoginResult {
-  const config = publicConfig(db)
+  const config = publicConfig(db, undefined, request.headers['user-agent'])
   const username = String(form.username ?? '').trim()
 
   const needsCaptcha =
@@ -107,18 +112,16 @@ function login(db: Database, form: LoginForm, request: Call['request']): LoginRe
 }
 
 /** The rows as a tree, in their order; rows without a parent among them are left out. */
-export function menuTree(
-  rows: MenuRow[],
-  name: (menu: MenuRow) => string,
-  parentId = 0,
-): (MenuRecord & MenuRow)[] {
+export function menuTree(rows: MenuRow[], say: Call['say'], parentId = 0): (MenuRecord & MenuRow)[] {
   return rows
     .filter((menu) => menu.parentId === parentId)
     .toSorted((a, b) => a.sort - b.sort)
     .map((menu) => {
-      const children = menuTree(rows, name, menu.id)
-      const { english: _english, ...shown } = menu
-      return { ...shown, name: name(menu), ...(children.length && { children }) }
+      const children = menuTree(rows, say, menu.id)
+      const { given, ...shown } = menu
+      const renamed = menu.name !== given?.[0]
+      const name = renamed ? menu.name : say(...given!)
+      return { ...shown, name, renamed, ...(children.length && { children }) }
     })
 }
 

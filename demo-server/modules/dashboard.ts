@@ -1,4 +1,4 @@
-import { pagesOf } from '../access.ts'
+import { mayUse, pagesOf } from '../access.ts'
 import {
   defineModule,
   loadedModules,
@@ -14,9 +14,13 @@ const leadsTo = (pages: ReadonlySet<string>, link: string) => pages.has(link.spl
 
 export default defineModule({
   name: 'dashboard',
+  tenants: true,
 
   routes({ db, get }) {
-    const parts = (call: Call) => db(loadedModules).map((module) => module.dashboard?.(call) ?? {})
+    const parts = (call: Call) =>
+      db(loadedModules)
+        .filter((module) => mayUse(call.user, module))
+        .map((module) => module.dashboard?.(call) ?? {})
 
     get<DashboardTodo[]>('/dashboard/todos', (call) => {
       // A role may keep the rights of a page that was taken from it.

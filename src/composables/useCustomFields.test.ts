@@ -58,9 +58,9 @@ test.each([
 const create = vi.fn()
 const update = vi.fn()
 
-function mountForm() {
+function mountForm(bizType = 'scm_customer') {
   return mountComposable(() => {
-    const custom = useCustomFields('scm_customer')
+    const custom = useCustomFields(bizType)
     const drawer = useFormDrawer(
       custom.wrap({
         emptyForm: () => ({ id: undefined as number | undefined, name: '' }),
@@ -139,11 +139,11 @@ test('values that could not be read stay as they are stored, and can be edited a
 test('a kind of record without custom fields sends no values and shows no columns', async () => {
   vi.mocked(api.listCustomFields).mockRejectedValue(new Error('down'))
   create.mockResolvedValue(1)
-  const { drawer } = mountForm()
+  const { drawer } = mountForm('wms_material')
   await drawer.openCreate()
   await drawer.submit()
   const { columns } = mountComposable(() =>
-    useCustomFieldColumns('scm_customer', shallowRef([{ id: 1 }])),
+    useCustomFieldColumns('wms_material', shallowRef([{ id: 1 }])),
   ).result
   await flushPromises()
   expect(columns.value).toEqual([])
@@ -170,4 +170,18 @@ test('a list shows the values of its newest rows', async () => {
   await flushPromises()
   expect(columns.value.map((column) => cell({ id: 2 }, column))).toEqual(['华北', '是'])
   expect(cell({ id: 1 }, columns.value[0]!)).toBe('')
+})
+
+test('a window that stays open for days learns of a new field at the next opening of a form', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  const { custom, drawer } = mountForm()
+  await drawer.openCreate()
+  vi.mocked(api.listCustomFields).mockResolvedValue([...definitions, field('mark', '唛头')])
+  vi.advanceTimersByTime(24 * 3600_000)
+  await flushPromises()
+  expect(custom.fields.value).toHaveLength(3)
+  await drawer.openCreate()
+  await flushPromises()
+  expect(custom.fields.value).toHaveLength(4)
+  vi.useRealTimers()
 })

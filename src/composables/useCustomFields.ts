@@ -10,8 +10,10 @@ import {
 } from '@/api/system/customField'
 import { CustomFieldType } from '@/enums'
 import { message } from '@/ui'
+import { SETTINGS_HOLD } from '@/utils/cache'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
+import { isSameContent } from '@/utils/sameContent'
 import { withoutId, type FormDrawerOptions, type RecordId } from './useFormDrawer'
 import type { TableColumn } from './useTable'
 
@@ -42,7 +44,8 @@ export interface CustomFields {
 
 /** The fields that an administrator has added to a kind of record. */
 export function useCustomFields(bizType: string): CustomFields {
-  const { fields, ready } = useDefinitions(bizType)
+  const fields = computed(() => known[bizType] ?? [])
+  let ready = definitionsOf(bizType)
 
   /** Who leaves a required switch off has answered "no". */
   function withSwitches(given: CustomFieldValues): CustomFieldValues {
@@ -91,6 +94,7 @@ export function useCustomFields(bizType: string): CustomFields {
       emptyForm: () => ({ ...options.emptyForm(), cf: {} }),
       beforeOpen: (row) => {
         opened = { id: idOfRow(row) }
+        ready = definitionsOf(bizType)
         return options.beforeOpen?.(row)
       },
       fetch: async (row) => {
@@ -112,9 +116,12 @@ export function useCustomFields(bizType: string): CustomFields {
         await checkRequired(cf)
         return options.update?.(id, payload)
       },
-      saveRest: async (id, { payload, cf }) => {
-        await options.saveRest?.(id, payload)
-        if (cf && fields.value.length) await saveCustomFieldValues(bizType, id, withSwitches(cf))
+      get saveRest() {
+        if (!options.saveRest && !fields.value.length) return undefined
+        return async (id, { payload, cf }) => {
+          await options.saveRest?.(id, payload)
+          if (cf && fields.value.length) await saveCustomFieldValues(bizType, id, withSwitches(cf))
+        }
       },
     }
   }
@@ -132,16 +139,16 @@ export function useCustomFieldColumns(
   bizType: string,
   rows: Readonly<Ref<readonly object[]>>,
 ): CustomFieldColumns {
-  const { fields } = useDefinitions(bizType)
   const valuesById = shallowRef<Record<string, CustomFieldValues>>({})
   const columns = computed(() =>
-    fields.value
+    (known[bizType] ?? [])
       .filter(({ showInList }) => showInList === 1)
       .map((custom): TableColumn => {
         return { title: custom.label, key: `cf:${custom.fieldKey}`, width: 120, ellipsis: true, custom }
       }),
   )
 
+  watch(rows, () => void definitionsOf(bizType), { immediate: true })
   // Every load of the list counts, even one with the same rows: their values may have been edited.
   watch(
     [columns, rows],
@@ -169,30 +176,34 @@ export function useCustomFieldColumns(
 const idOf = (row: object) => (row as { id?: RecordId | null }).id
 
 const definitions = new Map<string, Promise<unknown>>()
+/** By `performance.now()`. */
+const askedAt = new Map<string, number>()
 const known = shallowReactive<Record<string, CustomFieldDef[]>>({})
 
-/** A type whose definitions cannot be read has none until a retry or a change; the failure has been shown. */
+/** Without an answer, a type keeps what is known of it until a retry or the next asking; the failure has been shown. */
 function loadDefinitions(bizType: string): Promise<unknown> {
   const loading = listCustomFields(bizType)
     .catch(() => undefined)
     .then((list) => {
       if (definitions.get(bizType) !== loading) return definitions.get(bizType)
-      known[bizType] = list ?? []
+      if (!known[bizType] || (list && !isSameContent(known[bizType], list))) known[bizType] = list ?? []
       if (!list) noteFailedLoad(owner, () => loadDefinitions(bizType))
     })
   const owner = `custom fields ${bizType}`
   forgetFailedLoad(owner)
   definitions.set(bizType, loading)
+  askedAt.set(bizType, performance.now())
   return loading
+}
+
+/** Asked for at each opening of a form and each load of a list, which then have what administrators have changed since. */
+function definitionsOf(bizType: string): Promise<unknown> {
+  const isOld = performance.now() - (askedAt.get(bizType) ?? 0) > SETTINGS_HOLD
+  return (!isOld && definitions.get(bizType)) || loadDefinitions(bizType)
 }
 
 export function clearCustomFieldCache(): void {
   definitions.clear()
-}
-
-function useDefinitions(bizType: string) {
-  const ready = definitions.get(bizType) ?? loadDefinitions(bizType)
-  return { fields: computed(() => known[bizType] ?? []), ready }
 }
 
 const isEmpty = (value: string | null | undefined) => value == null || value === ''

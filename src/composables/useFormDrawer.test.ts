@@ -220,6 +220,28 @@ test('a failure after the record itself was saved leaves the form on that record
   expect(toast).toHaveBeenCalledOnce()
 })
 
+test.each([
+  [17, 17],
+  ['17', '17'],
+  [{ id: 17 }, 17],
+  [undefined, undefined],
+  [null, undefined],
+  [true, undefined],
+  ['ok', undefined],
+])('a create that answers %j has stored the record %j', async (answer, id) => {
+  const saveRest = vi.fn(async () => undefined)
+  const onSuccess = vi.fn()
+  create.mockResolvedValueOnce(answer as number)
+  const { result: drawer } = mountDrawer({ saveRest, onSuccess })
+  await drawer.openCreate()
+  await drawer.submit()
+  expect(onSuccess.mock.lastCall?.[0] ?? undefined).toBe(id)
+  expect(saveRest.mock.calls.map(([to]: unknown[]) => to)).toEqual(id === undefined ? [] : [id])
+  // Whoever reads that all is saved looks no further.
+  expect(toast.mock.calls.length).toBe(id === undefined ? 0 : 1)
+  expect(drawer.open.value).toBe(false)
+})
+
 /** A list behind the form. */
 function noteList() {
   const renew = vi.fn(async () => false)

@@ -357,7 +357,7 @@ export function useFormDrawer<
     const answer = await send(async () =>
       known == null ? options.create?.(payload) : options.update?.(known, payload),
     )
-    const id = known ?? (answer && typeof answer === 'object' ? idOf(answer) : (answer as Id)) ?? idOf(values)
+    const id = known ?? answeredId(answer) ?? idOf(values)
     if (id == null) return { id, answer }
     try {
       await options.saveRest?.(id, payload)
@@ -369,6 +369,12 @@ export function useFormDrawer<
       throw error
     }
     return { id, answer }
+  }
+
+  /** Servers also answer nothing, or that it has worked. */
+  function answeredId(answer: unknown): Id | null | undefined {
+    if (answer && typeof answer === 'object') return idOf(answer)
+    return /^\d+$/.test(String(answer)) ? (answer as Id) : undefined
   }
 
   function successText(answer: unknown): string {
@@ -398,7 +404,8 @@ export function useFormDrawer<
       const { id, answer } = saved
       if (!isOver(life)) open.value = false
       const text = successText(answer)
-      if (text) message.success(text)
+      if (id == null && options.saveRest) message.warning(translate('common.msg.savedInPart'))
+      else if (text) message.success(text)
       options.onSuccess?.(id as Id, answer)
     } catch (error) {
       if (isRefusal(error)) {

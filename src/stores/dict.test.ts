@@ -24,6 +24,18 @@ it.each([undefined, ''])('clear(%j) forgets every type, while open pages keep th
   expect(await Promise.all([dicts.load('a'), dicts.load('b')])).toEqual([labelled('新'), labelled('新')])
 })
 
+it('asks again in a window that stays open for days, and lets nobody wait for it', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  const dicts = useDictStore()
+  await dicts.load('a')
+  vi.mocked(getDictData).mockResolvedValue(labelled('新'))
+  vi.advanceTimersByTime(24 * 3600_000)
+  expect(await dicts.load('a')).toEqual(labelled('旧'))
+  await flushPromises()
+  expect([dicts.cache.a, vi.mocked(getDictData).mock.calls.length]).toEqual([labelled('新'), 2])
+  vi.useRealTimers()
+})
+
 it('drops an answer that was asked for before a change', async () => {
   const dicts = useDictStore()
   const slow = deferred<DictItem[]>()

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { shallowReactive } from 'vue'
 import { getDictData, type DictItem } from '@/api/system/dict'
+import { SETTINGS_HOLD } from '@/utils/cache'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { currentLocale, translateOr } from '@/utils/i18n'
 import { isSameContent } from '@/utils/sameContent'
@@ -19,6 +20,8 @@ export const useDictStore = defineStore('dict', () => {
   /** Open pages keep showing these until the next use has fetched them again. */
   const forgotten = new Set<string>()
   const inFlight = new Map<string, Promise<DictItem[]>>()
+  /** By `performance.now()`. */
+  const askedAt = new Map<string, number>()
   let owner: string | undefined
   let storing: ReturnType<typeof setTimeout> | undefined
 
@@ -52,13 +55,16 @@ export const useDictStore = defineStore('dict', () => {
       })
       .finally(() => counts() && inFlight.delete(type))
     inFlight.set(type, pending)
+    askedAt.set(type, performance.now())
     return pending
   }
 
   function load(type: string): Promise<DictItem[]> {
     const cached = cache[type]
-    if (cached && !forgotten.has(type)) return Promise.resolve(cached)
-    return inFlight.get(type) ?? request(type)
+    if (!cached || forgotten.has(type)) return inFlight.get(type) ?? request(type)
+    // Whoever uses it now needn't wait for what administrators may have changed meanwhile.
+    if (performance.now() - askedAt.get(type)! > SETTINGS_HOLD) request(type).catch(() => undefined)
+    return Promise.resolve(cached)
   }
 
   /** Forgets one type, or all: the next use asks again. */

@@ -14,7 +14,6 @@ import { loadServerNames } from '@/utils/i18n'
 import { translateMenus, type MenuRecord } from '@/utils/layout/menus'
 import { clearAiPrefill } from './aiPrefill'
 import { useAppStore } from './app'
-import { clearBizRuleCache } from './bizRules'
 import { useDictStore } from './dict'
 
 export const PERM_ALL = '*:*:*'
@@ -67,9 +66,9 @@ export const useUserStore = defineStore('user', {
         state.token = token
         state.user = info.user
         state.chatAvailable = info.chatAvailable === true
-        state.roles = info.roles
+        state.roles = info.roles ?? []
         state.roleNames = info.roleNames ?? []
-        state.perms = info.perms
+        state.perms = info.perms ?? []
         state.tenantName = info.tenantName ?? null
         state.menus = translateMenus(menus)
       })
@@ -96,7 +95,6 @@ export const useUserStore = defineStore('user', {
     forget() {
       showsDataOf(undefined)
       useDictStore().reset()
-      clearBizRuleCache()
       clearCache()
       clearAiPrefill()
       this.$patch((state) => Object.assign(state, signedOut(), { token: null }))

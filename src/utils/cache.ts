@@ -1,3 +1,6 @@
+/** How long a window may keep what administrators set: it can stay open for days. */
+export const SETTINGS_HOLD = 5 * 60_000
+
 interface CacheEntry {
   calledAt: number
   promise: Promise<unknown>

@@ -3,7 +3,7 @@ import { bills, isOverdue, openAmount } from '../../books/bills.ts'
 import { addMonths, day, monthDay, period, periodOf } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
-import { defineState, type Database } from '../../state.ts'
+import type { Database } from '../../state.ts'
 import { isOpen } from '../crm/opportunityBook.ts'
 import { opportunities } from '../crm/tables.ts'
 import { isOverdue as isLateTicket, isUnresolved, tickets } from '../crm/ticketBook.ts'
@@ -13,7 +13,7 @@ import { isInProgress, isLate, workOrders } from '../mes/workOrderBook.ts'
 import { projects, showProject } from '../pm/projectBook.ts'
 import { isUnderWay, orders } from '../scm/orderBook.ts'
 import { openQty } from '../scm/orderLines.ts'
-import { lastSync, latestSnapshot, synced, total, warehouse, type Fact } from './facts.ts'
+import { lastSync, latestSnapshot, total, warehouse, type Fact } from './facts.ts'
 import { percentOf } from './tradeLines.ts'
 
 const between = (facts: readonly Fact[], begin: string, end = day()) =>
@@ -75,11 +75,8 @@ function otherFigures(db: Database) {
   }
 }
 
-const figuresOf = (db: Database) => ({ ...salesFigures(db), ...otherFigures(db) })
-
-/** All of them are as old as the last sync, so that they agree with each other. */
-const atSync = defineState((): { figures?: ReturnType<typeof figuresOf> } => ({}))
-export const keyFigures = (db: Database) => (db(atSync).figures ??= figuresOf(db))
+/** What is sold and bought is as old as the last sync, like the trends; the rest is live. */
+export const keyFigures = (db: Database) => ({ ...salesFigures(db), ...otherFigures(db) })
 
 const topFive = (facts: Fact[], dim: string): NamedAmount[] =>
   [...groupRows(facts, ({ dims }) => dims[dim]).values()]
@@ -132,7 +129,6 @@ export default defineModule({
       },
     ],
   },
-  listeners: [synced.listen(({ db }) => (db(atSync).figures = figuresOf(db)))],
   routes({ db, get }) {
     get<CockpitData>('/bi/cockpit', () => cockpit(db), { perm: 'bi:cockpit:list' })
   },

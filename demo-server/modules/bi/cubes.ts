@@ -203,12 +203,18 @@ function valueOf({ date, dims }: Fact, dim: string): DimValue {
   return dim === 'year' ? date.slice(0, 4) : (dims[dim] ?? null)
 }
 
-function datesOf({ range, begin = null, end = null }: PivotQuery): [string | null, string | null] {
+function datesOf({ range, begin = null, end = null, row, col }: PivotQuery): [string | null, string | null] {
   if (!range) return [begin, end]
   const month = Number(day().slice(5, 7)) - 1
-  const back = { THIS_MONTH: 0, THIS_QUARTER: month % 3, THIS_YEAR: month, LAST_12M: 11, ALL: undefined }[
-    range
-  ]
+  // Their first quarter is shown whole.
+  const lastYear = 11 + (row === 'quarter' || col === 'quarter' ? (month + 1) % 3 : 0)
+  const back = {
+    THIS_MONTH: 0,
+    THIS_QUARTER: month % 3,
+    THIS_YEAR: month,
+    LAST_12M: lastYear,
+    ALL: undefined,
+  }[range]
   return back === undefined ? [null, null] : [monthDay(-back, 1), day()]
 }
 

@@ -5,13 +5,12 @@ import { accounts } from '../../books/accounts.ts'
 import { vouchers } from '../../books/vouchers.ts'
 import { addDays, addMonths, day, firstDayOf, monthDay, now, periodOf } from '../../clock.ts'
 import { sumOf } from '../../money.ts'
-import { announce, defineSignal } from '../../signals.ts'
 import { seesAllData, seenBy } from '../../dataScope.ts'
 import { defineState, defineTable, type Database, type Row, type State, type Table } from '../../state.ts'
 import { followups, leads, opportunities } from '../crm/tables.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { payrollItems, payrolls } from '../hr/payrollBook.ts'
-import { employees, isEmployedOn, positions } from '../hr/staff.ts'
+import { deptOn, employees, isEmployedOn, positions } from '../hr/staff.ts'
 import { isInProgress, woReports, workOrders, type StoredWorkOrder } from '../mes/workOrderBook.ts'
 import { closesOf } from '../pm/accounting.ts'
 import { approvedEntries, countedCosts, projects } from '../pm/projectBook.ts'
@@ -52,8 +51,6 @@ export function factsSeenBy(by: Actor, set: FactSet): readonly Fact[] {
   const seen = seenBy(by)
   return facts.filter(({ about }) => !about || seen(about[0]).find(about[1]))
 }
-
-export const synced = defineSignal<null>()
 
 export const lastSync = (db: Database): string | null =>
   db(etlRuns).rows.findLast(({ status }) => status === 'SUCCESS')?.endTime ?? null
@@ -173,8 +170,9 @@ function hrFacts(db: Database): Fact[] {
         laborCost: grossPay + socialCompany + housingCompany,
       }
       if (!Object.values(values).some(Boolean)) return []
-      const dims = { dept: employee.deptId, positionType: db(positions).find(employee.positionId)?.category }
-      return { date, dims, names: aboutDept(db, employee.deptId), values, about: [employees, employee.id] }
+      const dept = deptOn(db, employee, last)
+      const dims = { dept, positionType: db(positions).find(employee.positionId)?.category }
+      return { date, dims, names: aboutDept(db, dept), values, about: [employees, employee.id] }
     })
   })
 }
@@ -251,7 +249,6 @@ export function sync(by: Actor, triggerType: EtlRun['triggerType'], snapshotDays
     project: summarised(projectFacts(db)),
   }
   for (const [set, rows] of Object.entries(facts)) db(warehouse)[set as FactSet] = Object.freeze(rows)
-  announce(by, synced, null)
   return db(etlRuns).insert({
     startTime,
     endTime: now(),

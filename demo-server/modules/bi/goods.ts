@@ -6,8 +6,7 @@ import { addDays, day } from '../../clock.ts'
 import type { Call } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
 import { groupRows } from '../fin/stockAge.ts'
-import { isUnderWay, orders } from '../scm/orderBook.ts'
-import { openQty } from '../scm/orderLines.ts'
+import { dueLines, isUnderWay, orders } from '../scm/orderBook.ts'
 import { customers } from '../scm/partners.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
@@ -31,7 +30,8 @@ function goodsFigures(call: Call) {
     byMaterial(
       db(orders[kind])
         .rows.filter((order) => isUnderWay(order) && isHere(order))
-        .flatMap(({ items }) => items),
+        .flatMap(dueLines)
+        .map(({ line: { materialId }, qty }) => ({ materialId, qty })),
     )
   const [present, opening, closing, toShip, toReceive] = [
     stockAt(day()),
@@ -61,7 +61,7 @@ function goodsFigures(call: Call) {
       const [stockQty, first, last] = [qtyOf(present(id)), qtyOf(opening(id)), qtyOf(closing(id))]
       const turnover = first + last > 0 ? (2 * netQty) / (first + last) : null
       const availableQty = sumOf(usable(id), ({ qty, frozenQty }) => qty - frozenQty)
-      const soOpen = sumOf(toShip(id), openQty)
+      const soOpen = qtyOf(toShip(id))
       return {
         materialId: id,
         code,
@@ -87,7 +87,7 @@ function goodsFigures(call: Call) {
         availableQty,
         safetyStock: safetyStock ?? 0,
         soOpen,
-        poOpen: sumOf(toReceive(id), openQty),
+        poOpen: qtyOf(toReceive(id)),
         gapQty: round4((safetyStock ?? 0) + soOpen - availableQty),
         openQty: first,
         closeQty: last,

@@ -7,49 +7,17 @@ import { voucherOf } from '../../books/vouchers.ts'
 import { day, isDate } from '../../clock.ts'
 import type { Call } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
-import type { Database } from '../../state.ts'
 import { advances, applications } from '../fin/advanceBook.ts'
+import { cashMoves, receivedAndPaid } from '../fin/cashMoves.ts'
 import { notes } from '../fin/notes.ts'
 import type { Direction } from '../fin/partnerMoney.ts'
-import { settlements } from '../fin/settlementBook.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { balanceAfter, entriesOn, moneyAccountIds } from '../fin/treasury.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
 import { stockOn } from './stockOn.ts'
 
-interface CashMove {
-  date: string
-  kind: Direction
-  amount: number
-  voucherId?: number | null
-}
-
-const NOTE_CASH: Record<string, Direction> = { COLLECT: 'RECEIPT', DISCOUNT: 'RECEIPT', PAY: 'PAYMENT' }
-
-/** An advance that is the rest of a settlement came with that one's money. */
-export const cashMoves = (db: Database): CashMove[] => [
-  ...db(settlements)
-    .rows.filter(
-      ({ status, method, cancelTime }) => status === 'APPROVED' && method !== 'NOTE' && !cancelTime,
-    )
-    .map(({ settleDate: date, kind, amount, voucherId }) => ({ date, kind, amount, voucherId })),
-  ...db(advances)
-    .rows.filter(({ settleNo }) => !settleNo)
-    .map(({ advanceDate: date, kind, amount, voucherId }) => ({ date, kind, amount, voucherId })),
-  ...db(notes).rows.flatMap(({ logs }) =>
-    logs.flatMap(({ action, actionDate: date, amount, interest, voucherId }) =>
-      NOTE_CASH[action] ? { date, kind: NOTE_CASH[action], amount: amount - (interest ?? 0), voucherId } : [],
-    ),
-  ),
-]
-
 const amountOf = (rows: { amount: number }[]) => sumOf(rows, ({ amount }) => amount)
-
-export const receivedAndPaid = (moves: CashMove[]) => ({
-  receipt: amountOf(moves.filter(({ kind }) => kind === 'RECEIPT')),
-  payment: amountOf(moves.filter(({ kind }) => kind === 'PAYMENT')),
-})
 
 export function assetsOn({ db, query: { asOf = day() }, say }: Call): JxcAssetsResult {
   if (!isDate(asOf) || asOf > day()) throw new Refusal('截至日期无效', 'The date is not valid')

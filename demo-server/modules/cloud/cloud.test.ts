@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import type { ChatReference } from '../../../src/api/cloud/chat.ts'
 import type { CloudEntry } from '../../../src/api/cloud/drive.ts'
 import type { CloudOfficeSession, CloudOfficeStatus } from '../../../src/api/cloud/office.ts'
+import type { CloudExternalShare } from '../../../src/api/cloud/sharing.ts'
 import { actor } from '../../access.ts'
 import { chatUserId } from '../../chat/users.ts'
 import { startServer } from '../../testing.ts'
@@ -42,6 +43,16 @@ it('gives others what is shared with them, until the file has rules of its own',
   expect(await attempts('buyer')).toEqual([200, 200, 403])
   await call(`PUT ${path}/permissions`, { inherit: false, grants: [] })
   expect(await attempts('buyer')).toEqual([403, 403, 403])
+})
+
+it('ends public links with the account of whoever made them', async () => {
+  const { call, request, signIn, by, path } = await withFile('a.txt')
+  const { data: link } = await call<CloudExternalShare>(`POST ${path}/external-shares`, { protected: false })
+  const visit = async () => (await request(`GET /public/cloud/shares/${link.id}/content`)).statusCode
+  expect(await visit()).toBe(200)
+  await signIn('admin')
+  await call(`PUT /hr/employee/${by.user.id}/account/status`, { status: 0 })
+  expect(await visit()).toBe(403)
 })
 
 it('serves media in ranges, and pages and drawings only as downloads', async () => {

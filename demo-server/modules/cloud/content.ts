@@ -1,5 +1,5 @@
 import { cloudFileKind } from '../../../src/utils/cloud/cloudFiles.ts'
-import { actor } from '../../access.ts'
+import { signedInUser, tokenOf } from '../../access.ts'
 import { Forbidden } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { defineState } from '../../state.ts'
@@ -11,7 +11,7 @@ const SUBTYPES: Record<string, string> = { jpg: 'jpeg', mp3: 'mpeg', m4a: 'mp4' 
 
 /** Players send no token: their address holds a ticket instead. */
 const mediaTickets = defineState(
-  () => new Map<string, { userId: number; fileId: number; versionNo: number; until: number }>(),
+  () => new Map<string, { token: string; fileId: number; versionNo: number; until: number }>(),
   { lasting: true },
 )
 
@@ -64,20 +64,23 @@ function mediaAddress(call: Call): { url: string } {
   const key = randomKey()
   call
     .db(mediaTickets)
-    .set(key, { userId: call.user.id, fileId: file.id, versionNo, until: Date.now() + TICKET_MS })
+    .set(key, { token: tokenOf(call.request), fileId: file.id, versionNo, until: Date.now() + TICKET_MS })
   note(call, file, 'preview')
   return { url: `/api/cloud/media/${key}` }
 }
 
 function play(call: Call) {
-  const ticket = call.db(mediaTickets).get(call.params.key!)
-  if (!ticket || ticket.until < Date.now()) throw new Forbidden()
-  const file = entryFor(actor(call.db, ticket.userId), ticket.fileId, 'read')
+  const { db, params } = call
+  const ticket = db(mediaTickets).get(params.key!)
+  const user = ticket && signedInUser(db, ticket.token)
+  if (!user || ticket.until < Date.now()) throw new Forbidden()
+  const file = entryFor({ db, user }, ticket.fileId, 'read')
   return sendContent(call, file.name, versionOf(file, ticket.versionNo).data, false)
 }
 
 export default defineModule({
   name: 'cloud',
+  tenants: true,
 
   routes({ get, post }) {
     get('/cloud/files/:id/content', content, CLOUD_USER)

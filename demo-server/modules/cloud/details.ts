@@ -48,6 +48,7 @@ function history(call: Call) {
 
 export default defineModule({
   name: 'cloud',
+  tenants: true,
 
   routes({ get, post, put }) {
     get('/cloud/files/:id/versions', versions, CLOUD_USER)

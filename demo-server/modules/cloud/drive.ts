@@ -4,7 +4,7 @@ import type {
   CloudNavigation,
   CloudOptions,
 } from '../../../src/api/cloud/drive.ts'
-import { depts, showUser, type Actor } from '../../access.ts'
+import { deptsOf, showUser, type Actor } from '../../access.ts'
 import { Forbidden } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
@@ -126,6 +126,7 @@ function navigationOf(by: Actor): CloudNavigation {
 
 export default defineModule({
   name: 'cloud',
+  tenants: true,
   menus: {
     '/cloud': [
       {
@@ -141,7 +142,7 @@ export default defineModule({
   },
   seed: seedDrive,
 
-  routes({ db, get }) {
+  routes({ get }) {
     get<CloudCapabilities>(
       '/cloud/capabilities',
       () => ({ documentTypes: ['docx', 'xlsx', 'pptx', 'txt', 'md'] }),
@@ -153,7 +154,7 @@ export default defineModule({
       (call) => ({
         users: peopleOf(call, staffOf(call)),
         departments: call.user.deptId
-          ? db(depts).rows.map(({ id, name, status }) => ({ id, name, status }))
+          ? deptsOf(call).map(({ id, name, status }) => ({ id, name, status }))
           : [],
       }),
       CLOUD_USER,

@@ -5,7 +5,7 @@ import type {
   CloudLinkSettings,
   PublicShareLanding,
 } from '../../../src/api/cloud/sharing.ts'
-import { actor, type Actor } from '../../access.ts'
+import { actor, users, type Actor } from '../../access.ts'
 import { Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { moment } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
@@ -98,11 +98,12 @@ function list(call: Call) {
   return pageByFile(mine.map((link) => showLink(call, link)).reverse(), call.query)
 }
 
-/** A link works only while its maker still manages the file. */
+/** A link works only while its maker has an account and still manages the file. */
 function visitedLink({ db, params }: Call): Link {
   const link = findLink(db, params.key)
-  const shown = link && showLink(actor(db, link.createBy), link)
-  if (!link || shown?.status !== 'active' || !shown.canManage)
+  const maker = db(users).find(link?.createBy)
+  const shown = link && maker?.status === 1 && showLink({ db, user: maker }, link)
+  if (!shown || shown.status !== 'active' || !shown.canManage)
     throw new Refusal('链接已过期或无法访问', 'The link expired or access is unavailable', 403)
   return link
 }
@@ -155,6 +156,7 @@ function demoLink(db: Database): string {
 
 export default defineModule({
   name: 'cloud',
+  tenants: true,
   addresses: { 'cloud/PublicShare': demoLink },
 
   routes({ db, get, post, put, del }) {

@@ -159,6 +159,7 @@ const editorScript = async () =>
 
 export default defineModule({
   name: 'cloud',
+  tenants: true,
 
   routes({ get, post, put }) {
     post('/cloud/files/:id/office', open, CLOUD_USER)
@@ -168,6 +169,6 @@ export default defineModule({
     post('/cloud/office/:key/recovery/resolve', resolveRecovery, CLOUD_USER)
 
     get(`${DOCUMENT_SERVER}/web-apps/apps/api/documents/api.js`, editorScript, { open: true })
-    put(`${DOCUMENT_SERVER}/content/:key`, receive, { open: true })
+    put(`${DOCUMENT_SERVER}/content/:key`, receive, { open: true, longestText: Infinity })
   },
 })

@@ -135,6 +135,7 @@ function star(call: Call): void {
 
 export default defineModule({
   name: 'cloud',
+  tenants: true,
 
   routes({ post }) {
     post('/cloud/folders', (call) => create(call), CLOUD_USER)

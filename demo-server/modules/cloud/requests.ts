@@ -107,6 +107,7 @@ function review(call: Call<CloudReview>): void {
 
 export default defineModule({
   name: 'cloud',
+  tenants: true,
 
   routes({ get, post }) {
     get('/cloud/requests', (call) => pageByFile(requestsOf(call, call.query.tab), call.query), CLOUD_USER)

@@ -131,6 +131,7 @@ const apply = (call: Call<CloudAccessWish>) =>
 
 export default defineModule({
   name: 'cloud',
+  tenants: true,
 
   routes({ get, post, put, del }) {
     get('/cloud/shares', list, CLOUD_USER)

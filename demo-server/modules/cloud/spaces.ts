@@ -55,6 +55,7 @@ function trashSpace(call: Call): void {
 
 export default defineModule({
   name: 'cloud',
+  tenants: true,
 
   routes({ post, put, del }) {
     post('/cloud/spaces', createSpace, CLOUD_USER)

@@ -72,6 +72,7 @@ function complete(call: Call) {
 
 export default defineModule({
   name: 'cloud',
+  tenants: true,
 
   routes({ db, post, put, del }) {
     post('/cloud/uploads', start, CLOUD_USER)

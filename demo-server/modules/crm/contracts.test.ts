@@ -1,8 +1,12 @@
 import { expect, it } from 'vitest'
 import type { SalesContract, SalesContractLine } from '../../../src/api/crm/contract.ts'
+import type { TradeDoc } from '../../../src/api/scm/trade.ts'
 import { actor } from '../../access.ts'
+import { billsOf, settleBills } from '../../books/bills.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
+import { carryOut } from '../scm/tradeSeeds.ts'
+import { warehouseIds } from '../wms/places.ts'
 import { approveOrder, placeOrder } from '../scm/orderBook.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { inviteToSign } from '../scm/signing/signing.ts'
@@ -11,10 +15,67 @@ import { draftSalesContract, salesContracts } from './contractBook.ts'
 
 it('pays the earliest installment first', () => {
   const plans = [30, -1, 10].map((days) => ({ planDate: day(days), amount: 0.1, remark: null }))
-  const statuses = (collected: number) => allocateToPlans(plans, collected).map((plan) => plan.collectStatus)
+  const statuses = (collected: number, due = 0.3) =>
+    allocateToPlans(plans, collected, due).map((plan) => plan.collectStatus)
   expect(statuses(0.05)).toEqual(['OVERDUE', 'PENDING', 'PENDING'])
   expect(statuses(0.15)).toEqual(['RECEIVED', 'PARTIAL', 'PENDING'])
   expect(statuses(0.3)).toEqual(['RECEIVED', 'RECEIVED', 'RECEIVED'])
+  expect(statuses(0.15, 0.15)).toEqual(['RECEIVED', 'RECEIVED', 'RECEIVED'])
+})
+
+it('expects no money for what came back and was refunded, until it is ordered anew', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  await signIn('admin')
+  const by = actor(db, 'sales')
+  const materialId = materialByCode(db, 'SEN-T01').id
+  const plans = [-9, -1].map((days) => ({ planDate: day(days), amount: 500, remark: null }))
+  const contract = draftSalesContract(by, {
+    name: '供货合同',
+    customerId: 2,
+    items: [{ materialId, qtyLimit: 10, price: 100, taxRate: 13 }],
+    plans,
+  })
+  contract.status = 'ACTIVE'
+  const terms = { partnerId: 2, salesContractId: contract.id, warehouseId: warehouseIds.finished }
+  function orderGoods(qty: number) {
+    const items = [{ materialId, salesContractItemId: contract.items[0]!.id, qty, price: 100, taxRate: 13 }]
+    const order = placeOrder(by, 'sales', { ...terms, items })
+    approveOrder(by, 'sales', order)
+    return order
+  }
+  const settle = (type: 'RECEIPT' | 'REFUND', docNo: string) => {
+    const [bill] = billsOf(db, docNo)
+    const settler = { type, docNo: `${type}-1`, kind: 'AR', partnerId: 2 } as const
+    settleBills(by, settler, [{ billId: bill!.id, amount: bill!.amountFc }])
+  }
+  const statuses = async () =>
+    (await call<SalesContract>(`GET /crm/contract/${contract.id}`)).data.plans!.map(
+      ({ receivedAmount, collectStatus }) => [receivedAmount, collectStatus],
+    )
+
+  const order = orderGoods(10)
+  expect(await statuses()).toEqual([
+    [0, 'OVERDUE'],
+    [0, 'OVERDUE'],
+  ])
+  const shipped = carryOut(by, 'sales', order)
+  settle('RECEIPT', shipped.docNo)
+  const back = { orderId: order.id, warehouseId: warehouseIds.finished, bizDate: day(), replenish: 0 }
+  const { data: returned } = await call<TradeDoc>('POST /scm/salesReturn', {
+    ...back,
+    items: [{ ...shipped.items[0], qty: 2 }],
+  })
+  settle('REFUND', returned.docNo)
+  expect(await statuses()).toEqual([
+    [500, 'RECEIVED'],
+    [300, 'RECEIVED'],
+  ])
+  orderGoods(2)
+  expect(await statuses()).toEqual([
+    [500, 'RECEIVED'],
+    [300, 'OVERDUE'],
+  ])
 })
 
 it("keeps an order's amounts in the contract made of it, and frees the order when that is deleted", async () => {

@@ -30,7 +30,7 @@ import { customerRemoving } from '../scm/partners.ts'
 import { noteOrder, orderQuotation, quotations } from '../scm/quotationBook.ts'
 import { revokeLinks } from '../scm/signing/signing.ts'
 import { approver, flow, head } from '../workflow/design.ts'
-import { allocateToPlans } from './collections.ts'
+import { allocateToPlans, givenUpAmount } from './collections.ts'
 import {
   contractFromOrder,
   draftSalesContract,
@@ -200,7 +200,11 @@ export default defineModule({
       show: (contract) => showSalesContract(db, contract),
       detail: (contract) => ({
         items: showSalesContractLines(db, contract),
-        plans: allocateToPlans(contract.plans, showSalesContract(db, contract).receivedAmount ?? 0),
+        plans: allocateToPlans(
+          contract.plans,
+          showSalesContract(db, contract).receivedAmount ?? 0,
+          contract.amount - givenUpAmount(contract, ordersOfContract(db, contract)),
+        ),
       }),
       removing: (contract) => expectStatus(contract, 'DRAFT'),
       removed: (contract) => ordersOfContract(db, contract).forEach(releaseOrder),

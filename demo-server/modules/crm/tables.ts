@@ -10,7 +10,7 @@ import type {
   OpportunityStageChange,
 } from '../../../src/api/crm/opportunity.ts'
 import { day } from '../../clock.ts'
-import { ownedBy } from '../../dataScope.ts'
+import { ownedBy, partOf } from '../../dataScope.ts'
 import { defineSignal } from '../../signals.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
 import { customers } from '../scm/partners.ts'
@@ -74,10 +74,14 @@ export interface StoredFollowup extends Omit<Followup, 'targetName' | 'customerN
 export const followups = defineTable<StoredFollowup>()
 
 // All customers are everybody's, and so is what is written about them.
-ownedBy(followups, ({ targetType, targetId }, db) => {
-  if (targetType === 'CUSTOMER') return []
-  return [(targetType === 'LEAD' ? db(leads) : db(opportunities)).find(targetId)?.ownerId]
-})
+partOf(followups, ({ targetType, targetId }, seen) =>
+  (targetType === 'CUSTOMER'
+    ? seen(customers)
+    : targetType === 'LEAD'
+      ? seen(leads)
+      : seen(opportunities)
+  ).find(targetId),
+)
 
 export const contacts = defineTable<CrmContact>((db) =>
   db(customers).rows.map(({ id, code, contact, phone }) => ({

@@ -13,7 +13,7 @@ import { periodOf } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
 import { byCode, type Database } from '../../state.ts'
-import { tradeDocs, TRADES } from '../scm/tradeBook.ts'
+import { tradeLines } from '../bi/tradeLines.ts'
 import { materials } from '../wms/catalogue.ts'
 import { reportsGroup } from './menuGroups.ts'
 import { readPeriod } from './reports.ts'
@@ -82,40 +82,20 @@ const totalOf = (lines: SoldLine[]) =>
     sumOf(lines, ({ cost }) => cost),
   )
 
-/** Deliveries without tax, and returns as negative lines. */
-function soldLines(db: Database, { begin = '', end = '9', customerId }: Call['query']): SoldLine[] {
-  return db(tradeDocs)
-    .rows.filter(
-      ({ kind, bizDate }) => TRADES[kind].orderKind === 'sales' && bizDate >= begin && bizDate <= end,
+/** As all sales figures count them; what came without a cost is valued at the reference cost. */
+const soldLines = (db: Database, { begin = '', end = '9', customerId }: Call['query']): SoldLine[] =>
+  tradeLines(db, 'sales')
+    .filter(
+      ({ bizDate, partnerId }) =>
+        bizDate >= begin && bizDate <= end && (!customerId || partnerId === Number(customerId)),
     )
-    .filter(({ partnerId }) => !customerId || partnerId === Number(customerId))
-    .flatMap(({ id: docId, docNo, kind, bizDate, partnerId, partnerName, items }) =>
-      items.map(({ id, materialId, qty, amount, taxRate }) => {
-        const { code, name, spec, unit, refCost } = db(materials).get(materialId)
-        const sign = -TRADES[kind].sign
-        const issued = -(db(movements).find(id)?.costAmount ?? 0)
-        return {
-          docId,
-          docNo,
-          kind: TRADES[kind].code,
-          bizDate,
-          customerId: partnerId,
-          customerName: partnerName,
-          materialId,
-          materialCode: code,
-          materialName: name,
-          spec,
-          unit,
-          qty: sign * qty,
-          costed: Number(issued !== 0),
-          ...marginOf(
-            round2((sign * amount) / (1 + taxRate / 100)),
-            round2(issued || sign * qty * (refCost ?? 0)),
-          ),
-        }
-      }),
-    )
-}
+    .map(({ partnerId, partnerName, amount, cost, ...line }) => ({
+      ...line,
+      customerId: partnerId,
+      customerName: partnerName,
+      costed: Number(cost !== 0),
+      ...marginOf(amount, cost || round2(line.qty * (db(materials).get(line.materialId).refCost ?? 0))),
+    }))
 
 function grouped(lines: SoldLine[], groupBy?: string): GrossMarginGroupRow[] {
   const groupOf = (line: SoldLine): [key: number, name: string] => {

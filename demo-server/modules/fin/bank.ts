@@ -9,6 +9,7 @@ import { addDays, day, isDate } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { defineTable, type Database } from '../../state.ts'
+import { check, lastDayOf, monthChecked } from './monthEnd.ts'
 import { balanceAfter, entriesOn, moneyAccount, moneyAccountIds, treasuryMenu } from './treasury.ts'
 
 const [read, write] = [{ perm: 'fin:bank:list' }, { perm: 'fin:bank:edit' }]
@@ -47,6 +48,20 @@ export default defineModule({
         db(bankLines).insert({ accountId, txnDate: day(), amount: -30, summary: '账户管理费', refNo: null })
       }
     }),
+
+  listeners: [
+    monthChecked.listen(({ db }, { period, checks }) => {
+      const accountIds = new Set(db(bankLines).rows.map(({ accountId }) => accountId))
+      const open = [...accountIds]
+        .flatMap((accountId) => sidesOf(db, accountId, '', lastDayOf(period)).lines)
+        .filter(({ entryId }) => !entryId)
+      const finding = [
+        `${open.length} 笔银行流水尚未与凭证勾对`,
+        `Bank lines not matched with an entry: ${open.length}`,
+      ] as const
+      checks.push(check('WARN', ['银行对账', 'Bank reconciliation'], open.length > 0 && [...finding]))
+    }),
+  ],
 
   routes({ db, get, post, del }) {
     const asked = ({ query }: Call) => sidesOf(db, Number(query.accountId), query.begin, query.end)

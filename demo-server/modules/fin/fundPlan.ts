@@ -1,11 +1,13 @@
 import type { FundPlan, FundPlanEntry, FundPlanItem, FundPlanPeriod } from '../../../src/api/fin/fundPlan.ts'
 import { bills, openAmount, partnerOf } from '../../books/bills.ts'
+import { voucherOf } from '../../books/vouchers.ts'
 import { addDays, day, monthDay } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { defineTable } from '../../state.ts'
+import { cashMoves, receivedAndPaid } from './cashMoves.ts'
 import { expenseClaims, loanOffsetOf } from './expenses/claimBook.ts'
-import { notes } from './notes.ts'
+import { isWaiting, notes } from './notes.ts'
 import { balanceAfter, entriesOn, moneyAccountIds, treasuryMenu } from './treasury.ts'
 
 const perms = { read: 'fin:fundPlan:list', write: 'fin:fundPlan:edit' }
@@ -63,8 +65,7 @@ function flows(call: Call): FundPlanEntry[] {
       amount: openAmount(bill),
     })
   }
-  for (const { status, dueDate, noteNo, partnerName, amount } of db(notes).rows) {
-    if (status !== 'HELD' && status !== 'ISSUED') continue
+  for (const { status, dueDate, noteNo, partnerName, amount } of db(notes).rows.filter(isWaiting)) {
     const direction = status === 'HELD' ? 'IN' : 'OUT'
     entries.push({ dueDate, direction, source: `NOTE_${direction}`, refNo: noteNo, partnerName, amount })
   }
@@ -84,7 +85,10 @@ function flows(call: Call): FundPlanEntry[] {
 function plan(call: Call): FundPlan {
   const { db, query } = call
   const [all, accountIds] = [flows(call), moneyAccountIds(db)]
-  const opening = balanceAfter(db, accountIds, entriesOn(db, accountIds))
+  // What has been paid is settled, though its voucher may still be missing.
+  const unbooked = receivedAndPaid(cashMoves(db).filter((move) => !voucherOf(db, move).voucherId))
+  const booked = balanceAfter(db, accountIds, entriesOn(db, accountIds))
+  const opening = round2(booked + unbooked.receipt - unbooked.payment)
   const monday = day(-((new Date(day()).getUTCDay() + 6) % 7))
   let closing = opening
   const periods = Array.from(

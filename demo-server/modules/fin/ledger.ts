@@ -2,6 +2,7 @@
 import type { AuxLedgerRow, LedgerRow, PeriodRange, TrialBalance } from '../../../src/api/fin/report.ts'
 import type { AuxItemType } from '../../../src/enums.ts'
 import { accounts, type StoredAccount } from '../../books/accounts.ts'
+import { openingEntries } from '../../books/partnerBalances.ts'
 import { openingBalances, vouchers, type StoredVoucher } from '../../books/vouchers.ts'
 import type { Call } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
@@ -147,7 +148,8 @@ export function auxLedger(
   const codeOf = (id: number) =>
     dimension === 'DEPT' || dimension === 'PROJECT' ? null : db<Coded>(CODED[dimension]).find(id)?.code
   const rows = new Map<string, AuxLedgerRow>()
-  for (const { period, entries } of postedVouchers(db, 0, end)) {
+  const opening = { period: 0, entries: openingEntries(db) }
+  for (const { period, entries } of [opening, ...postedVouchers(db, 0, end)]) {
     for (const entry of entries) {
       const auxId = entry[`${item}Id`]
       if (!auxId || (accountId && entry.accountId !== accountId)) continue

@@ -4,7 +4,8 @@ import type { Actor } from '../../access.ts'
 import { Refusal, type Text } from '../../answers.ts'
 import type { AccountRole } from '../../books/accountRules.ts'
 import { accountFor, accounts } from '../../books/accounts.ts'
-import { bills, lacksVoucher } from '../../books/bills.ts'
+import { bills, lacksVoucher, partnerOf } from '../../books/bills.ts'
+import { partnerDifferences } from '../../books/partnerBalances.ts'
 import { checkPeriodOpen, firstOpenPeriod, lockPeriod, monthText, unlockPeriod } from '../../books/periods.ts'
 import {
   balanceOf,
@@ -12,6 +13,7 @@ import {
   credit,
   debit,
   openingBalances,
+  originOf,
   removeVoucher,
   stepVoucher,
   vouchers,
@@ -23,7 +25,9 @@ import { booksBegin } from '../../history.ts'
 import { round2, sumOf } from '../../money.ts'
 import { announce, defineSignal } from '../../signals.ts'
 import type { Database } from '../../state.ts'
+import { invoices } from './invoiceBook.ts'
 import { net, postedVouchers, trialBalance } from './ledger.ts'
+import { monthResult } from './statements.ts'
 
 export const lastDayOf = (period: number): string =>
   new Date(Date.UTC(Math.floor(period / 100), period % 100, 0)).toISOString().slice(0, 10)
@@ -34,30 +38,43 @@ export const vouchersOfPeriod = (db: Database, period: number) =>
 export const billsWithoutVoucher = (db: Database, period: number) =>
   db(bills).rows.filter((bill) => periodOf(bill.billDate) === period && lacksVoucher(db, bill))
 
-/** The month's output less its input tax, what earlier months left to deduct and what is transferred already. */
-function vatDue(db: Database, period: number): number {
-  const [transferId, ...taxIds] = VAT_ROLES.map((role) => accountFor(db, role).id)
-  const isVat = ({ accountId }: { accountId: number }) =>
-    accountId === transferId || taxIds.includes(accountId)
-  const opening = db(openingBalances).rows.filter(({ id }) => isVat({ accountId: id }))
-  const months = new Map([
-    [period, 0],
-    [db(booksBegin).period, -sumOf(opening, net)],
-  ])
-  for (const { period: month, status, entries } of db(vouchers).rows) {
-    if (month > period) continue
-    // A transfer counts before it is posted, so that nobody makes it again.
-    const counted = entries.filter(status === 'POSTED' ? isVat : ({ accountId }) => accountId === transferId)
-    months.set(month, (months.get(month) ?? 0) - sumOf(counted, net))
+/**
+ * A month's taxes, and what they leave to pay after those that earlier months couldn't deduct and what is transferred
+ * already. What suppliers charge is deducted once their invoice is certified.
+ */
+function vatOf(db: Database, period: number): Pick<VatTransfer, 'output' | 'input' | 'payable'> {
+  const [outputId, inputId, transferId] = VAT_ROLES.map((role) => accountFor(db, role).id)
+  const months = new Map<number, { output: number; input: number; transferred: number }>()
+  const add = (month: number, part: 'output' | 'input' | 'transferred', amount: number) => {
+    const sums = months.get(month) ?? { output: 0, input: 0, transferred: 0 }
+    months.set(month, { ...sums, [part]: round2(sums[part] + amount) })
   }
+  add(period, 'input', 0)
+  for (const { id, ...balance } of db(openingBalances).rows)
+    if (id === outputId || id === inputId || id === transferId)
+      add(db(booksBegin).period, 'input', net(balance))
+  for (const voucher of db(vouchers).rows) {
+    const isPosted = voucher.status === 'POSTED'
+    for (const entry of voucher.entries) {
+      const { accountId } = entry
+      // A transfer counts before it is posted, so that nobody makes it again.
+      if (accountId === transferId) add(voucher.period, 'transferred', net(entry))
+      if (accountId === outputId && isPosted) add(voucher.period, 'output', -net(entry))
+      if (accountId === inputId && isPosted && originOf(db, voucher) !== 'AP')
+        add(voucher.period, 'input', net(entry))
+    }
+  }
+  for (const { certifyPeriod, taxAmount } of db(invoices).rows)
+    if (certifyPeriod) add(certifyPeriod, 'input', taxAmount)
+
   let due = 0
-  for (const month of [...months.keys()].toSorted((a, b) => a - b)) {
-    due = round2(Math.min(due, 0) + months.get(month)!)
-  }
-  return Math.max(due, 0)
+  for (const [month, { output, input, transferred }] of [...months].toSorted(([a], [b]) => a - b))
+    if (month <= period) due = round2(Math.min(due, 0) + output - input - transferred)
+  const { output, input } = months.get(period)!
+  return { output, input, payable: Math.max(due, 0) }
 }
 
-const VAT_ROLES: AccountRole[] = ['VAT_TRANSFER', 'OUTPUT_VAT', 'INPUT_VAT']
+const VAT_ROLES: AccountRole[] = ['OUTPUT_VAT', 'INPUT_VAT', 'VAT_TRANSFER']
 
 export function transferVat(by: Actor, period: number, rates: SurchargeRates): VatTransfer {
   const { db } = by
@@ -67,11 +84,8 @@ export function transferVat(by: Actor, period: number, rates: SurchargeRates): V
   if (![cityRate, eduRate, localRate].every((rate) => typeof rate === 'number' && rate >= 0 && rate <= 100)) {
     throw new Refusal('请填写 0 至 100 之间的税率', 'Enter rates from 0 to 100')
   }
-  const turnover = (role: AccountRole) => {
-    const { code } = accountFor(db, role)
-    return balanceOf(db, code, period) - balanceOf(db, code, period - 1)
-  }
-  const payable = vatDue(db, period)
+  const taxes = vatOf(db, period)
+  const { payable } = taxes
   const levy = (role: AccountRole, rate: number) => credit(role, round2((payable * rate) / 100))
   const levies = [
     levy('CITY_TAX', cityRate),
@@ -87,9 +101,7 @@ export function transferVat(by: Actor, period: number, rates: SurchargeRates): V
   ]
   const summary = '结转未交增值税并计提附加税费'
   return {
-    output: round2(-turnover('OUTPUT_VAT')),
-    input: round2(turnover('INPUT_VAT')),
-    payable,
+    ...taxes,
     surcharge,
     voucherId: payable ? createVoucher(by, { sourceType: 'TAX', voucherDate, summary, entries }).id : null,
   }
@@ -113,7 +125,11 @@ export function closeChecks(by: Actor, period: number): Check[] {
   const month = monthText(first)
   const unposted = vouchersOfPeriod(db, period).filter(({ status }) => status !== 'POSTED').length
   const unbooked = billsWithoutVoucher(db, period).length
-  const vat = vatDue(db, period)
+  const vat = vatOf(db, period).payable
+  const profit = monthResult(db, period).net
+  const differing = partnerDifferences(db, { month: period, byHand: true }).map(
+    (each) => `${partnerOf(db, each).name} ${each.amount.toFixed(2)}`,
+  )
   const checks = [
     check('ERROR', ['期间状态', 'State of the period'], periodFinding(period, first, month)),
     check(
@@ -136,10 +152,34 @@ export function closeChecks(by: Actor, period: number): Check[] {
       ['增值税结转', 'VAT transfer'],
       vat > 0 && [`应交增值税 ${vat.toFixed(2)} 元尚未结转`, `VAT of ${vat.toFixed(2)} is not transferred`],
     ),
+    check(
+      'WARN',
+      ['所得税计提', 'Income tax'],
+      profit > 0 &&
+        !isTaxed(db, period) && [
+          `本期利润 ${profit.toFixed(2)} 元，尚未计提所得税`,
+          `No income tax is accrued on the profit of ${profit.toFixed(2)}`,
+        ],
+    ),
+    check(
+      'WARN',
+      ['往来与科目核对', 'Partners by bills and ledger'],
+      differing.length > 0 && [
+        `单据与科目相差：${differing.join('、')}`,
+        `They differ: ${differing.join(', ')}`,
+      ],
+    ),
   ]
   announce(by, monthChecked, { period, checks })
   return checks
 }
+
+const INCOME_TAX = '6801'
+
+const isTaxed = (db: Database, period: number) =>
+  vouchersOfPeriod(db, period).some(({ entries }) =>
+    entries.some(({ accountId }) => db(accounts).get(accountId).code.startsWith(INCOME_TAX)),
+  )
 
 function periodFinding(period: number, first: number, month: string): Text | false {
   if (period < first) return ['该期间已结账或早于启用期间', 'It is closed, or before the books begin']

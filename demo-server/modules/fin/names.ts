@@ -1,7 +1,7 @@
 // The names behind the ids that finance documents hold.
 import { depts } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { accounts, isLeaf } from '../../books/accounts.ts'
+import { accounts, isExpense, isLeaf } from '../../books/accounts.ts'
 import type { Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 
@@ -20,7 +20,7 @@ export function materialNames(db: Database, id: number) {
 
 export function checkExpenseAccount(db: Database, id?: number | null): void {
   const account = db(accounts).find(id)
-  if (!account || !/^(5101|660[123])/.test(account.code) || !isLeaf(db, account.id)) {
+  if (!account || !isExpense(account) || !isLeaf(db, account.id)) {
     throw new Refusal('请选择费用科目', 'Choose an expense account')
   }
 }

@@ -23,6 +23,7 @@ import { day, isDate } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { defineTable } from '../../state.ts'
+import { check, lastDayOf, monthChecked } from './monthEnd.ts'
 import { removeSettlement, settleByNote } from './settlementBook.ts'
 import { moneyAccount, treasuryMenu } from './treasury.ts'
 
@@ -40,6 +41,9 @@ const STEPS = {
 type Step = keyof typeof STEPS
 
 export const notes = defineTable<StoredNote>()
+
+/** For its day, on which money comes in or goes out. */
+export const isWaiting = ({ status }: Note): boolean => status === 'HELD' || status === 'ISSUED'
 
 export default defineModule({
   name: 'fin',
@@ -87,14 +91,26 @@ export default defineModule({
       )
     }),
 
+  listeners: [
+    monthChecked.listen(({ db }, { period, checks }) => {
+      const { length } = db(notes).rows.filter((note) => isWaiting(note) && note.dueDate <= lastDayOf(period))
+      checks.push(
+        check(
+          'WARN',
+          ['到期票据', 'Notes that are due'],
+          length > 0 && [`${length} 张票据已到期，尚未处理`, `Notes past their day: ${length}`],
+        ),
+      )
+    }),
+  ],
+
   routes({ db, post, resource }) {
     resource('/fin/note', notes, {
       only: ['list', 'get', 'remove'],
       perms,
       search: ['noteNo', 'partnerName', 'acceptor'],
       filters: {
-        dueWithin: ({ status, dueDate }, days) =>
-          ['HELD', 'ISSUED'].includes(status) && dueDate <= day(Number(days)),
+        dueWithin: (note, days) => isWaiting(note) && note.dueDate <= day(Number(days)),
       },
       detail: ({ logs }) => ({ logs: logs.map((log) => ({ ...log, ...voucherOf(db, log) })) }),
       removing(note, call) {

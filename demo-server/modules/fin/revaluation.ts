@@ -2,19 +2,33 @@ import type { RevaluationLine, RevaluationResult } from '../../../src/api/fin/cu
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { bills, partnerItem, writeOffs, type StoredBill } from '../../books/bills.ts'
-import { checkPeriodOpen } from '../../books/periods.ts'
+import { checkPeriodOpen, monthText } from '../../books/periods.ts'
 import { createVoucher, credit, debit, removeVoucher, vouchers } from '../../books/vouchers.ts'
 import { addDays, firstDayOf, isDate } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
-import { rateOn } from './currency.ts'
-import { lastDayOf } from './monthEnd.ts'
+import { rates } from './currency.ts'
+import { check, lastDayOf, monthChecked } from './monthEnd.ts'
 
 type Position = RevaluationLine & Pick<StoredBill, 'partnerId'>
 
+const sourceOf = (period: number) => `FX${period}`
+const standing = (db: Database, period: number) =>
+  db(vouchers).rows.filter((row) => row.sourceNo === sourceOf(period) && !row.reversed)
+
 export default defineModule({
   name: 'fin',
+  listeners: [
+    monthChecked.listen(({ db }, { period, checks }) => {
+      const isDue = !standing(db, period).length && positionsAt(db, period).some(({ diff }) => diff)
+      const finding = [
+        '外币往来尚未按期末汇率调整',
+        'Foreign receivables and payables are not revalued',
+      ] as const
+      checks.push(check('WARN', ['期末调汇', 'Revaluation'], isDue && [...finding]))
+    }),
+  ],
   routes({ post }) {
     post<RevaluationResult>(
       '/fin/currency/revalue/:period',
@@ -33,18 +47,23 @@ function revalue(by: Actor, period: number): RevaluationResult {
   const lastDay = lastDayOf(period)
   const nextMonth = addDays(lastDay, 1)
   checkPeriodOpen(db, lastDay)
-  const sourceNo = `FX${period}`
-  for (const { id } of db(vouchers).rows.filter((row) => row.sourceNo === sourceNo && !row.reversed))
-    removeVoucher(by, id)
-
-  const positions = db(bills).rows.flatMap((bill) => positionOf(db, bill, lastDay) ?? [])
+  const positions = positionsAt(db, period)
+  const unknown = positions.find(({ rate }) => !rate)?.currency
+  if (unknown) {
+    const month = monthText(period)
+    throw new Refusal(
+      `请先维护 ${unknown} ${month} 的汇率`,
+      `Enter the rate of ${unknown} for ${month} first`,
+    )
+  }
+  for (const { id } of standing(db, period)) removeVoucher(by, id)
   const lines = totalsOf(positions)
   const changed = positions.filter(({ diff }) => diff)
   if (!changed.length) return { lines }
   const book = (voucherDate: string, summary: string, sign: number) =>
     createVoucher(by, {
       sourceType: 'FX',
-      sourceNo,
+      sourceNo: sourceOf(period),
       voucherDate,
       summary,
       entries: changed.flatMap((position) => {
@@ -60,15 +79,19 @@ function revalue(by: Actor, period: number): RevaluationResult {
   }
 }
 
-/** What was open of a foreign bill at the end of that day. */
-function positionOf(db: Database, bill: StoredBill, date: string): Position | undefined {
+/** What was open of foreign bills at the month's end, at its own rates; an earlier month's tells nothing about it. */
+const positionsAt = (db: Database, period: number): Position[] =>
+  db(bills).rows.flatMap((bill) => {
+    const known = db(rates).rows.find((row) => row.currency === bill.currency && row.period === period)
+    return positionOf(db, bill, lastDayOf(period), known?.rate ?? NaN) ?? []
+  })
+
+function positionOf(db: Database, bill: StoredBill, date: string, rate: number): Position | undefined {
   const { id, currency, kind, partnerId } = bill
   if (currency === 'CNY' || bill.billDate > date) return undefined
   const settled = db(writeOffs).rows.filter((row) => row.billId === id && row.date <= date)
   const remainingFc = round2(bill.amountFc - sumOf(settled, (row) => row.amountFc + row.discountFc))
   if (!remainingFc) return undefined
-  const rate = rateOn(db, currency, date)
-  if (!rate) throw new Refusal(`请先维护 ${currency} 的汇率`, `Enter the rate of ${currency} first`)
   const bookBase = round2(bill.amount - sumOf(settled, (row) => row.amount + row.discount))
   const newBase = round2(remainingFc * rate)
   const diff = round2(kind === 'AR' ? newBase - bookBase : bookBase - newBase)

@@ -1,15 +1,19 @@
 import { expect, it } from 'vitest'
+import type { FundPlan } from '../../../src/api/fin/fundPlan.ts'
 import { actor } from '../../access.ts'
 import { accountByCode } from '../../books/accounts.ts'
 import { auditBooks } from '../../books/audit.ts'
-import { bills, openAmount, raiseBill } from '../../books/bills.ts'
-import { day } from '../../clock.ts'
+import { bills, makeBillVoucher, openAmount, raiseBill } from '../../books/bills.ts'
+import { stepVoucher } from '../../books/vouchers.ts'
+import { day, period } from '../../clock.ts'
 import { round2, sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
 import { approveFully } from '../workflow/start.ts'
 import { advances } from './advanceBook.ts'
+import { addAsset, assets } from './assets/assetBook.ts'
 import { partnerStatement } from './partnerStatement.ts'
-import { settlements } from './settlementBook.ts'
+import { createSettlement, makeSettlementVoucher, settlements } from './settlementBook.ts'
+import { cashFlow } from './statements.ts'
 
 it('pays a foreign bill once, after approval, keeps the statement true and restores the bill on deletion', async () => {
   const { server, call, signIn } = await startServer()
@@ -57,4 +61,46 @@ it('pays a foreign bill once, after approval, keeps the statement true and resto
   await call(`DELETE /fin/settlement/payment/${id}`)
   expect([bill.status, db(advances).find(paidAhead.at(-1)!.id)]).toEqual(['UNSETTLED', undefined])
   expect(auditBooks(db)).toEqual([])
+})
+
+it('knows the money for a machine before and after it is booked, and what it was for', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const by = actor(db, 'accountant')
+  await signIn('admin')
+  const { id: _id, charges: _charges, disposal: _disposal, billId: _billId, ...card } = db(assets).rows[0]!
+  const machine = {
+    ...card,
+    code: 'ZZ',
+    originalValue: 10_000,
+    openingMonths: null,
+    openingAccumulated: null,
+  }
+  const bill = db(bills).get(addAsset(by, { ...machine, supplierId: 1, taxAmount: 1300 }).billId!)
+  makeBillVoucher(by, bill.id)
+  const figures = async () => {
+    const { data: plan } = await call<FundPlan>('GET /fin/fund-plan')
+    const { lines } = cashFlow({ db, say: (zh) => zh }, { begin: period(), end: period() })
+    const spent = lines.find(({ name }) => name.startsWith('购建长期资产'))!
+    return { closing: plan.periods.at(-1)!.closing, spent: spent.amount! }
+  }
+
+  const before = await figures()
+  const payment = createSettlement(by, {
+    kind: 'PAYMENT',
+    partnerId: 1,
+    settleDate: day(),
+    method: 'TRANSFER',
+    accountId: accountByCode(db, '100201').id,
+    exchangeRate: null,
+    items: [{ billId: bill.id, amount: 11_300 }],
+    totalAmount: 11_300,
+    toAdvance: false,
+    remark: '',
+  })
+  approveFully(db, payment)
+  expect(await figures()).toEqual(before)
+  makeSettlementVoucher(by, payment)
+  stepVoucher(by, payment.voucherId!, 'audit', 'post')
+  expect(await figures()).toEqual({ ...before, spent: before.spent + 11_300 })
 })

@@ -9,7 +9,8 @@ import type {
   ReportMetric,
 } from '../../../src/api/fin/report.ts'
 import { accounts, type StoredAccount } from '../../books/accounts.ts'
-import { balanceOf } from '../../books/vouchers.ts'
+import { bills, writeOffs } from '../../books/bills.ts'
+import { balanceOf, vouchers, type StoredVoucher } from '../../books/vouchers.ts'
 import type { Call } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
@@ -97,7 +98,11 @@ export function incomeStatement(reader: Reader, period: number): IncomeStatement
     ],
     formNo: say('会企02表', 'Form 02'),
     metrics: [
-      share(say('毛利率', 'Gross margin'), say('毛利', 'Gross profit'), (of) => of('revenue') - of('cost')),
+      share(
+        say('毛利率', 'Gross margin'),
+        say('毛利（含服务和项目）', 'Gross profit, with services and projects'),
+        (of) => of('revenue') - of('cost'),
+      ),
       share(
         say('期间费用率', 'Expense ratio'),
         say('销售、管理、财务费用', 'Selling, administrative and finance costs'),
@@ -217,18 +222,37 @@ function purposeOf(others: { code: string; entry: { credit: number } }[]): strin
   return isSale ? '1606' : others.find(({ code }) => code.startsWith('2211'))?.code
 }
 
+const [PAYABLES, MACHINES] = ['2202', '1601']
+
+/** What a payment has taken off payables for machines; its reversal takes that back. */
+function spentOnMachines(db: Database, { sourceNo, reversalOf }: StoredVoucher): number {
+  const paymentNo = db(vouchers).find(reversalOf)?.sourceNo ?? sourceNo
+  const settled = db(writeOffs).rows.filter(({ docNo }) => docNo === paymentNo)
+  const spent = sumOf(settled, ({ billId, amount }) =>
+    db(bills).get(billId).sourceType === 'ASSET' ? amount : 0,
+  )
+  return reversalOf ? -spent : spent
+}
+
 /** In a voucher that moves money, each other entry says what its part of the money was for. */
 function cashByItem(db: Database, { begin, end }: PeriodRange): Map<CashFlowItem, number> {
   const items = ACTIVITIES.flatMap((activity) => activity.items).toSorted(
     (a, b) => Number(a.against === SUNDRY) - Number(b.against === SUNDRY),
   )
   const received = new Map<CashFlowItem, number>()
-  for (const { entries } of postedVouchers(db, begin, end)) {
+  for (const voucher of postedVouchers(db, begin, end)) {
+    const { entries } = voucher
     const others = entries
       .map((entry) => ({ code: db(accounts).get(entry.accountId).code, amount: -net(entry), entry }))
       .filter(({ code }) => !MONEY.includes(code.slice(0, 4)))
     if (others.length === entries.length) continue
     const purpose = purposeOf(others)
+    const [payable, spent] = [
+      others.find(({ code }) => code.startsWith(PAYABLES)),
+      spentOnMachines(db, voucher),
+    ]
+    if (payable && spent)
+      others.push({ ...payable, amount: spent }, { ...payable, code: MACHINES, amount: -spent })
     for (const { code: account, amount, entry } of others) {
       const code = purpose ?? account
       // A red entry lessens the item of the entry that it reverses.

@@ -32,6 +32,16 @@ it('takes a voucher through approval into the books and reverses it, but keeps t
   expect(auditBooks(db)).toEqual([])
 })
 
+it('decides about a hundred ticked vouchers together', async () => {
+  const { server, call, signIn } = await startServer()
+  const by = actor(server.db, 'accountant')
+  const entries = [debit('BANK_FEE', 1), credit('CASH', 1)]
+  const made = Array.from({ length: 100 }, () => createVoucher(by, { sourceType: 'MANUAL', entries }))
+  await signIn('admin')
+  await call(`POST /fin/voucher/audit/${made.map(({ id }) => id).join()}`)
+  expect(new Set(made.map(({ status }) => status))).toEqual(new Set(['AUDITED']))
+})
+
 it.each([
   [{ status: 0 }, '已停用'],
   [{ auxItems: 'PROJECT' }, '需要选择项目'],

@@ -1,11 +1,21 @@
 // The accounts with which employees sign in; they have no page of their own.
 import type { AccountPayload, Employee, UserAccount } from '../../../src/api/hr/employee.ts'
-import { ADMIN_ROLE, roles, rolesOf, signOut, users, type User } from '../../access.ts'
+import {
+  ADMIN_ROLE,
+  expectRoomForAccount,
+  roles,
+  rolesOf,
+  signOut,
+  tokenOf,
+  users,
+  type User,
+} from '../../access.ts'
 import { Forbidden, NotFound, Refusal } from '../../answers.ts'
-import { seenBy } from '../../dataScope.ts'
+import { seenBy, seesAllData } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { setPassword } from '../../passwords.ts'
 import type { Database } from '../../state.ts'
+import { isOwn } from '../../tenants.ts'
 import { passOnTasks } from '../workflow/engine.ts'
 import { openAccount } from './hiring.ts'
 import { employeeOfUser, employees, showEmployee } from './staff.ts'
@@ -16,11 +26,12 @@ const RESET = ['hr:employee:resetPwd', 'sys:user:resetPwd']
 
 type Caller = Pick<Call, 'db' | 'user' | 'can' | 'hasRole'>
 
-/** Not a partner's account, nor another tenant's. */
-export function staffAccount({ db, user }: Caller, id: number | null): User {
-  const account = db(users).find(id)
-  if (!account || account.supplierId || account.customerId || account.tenantId !== user.tenantId)
+/** Not a partner's account, nor another tenant's, nor that of an employee outside the data scope. */
+export function staffAccount(call: Caller, id: number | null): User {
+  const account = call.db(users).find(id)
+  if (!account || account.supplierId || account.customerId || account.tenantId !== call.user.tenantId)
     throw new NotFound()
+  if (!seesAllData(call) && !employeeOfUser(seenBy(call), account.id)) throw new NotFound()
   return account
 }
 
@@ -51,7 +62,8 @@ export function assignRoles(call: Caller, account: User, roleIds: number[] | und
   if (account.id === BUILT_IN_ADMIN)
     throw new Refusal('内置管理员的角色不能修改', 'The roles of the built-in administrator are fixed')
   checkMayTouch(call, account)
-  account.roleIds = roleIds.map((id) => call.db(roles).get(id).id)
+  const own = call.db(roles).rows.filter(isOwn(account))
+  account.roleIds = own.flatMap(({ id }) => (roleIds.includes(id) ? id : []))
   checkMayTouch(call, account)
 }
 
@@ -64,7 +76,7 @@ export function closeAccount(db: Database, account: User): void {
 function resetPassword(call: Call<{ newPassword?: string }>, account: User): void {
   checkMayTouch(call, account)
   setPassword(call.db, account.id, call.body.newPassword ?? '', true)
-  if (account.id !== call.user.id) signOut(call.db, account)
+  signOut(call.db, account, tokenOf(call.request))
 }
 
 export default defineModule({
@@ -76,8 +88,8 @@ export default defineModule({
 
     get<Employee | null>(
       '/hr/employee/by-user/:id',
-      ({ id }) => {
-        const employee = employeeOfUser(db, id)
+      (call) => {
+        const employee = employeeOfUser(seenBy(call), call.id)
         return employee ? showEmployee(db, employee) : null
       },
       { perm: 'hr:employee:list' },
@@ -98,8 +110,9 @@ export default defineModule({
         if (db(employees).get(call.id).status === 'LEFT')
           throw new Refusal('该员工已离职', 'The employee has left')
         checkMayClose(call, account)
-        if (call.body.status) account.status = 1
-        else closeAccount(db, account)
+        if (!call.body.status) return closeAccount(db, account)
+        if (account.status !== 1) expectRoomForAccount(db, account.tenantId)
+        account.status = 1
       },
       { perm: MANAGE },
     )

@@ -2,10 +2,11 @@ import type { Appraisal, AppraisalScore, PerfPlan, ScoresPayload } from '../../.
 import type { AppraisalStatus, PerfStatus } from '../../../src/enums.ts'
 import { depts, userName, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { isWithinDept } from '../../dataScope.ts'
+import { isWithinDept, limitSight, seenBy } from '../../dataScope.ts'
 import { sumOf } from '../../money.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
-import { activeEmployees, employeeNames, employees } from './staff.ts'
+import { standIn } from '../workflow/approvers.ts'
+import { activeEmployees, employeeNames, employees, ofEmployee } from './staff.ts'
 
 export type StoredPlan = Required<Omit<PerfPlan, 'doneCount' | 'total'>>
 
@@ -25,6 +26,8 @@ export interface StoredAppraisal extends Row {
 export const perfPlans = defineTable<StoredPlan>()
 export const appraisals = defineTable<StoredAppraisal>()
 
+limitSight(appraisals, ofEmployee)
+
 export const GRADES = Object.entries({ S: 90, A: 80, B: 70, C: 60, D: 0 })
 
 export const formsOf = (db: Database, plan: Row): StoredAppraisal[] =>
@@ -33,10 +36,12 @@ export const formsOf = (db: Database, plan: Row): StoredAppraisal[] =>
 export function showAppraisal(db: Database, form: StoredAppraisal): Appraisal {
   const { name: planName, status: planStatus } = db(perfPlans).get(form.planId)
   const employeeUserId = db(employees).get(form.employeeId).userId ?? null
-  const reviewerName = userName(db, form.reviewerId)
+  const reviewerId = reviewerOf(db, form)
+  const reviewerName = userName(db, reviewerId)
   return {
     ...form,
     ...employeeNames(db, form.employeeId),
+    reviewerId,
     planName,
     planStatus,
     employeeUserId,
@@ -55,7 +60,7 @@ export const appraisalsOf = (db: Database, employeeId: number): Appraisal[] =>
 
 /** The forms of running plans that this user scores. */
 export const reviewsOf = (db: Database, userId: number): Appraisal[] =>
-  shown(db, (form) => form.reviewerId === userId).filter(({ planStatus }) => planStatus === 'SCORING')
+  shown(db, (form) => reviewerOf(db, form) === userId).filter(({ planStatus }) => planStatus === 'SCORING')
 
 /** The scored forms whose bonus is paid with that month's wages. */
 export const formsPaidIn = (db: Database, period: number): StoredAppraisal[] =>
@@ -71,12 +76,13 @@ export function expectPlanIn({ status, name }: StoredPlan, ...allowed: PerfStatu
     )
 }
 
-export function startPlan({ db }: Actor, plan: StoredPlan, deptIds: number[]): number {
+export function startPlan(by: Actor, plan: StoredPlan, deptIds: number[]): number {
+  const { db } = by
   expectPlanIn(plan, 'DRAFT')
   if (sumOf(plan.indicators, ({ weight = 0 }) => weight) !== 100) {
     throw new Refusal('指标权重合计须为 100%', 'The weights must add up to 100%')
   }
-  const chosen = activeEmployees(db).filter(
+  const chosen = activeEmployees(seenBy(by)).filter(
     ({ deptId }) => !deptIds.length || deptIds.some((topId) => isWithinDept(db, deptId, topId)),
   )
   if (!chosen.length) throw new Refusal('所选部门没有在职员工', 'The departments have no employees')
@@ -104,9 +110,30 @@ export function startPlan({ db }: Actor, plan: StoredPlan, deptIds: number[]): n
 function reviewerIn(db: Database, deptId: number, userId?: number | null): number | null {
   const dept = db(depts).find(deptId)
   if (!dept) return null
-  return dept.leaderUserId && dept.leaderUserId !== userId
-    ? dept.leaderUserId
-    : reviewerIn(db, dept.parentId, userId)
+  const head = standIn(db, dept.leaderUserId)
+  return head && head.id !== userId ? head.id : reviewerIn(db, dept.parentId, userId)
+}
+
+/** A reviewer who has left is replaced by the successor, else by the department's head. */
+export function reviewerOf(db: Database, form: StoredAppraisal): number | null {
+  if (form.status === 'DONE') return form.reviewerId
+  const employee = db(employees).find(form.employeeId)
+  const reviewer = standIn(db, form.reviewerId)
+  if (reviewer && reviewer.id !== employee?.userId) return reviewer.id
+  return employee ? reviewerIn(db, employee.deptId, employee.userId) : null
+}
+
+export function finishPlan(db: Database, plan: StoredPlan): void {
+  expectPlanIn(plan, 'SCORING')
+  const open = formsOf(db, plan).filter(({ status }) => status !== 'DONE')
+  const reviewers = new Set(open.map((form) => userName(db, reviewerOf(db, form))))
+  const names = (nobody: string) => [...reviewers].map((name) => name || nobody).join('、')
+  if (open.length)
+    throw new Refusal(
+      `还有 ${open.length} 张考核表未评分，评分人：${names('人事')}`,
+      `${open.length} forms have still to be scored by ${names('HR')}`,
+    )
+  plan.status = 'FINISHED'
 }
 
 export function assessSelf(db: Database, form: StoredAppraisal, input: ScoresPayload): void {
@@ -119,7 +146,8 @@ export function review(db: Database, form: StoredAppraisal, input: ScoresPayload
   if (form.status === 'DONE') throw new Refusal('已完成评分', 'The form has been scored')
   const score = takeScores(db, form, 'score', input)
   const [grade] = GRADES.find(([, least]) => score >= least)!
-  Object.assign(form, { status: 'DONE', score, grade, reviewComment: input.comment })
+  const reviewerId = reviewerOf(db, form)
+  Object.assign(form, { status: 'DONE', reviewerId, score, grade, reviewComment: input.comment })
 }
 
 function takeScores(

@@ -2,6 +2,7 @@ import type { Appraisal, GradeCount, PerfPlan, ScoresPayload } from '../../../sr
 import { madeBy, type Actor } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
 import { monthDay, period } from '../../clock.ts'
+import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import type { Database } from '../../state.ts'
 import {
@@ -9,10 +10,12 @@ import {
   appraisalsOf,
   assessSelf,
   expectPlanIn,
+  finishPlan,
   formsOf,
   GRADES,
   perfPlans,
   review,
+  reviewerOf,
   reviewsOf,
   showAppraisal,
   startPlan,
@@ -20,7 +23,7 @@ import {
   type StoredPlan,
 } from './appraisalBook.ts'
 import { talentGroup } from './menuGroups.ts'
-import { employeeOfUser, employeeRemoving, employees, isEmployedOn } from './staff.ts'
+import { employeeLeft, employeeOfUser, employeeRemoving, employees, isEmployedOn } from './staff.ts'
 
 const editing = { perm: 'hr:perf:edit' }
 
@@ -47,6 +50,10 @@ export default defineModule({
   },
 
   listeners: [
+    employeeLeft.listen(({ db }, { id }) => {
+      for (const form of db(appraisals).rows)
+        if (form.employeeId === id && form.status === 'SELF') form.status = 'REVIEW'
+    }),
     employeeRemoving.listen(({ db }, { id }) => {
       if (appraisalsOf(db, id).length)
         throw new Refusal('员工已有考核记录，不能删除', 'The employee has been appraised')
@@ -110,14 +117,14 @@ export default defineModule({
       },
       required: ['name', 'startDate', 'endDate'],
       search: ['name'],
-      show: (plan) => showPlan(db, plan),
+      show: (plan, call) => showPlan(seenBy(call), plan),
       check: checkPlan,
       removing: (plan) => expectPlanIn(plan, 'DRAFT'),
     })
     get<GradeCount[]>(
       '/hr/perf/:id/grades',
-      ({ id }) => {
-        const forms = formsOf(db, { id })
+      (call) => {
+        const forms = formsOf(seenBy(call), call)
         const counts = GRADES.map(([grade]) => ({
           grade,
           count: forms.filter((form) => form.grade === grade).length,
@@ -131,15 +138,7 @@ export default defineModule({
       (call) => startPlan(call, db(perfPlans).get(call.id), call.body.deptIds ?? []),
       editing,
     )
-    post(
-      '/hr/perf/:id/finish',
-      ({ id }) => {
-        const plan = db(perfPlans).get(id)
-        expectPlanIn(plan, 'SCORING')
-        plan.status = 'FINISHED'
-      },
-      editing,
-    )
+    post('/hr/perf/:id/finish', ({ id }) => finishPlan(db, db(perfPlans).get(id)), editing)
 
     resource<StoredAppraisal, Appraisal>('/hr/perf/appraisal', appraisals, {
       only: ['list'],
@@ -150,11 +149,14 @@ export default defineModule({
     })
     const isOwn = ({ user }: Actor, form: StoredAppraisal) =>
       employeeOfUser(db, user.id)?.id === form.employeeId
-    const mayScore = ({ user, can }: Call<unknown>, form: StoredAppraisal) =>
-      form.reviewerId === user.id || can('hr:perf:score')
+    const maySee = (call: Call<unknown>, form: StoredAppraisal, perm: string) =>
+      call.can(perm) && seenBy(call)(appraisals).find(form.id) !== undefined
+    const mayScore = (call: Call<unknown>, form: StoredAppraisal) =>
+      reviewerOf(db, form) === call.user.id || (maySee(call, form, 'hr:perf:score') && !isOwn(call, form))
     get<Appraisal>('/hr/perf/appraisal/:id', (call) => {
       const form = db(appraisals).get(call.id)
-      if (!isOwn(call, form) && !mayScore(call, form) && !call.can('hr:perf:list')) throw new Forbidden()
+      if (!isOwn(call, form) && !mayScore(call, form) && !maySee(call, form, 'hr:perf:list'))
+        throw new Forbidden()
       return showAppraisal(db, form)
     })
     post<void, ScoresPayload>('/hr/self/appraisal/:id/self', (call) => {
@@ -169,8 +171,8 @@ export default defineModule({
     })
     post(
       '/hr/perf/appraisal/:id/reopen',
-      ({ id }) => {
-        const form = db(appraisals).get(id)
+      (call) => {
+        const form = seenBy(call)(appraisals).get(call.id)
         expectPlanIn(db(perfPlans).get(form.planId), 'SCORING')
         if (form.status !== 'DONE') throw new Refusal('考核表尚未评分', 'The form has not been scored')
         Object.assign(form, { status: 'REVIEW', score: null, grade: null })

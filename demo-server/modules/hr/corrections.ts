@@ -7,6 +7,7 @@ import type {
 import { depts, type Actor } from '../../access.ts'
 import { FileAnswer, Forbidden, NotFound, Refusal, type Text } from '../../answers.ts'
 import { day, isDate, now } from '../../clock.ts'
+import { limitSight, seenBy } from '../../dataScope.ts'
 import { defineModule, type Call, type Upload } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
@@ -16,7 +17,14 @@ import { startApproval } from '../workflow/start.ts'
 import { decideDirectly, decisionOf } from './leave.ts'
 import { ownEmployee } from './ownEmployee.ts'
 import { checkTimes, datesBetween, scheduleOf } from './schedule.ts'
-import { employeeNames, employeeRemoving, employees, isEmployedOn, type StoredEmployee } from './staff.ts'
+import {
+  employeeNames,
+  employeeRemoving,
+  employees,
+  isEmployedOn,
+  ofEmployee,
+  type StoredEmployee,
+} from './staff.ts'
 import { entryOf, writeEntry } from './timeBook.ts'
 
 interface StoredCorrection extends Omit<AttendanceCorrection, 'employeeName' | 'attachments'> {
@@ -29,6 +37,8 @@ interface StoredCorrection extends Omit<AttendanceCorrection, 'employeeName' | '
 }
 
 export const corrections = defineTable<StoredCorrection>()
+
+limitSight(corrections, ofEmployee)
 
 const DAYS_BACK = 60
 const MOST_FILES = 5
@@ -143,7 +153,9 @@ async function submitForm(call: Call): Promise<AttendanceCorrection> {
 }
 
 /** What the asking user has to do with a request. */
-function standingOf({ db, user, can }: Call<unknown>, correction: StoredCorrection) {
+function standingOf(call: Call<unknown>, correction: StoredCorrection) {
+  const { db, user } = call
+  const can = (perm: string) => call.can(perm) && seenBy(call)(corrections).find(correction.id) !== undefined
   const { userId, deptId } = db(employees).get(correction.employeeId)
   const instance = db(instances).find(correction.flowInstanceId)
   const isOwn = userId === user.id

@@ -1,17 +1,20 @@
 import type { EmployeeChange, EmployeeChangeRequest } from '../../../src/api/hr/employee.ts'
-import { depts, users, type Actor } from '../../access.ts'
-import { Refusal } from '../../answers.ts'
-import { isDate } from '../../clock.ts'
-import { seenBy } from '../../dataScope.ts'
+import { depts, deptsOf, users, type Actor } from '../../access.ts'
+import { NotFound, Refusal } from '../../answers.ts'
+import { day, isDate } from '../../clock.ts'
+import { moveToDept, seenBy } from '../../dataScope.ts'
+import { dayBegan } from '../../days.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { announce } from '../../signals.ts'
+import { atomically } from '../../state.ts'
 import { approver, choose, flow, otherwise, role, rule, when } from '../workflow/design.ts'
-import { successors } from '../workflow/approvers.ts'
-import { startApproval } from '../workflow/start.ts'
+import { standIn, successors } from '../workflow/approvers.ts'
+import { requestApproved, startApproval } from '../workflow/start.ts'
 import { checkMayClose, closeAccount } from './accounts.ts'
 import {
   employeeChanges,
   employeeLeft,
+  employeeOfUser,
   employees,
   placeOf,
   salaryAsked,
@@ -21,12 +24,16 @@ import {
   type StoredEmployee,
 } from './staff.ts'
 
+function expectEmployed({ status }: StoredEmployee): void {
+  if (status === 'LEFT') throw new Refusal('该员工已离职', 'The employee has left')
+}
+
 function check(call: Call<EmployeeChangeRequest>, employee: StoredEmployee): void {
   const {
     db,
     body: { type, changeDate, deptId, positionId, salary, handoverUserId },
   } = call
-  if (employee.status === 'LEFT') throw new Refusal('该员工已离职', 'The employee has left')
+  expectEmployed(employee)
   if (
     db(employeeChanges).rows.some(
       ({ employeeId, status }) => employeeId === employee.id && status === 'APPROVING',
@@ -41,7 +48,8 @@ function check(call: Call<EmployeeChangeRequest>, employee: StoredEmployee): voi
     if (employee.status !== 'PROBATION')
       throw new Refusal('该员工不在试用期', 'The employee is not on probation')
   } else if (type === 'TRANSFER') {
-    if (db(depts).get(deptId ?? 0).id === employee.deptId && positionId === employee.positionId) {
+    if (!deptsOf(call).some(({ id }) => id === deptId)) throw new NotFound()
+    if (deptId === employee.deptId && positionId === employee.positionId) {
       throw new Refusal('部门和职位都没有变化', 'Neither the department nor the position changes')
     }
   } else if (type === 'SALARY') {
@@ -67,6 +75,7 @@ function describe(
   if (request.type !== 'TRANSFER') return {}
   const [from, to] = [placeOf(by.db, employee), placeOf(by.db, request)]
   return {
+    fromDeptId: employee.deptId,
     fromDeptName: from.deptName,
     fromPositionName: from.positionName,
     toDeptName: to.deptName,
@@ -74,27 +83,60 @@ function describe(
   }
 }
 
-function carryOut(by: Actor, change: StoredChange, request: EmployeeChangeRequest): void {
-  const { type, changeDate, deptId, positionId, salary, reason, handoverUserId = null } = request
-  const employee = by.db(employees).get(change.employeeId)
-  const account = by.db(users).find(employee.userId)
+/** Leavers still work on their last day. */
+const isDue = ({ type, changeDate }: StoredChange) =>
+  type === 'LEAVE' ? changeDate < day() : changeDate <= day()
+
+/** It happens on its day, but pay and working time look ahead: the month's payroll is made before the month is over. */
+function agreeTo(by: Actor, change: StoredChange): void {
+  const { db } = by
+  const { employeeId, type, changeDate, salary, reason } = change
+  for (const other of db(employeeChanges).rows) {
+    const isReplaced = other.employeeId === employeeId && other.type === type && other.status === 'APPROVED'
+    if (isReplaced) other.status = 'CANCELED'
+  }
+  change.status = 'APPROVED'
+  if (type === 'LEAVE') db(employees).update(employeeId, { leaveDate: changeDate, leaveReason: reason })
+  if (type === 'SALARY') {
+    announce(by, salaryChanged, { employeeId, salary: salary!, from: changeDate })
+    change.status = 'DONE'
+  } else if (isDue(change)) carryOut(by, change)
+}
+
+function carryOut(by: Actor, change: StoredChange): void {
+  const { db } = by
+  const { type, changeDate, deptId, positionId, handoverUserId = null } = change
+  const employee = db(employees).get(change.employeeId)
+  const account = db(users).find(employee.userId)
+  expectEmployed(employee)
   change.status = 'DONE'
   if (type === 'REGULAR') Object.assign(employee, { status: 'REGULAR', regularDate: changeDate })
-  if (type === 'SALARY')
-    announce(by, salaryChanged, { employeeId: employee.id, salary: salary!, from: changeDate })
   if (type === 'TRANSFER') {
-    Object.assign(employee, { deptId, positionId })
-    if (account) account.deptId = deptId
+    Object.assign(employee, { deptId: db(depts).get(deptId!).id, positionId })
+    if (account) moveToDept(db, account, employee.deptId)
   }
   if (type === 'LEAVE') {
-    Object.assign(employee, { status: 'LEFT', leaveDate: changeDate, leaveReason: reason })
+    employee.status = 'LEFT'
     if (account) {
-      by.db(successors).delete(account.id)
-      if (handoverUserId) by.db(successors).set(account.id, handoverUserId)
-      announce(by, workHandedOver, { fromUserId: account.id, toUserId: handoverUserId })
-      closeAccount(by.db, account)
+      const toUserId = standIn(db, handoverUserId)?.id ?? null
+      db(successors).delete(account.id)
+      if (toUserId) db(successors).set(account.id, toUserId)
+      announce(by, workHandedOver, { fromUserId: account.id, toUserId })
+      closeAccount(db, account)
     }
     announce(by, employeeLeft, employee)
+  }
+}
+
+function carryOutWhatIsDue(by: Actor): void {
+  const due = by.db(employeeChanges).rows.filter((change) => change.status === 'APPROVED' && isDue(change))
+  for (const change of due.toSorted((a, b) => a.changeDate.localeCompare(b.changeDate))) {
+    try {
+      atomically(by.db, () => carryOut(by, change))
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      change.status = 'CANCELED'
+    }
   }
 }
 
@@ -102,13 +144,17 @@ function submit(call: Call<EmployeeChangeRequest>): boolean {
   const { db, user, body: request } = call
   const employee = seenBy(call)(employees).get(call.id)
   check(call, employee)
-  const { type, changeDate, reason } = request
+  const { type, changeDate, deptId, positionId, salary, reason, handoverUserId } = request
   const change = db(employeeChanges).insert({
     ...describe(call, employee, request),
     employeeId: employee.id,
     type,
     changeDate,
+    deptId,
+    positionId,
+    salary,
     reason,
+    handoverUserId,
   })
   const places = {
     原部门: change.fromDeptName,
@@ -127,11 +173,11 @@ function submit(call: Call<EmployeeChangeRequest>): boolean {
       value == null ? [] : { field: label, label, type: 'INPUT', value },
     ),
     ended({ status }, by) {
-      if (status === 'APPROVED') carryOut(by, change, request)
+      if (status === 'APPROVED') agreeTo(by, change)
       else change.status = status === 'REJECTED' ? 'REJECTED' : 'CANCELED'
     },
   })
-  if (!hasProcess) carryOut(call, change, request)
+  if (!hasProcess) agreeTo(call, change)
   return change.status === 'APPROVING'
 }
 
@@ -158,6 +204,21 @@ export default defineModule({
         ),
       ),
     },
+  ],
+
+  listeners: [
+    dayBegan.listen(carryOutWhatIsDue),
+    requestApproved.listen((by, { processKey, userId }) => {
+      const employee = employeeOfUser(by.db, userId)
+      if (processKey !== 'regular_employment' || employee?.status !== 'PROBATION') return
+      const change = {
+        employeeId: employee.id,
+        type: 'REGULAR',
+        changeDate: day(),
+        reason: '转正申请',
+      } as const
+      agreeTo(by, by.db(employeeChanges).insert(change))
+    }),
   ],
 
   routes({ get, post }) {

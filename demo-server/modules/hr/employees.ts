@@ -115,6 +115,7 @@ function prepareRemoval(employee: StoredEmployee, call: Call): void {
 
 export default defineModule({
   name: 'hr',
+  tenants: true,
   // It begins with the employees as they are now.
   seed: (db) => void db(employeeChanges),
   menus: {
@@ -170,7 +171,7 @@ export default defineModule({
           active: count(({ status }) => status !== 'LEFT'),
           probation: count(({ status }) => status === 'PROBATION'),
           joinedThisMonth: count(({ entryDate }) => entryDate.startsWith(month)),
-          leftThisMonth: count(({ leaveDate }) => leaveDate?.startsWith(month)),
+          leftThisMonth: count(({ status, leaveDate }) => status === 'LEFT' && leaveDate?.startsWith(month)),
         }
       },
       { perm: 'hr:employee:list' },

@@ -1,10 +1,11 @@
 import type { EmployeeFields } from '../../../src/api/hr/employee.ts'
-import { depts, roles, users, type Actor, type User } from '../../access.ts'
+import { depts, deptsOf, expectRoomForAccount, roles, users, type Actor, type User } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { addMonths, isDate, now } from '../../clock.ts'
+import { moveToDept } from '../../dataScope.ts'
 import { setPassword, setInitialPassword } from '../../passwords.ts'
 import type { Database } from '../../state.ts'
-import { PLATFORM_TENANT } from '../../tenants.ts'
+import { isOwn, PLATFORM_TENANT } from '../../tenants.ts'
 import { employeeChanges, employees, placeOf, type StoredEmployee } from './staff.ts'
 
 const BLANK: Omit<EmployeeFields, 'empNo' | 'name' | 'phone' | 'deptId' | 'entryDate'> = {
@@ -37,9 +38,13 @@ const isLeftBehind = (db: Database, { id, status, supplierId, customerId, tenant
   tenantId === PLATFORM_TENANT &&
   !db(employees).rows.some((employee) => employee.userId === id && employee.status !== 'LEFT')
 
+/** Every company counts its own people. */
+const numberOf = (db: Database, { deptId, empNo }: Pick<StoredEmployee, 'deptId' | 'empNo'>): string =>
+  `${db(depts).find(deptId)?.tenantId ?? PLATFORM_TENANT} ${empNo}`
+
 /** Whose the employee and mobile numbers are. An import asks once for its thousands of rows. */
 export const numbersInUse = (db: Database) => ({
-  employees: new Map(db(employees).rows.map(({ empNo, id }) => [empNo, id])),
+  employees: new Map(db(employees).rows.map((employee) => [numberOf(db, employee), employee.id])),
   accounts: new Map(
     db(users).rows.flatMap((user) =>
       isLeftBehind(db, user) ? [] : [[user.username, user.id] as const, [user.phone, user.id] as const],
@@ -62,6 +67,8 @@ export function hireEmployee(
     leaveDate: null,
     leaveReason: null,
   } as StoredEmployee
+  if (!deptsOf(by).some(({ id }) => id === fields.deptId))
+    throw new Refusal('请选择部门', 'Select a department')
   checkEmployee(db, fields, inUse)
   if (fields.status === 'LEFT') throw new Refusal('入职状态不能为离职', 'A new employee cannot have resigned')
   const { entryDate } = fields
@@ -71,7 +78,7 @@ export function hireEmployee(
     workStartDate: fields.workStartDate ?? entryDate,
   })
   if (!employee.userId) openAccount(by, employee, password)
-  inUse.employees.set(employee.empNo, employee.id)
+  inUse.employees.set(numberOf(db, employee), employee.id)
   inUse.accounts.set(employee.phone, employee.userId!)
   const { deptName: toDeptName, positionName: toPositionName } = placeOf(db, employee)
   db(employeeChanges).insert({
@@ -90,13 +97,12 @@ export function checkEmployee(
   employee: StoredEmployee,
   { employees: staff, accounts } = numbersInUse(db),
 ): void {
-  const { id, empNo, name, phone, deptId, entryDate, userId, status } = employee
+  const { id, empNo, name, phone, entryDate, userId, status } = employee
   if (!/^[\w-]{1,32}$/.test(empNo ?? '')) throw new Refusal('工号格式不正确', 'Invalid employee number')
   if (!name?.trim()) throw new Refusal('请输入姓名', 'Enter the name')
   if (!/^\+?\d{6,20}$/.test(phone ?? '')) throw new Refusal('手机号格式不正确', 'Invalid mobile number')
-  if (!db(depts).find(deptId)) throw new Refusal('请选择部门', 'Select a department')
   if (!isDate(entryDate)) throw new Refusal('请选择入职日期', 'Select the entry date')
-  if ((staff.get(empNo) ?? id) !== id) {
+  if ((staff.get(numberOf(db, employee)) ?? id) !== id) {
     throw new Refusal(`工号 ${empNo} 已存在`, `The employee number ${empNo} already exists`)
   }
   if (userId && db(employees).rows.some((other) => other.userId === userId && other.id !== id)) {
@@ -109,7 +115,8 @@ export function checkEmployee(
 
 export function openAccount({ db, user }: Actor, employee: StoredEmployee, password?: string): User {
   const { name, phone, email, deptId, status } = employee
-  const staffRoles = db(roles).rows.filter(({ code, tenantId }) => code === 'staff' && !tenantId)
+  expectRoomForAccount(db, user.tenantId)
+  const staffRoles = db(roles).rows.filter((role) => role.code === 'staff' && isOwn(user)(role))
   const values = {
     username: phone,
     nickname: name,
@@ -129,6 +136,7 @@ export function openAccount({ db, user }: Actor, employee: StoredEmployee, passw
   // The number has a new owner, who must not find the papers of the old one.
   if (owner && !former) Object.assign(owner, { username: `${owner.username}-${owner.id}`, phone: '' })
   for (const left of db(employees).rows) if (former && left.userId === former.id) left.userId = null
+  if (former) moveToDept(db, former, deptId)
   const account = former ? Object.assign(former, values) : db(users).insert(values)
   if (password) setPassword(db, account.id, password, true)
   else setInitialPassword(db, account.id)

@@ -52,12 +52,19 @@ const endsWithin = ({ status, endDate }: Stored, days: number) =>
 const activeOf = (db: Database, employeeId: number) =>
   db(labourContracts).rows.filter((row) => row.employeeId === employeeId && row.status === 'ACTIVE')
 
+/** Ends soon, or has ended while its employee works on without another. */
+const isToRenew = (db: Database, contract: Stored, days: number) =>
+  endsWithin(contract, days) ||
+  (contract.status === 'EXPIRED' &&
+    db(employees).get(contract.employeeId).status !== 'LEFT' &&
+    !activeOf(db, contract.employeeId).length)
+
 /** The daily job: marks what has run out and tells HR of what soon will. */
 export function remindOfContracts(db: Database, days: number): string {
   const { rows } = db(labourContracts)
   for (const contract of rows) if (endsWithin(contract, -1)) contract.status = 'EXPIRED'
-  const due = rows.filter((contract) => endsWithin(contract, days))
-  const title = `${due.length} 份劳动合同即将到期`
+  const due = rows.filter((contract) => isToRenew(db, contract, days))
+  const title = `${due.length} 份劳动合同即将到期或已到期`
   const content = due.map(({ employeeId }) => db(employees).get(employeeId).name).join('、')
   const readers = db(users).rows.flatMap((user) =>
     rolesOf(db, user).some(({ code }) => code === 'hr') ? user.id : [],
@@ -150,11 +157,11 @@ export default defineModule({
   ],
 
   dashboard(call) {
-    const { can, say } = call
+    const { db, can, say } = call
     const count =
       can('hr:contract:list') &&
-      seenBy(call)(labourContracts).rows.filter((row) => endsWithin(row, EXPIRING_DAYS)).length
-    const title = say('劳动合同即将到期', 'Labor contracts about to expire')
+      seenBy(call)(labourContracts).rows.filter((row) => isToRenew(db, row, EXPIRING_DAYS)).length
+    const title = say('劳动合同即将到期或已到期', 'Labor contracts about to expire or expired')
     return {
       todos: count
         ? [{ module: say('人事', 'HR'), title, count, level: 'warning', link: EXPIRING_LINK }]
@@ -170,7 +177,7 @@ export default defineModule({
       only: ['list', 'get', 'remove'],
       perms: { read: ['hr:contract:list', 'hr:employee:list'], write: writing.perm },
       search: ['contractNo', 'empNo', 'employeeName'],
-      filters: { expireDays: (row, days) => endsWithin(row, Number(days)) },
+      filters: { expireDays: (row, days) => isToRenew(db, row, Number(days)) },
       show: (row: Stored): LabourContract => ({
         ...row,
         ...employeeNames(db, row.employeeId),

@@ -1,13 +1,16 @@
 import { expect, it } from 'vitest'
+import type { CommissionSheet } from '../../../src/api/fin/commission.ts'
 import type { PayrollItem, PayrollRun } from '../../../src/api/hr/payroll.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { period } from '../../clock.ts'
+import { sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
 import { processes } from '../workflow/models.ts'
 import { approveFully } from '../workflow/start.ts'
 import { appraisals } from './appraisalBook.ts'
 import { payrollItems, payrolls, payslipsOf } from './payrollBook.ts'
 import type { SalaryVersion } from './salaryBook.ts'
+import { employees } from './staff.ts'
 import { earnings, settle } from './wages.ts'
 
 const rules = {
@@ -113,4 +116,38 @@ it("keeps an employee from other people's appraisals and from scoring their own"
   ]
   expect(answers.map(({ code }) => code)).toEqual([403, 403, 403])
   expect((await call(`GET /hr/perf/appraisal/${formOf(3)}`)).data).toMatchObject({ employeeName: '林晓彤' })
+})
+
+it('pays commission that was confirmed late with the next payroll, once', async () => {
+  const { call, signIn } = await startServer({ now: '2026-03-18' })
+  await signIn('admin')
+  const commissionOf = async (month: number) => {
+    const { data: id } = await call<number>('POST /hr/payroll/generate', { period: month })
+    return sumOf((await call<PayrollRun>(`GET /hr/payroll/${id}`)).data.items, (item) => item.commission)
+  }
+  await call(`POST /fin/commission/${period()}/generate`)
+  const due = (await call<CommissionSheet>(`GET /fin/commission/${period()}`)).data.totalAmount
+  expect(due).toBeGreaterThan(0)
+  expect(await commissionOf(period())).toBe(0)
+  await call(`POST /fin/commission/${period()}/confirm`)
+  expect(await commissionOf(period(1))).toBe(due)
+  expect(await commissionOf(period())).toBe(0)
+  expect((await call(`POST /fin/commission/${period()}/unconfirm`)).msg).toContain('已计入工资表')
+})
+
+it('leaves the pay of those who keep it to their colleagues', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  await signIn('hr')
+  const { data: id } = await call<number>('POST /hr/payroll/generate', { period: period() })
+  const { data } = await call<PayrollRun>(`GET /hr/payroll/${id}`)
+  const raise = async (employeeId: number) => {
+    const item = data.items.find(({ empNo }) => empNo === db(employees).get(employeeId).empNo)!
+    const profile = await call(`PUT /hr/salary/${employeeId}`, { baseSalary: 20_000 })
+    return [profile.code, (await call(`PUT /hr/payroll/item/${item.id}`, { otherBonus: 500 })).code]
+  }
+  expect([await raise(21), await raise(22)]).toEqual([
+    [400, 400],
+    [200, 200],
+  ])
 })

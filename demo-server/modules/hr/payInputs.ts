@@ -18,5 +18,8 @@ export interface WorkedMonth {
 /** `month` comes as full attendance from Monday to Friday; time keeping writes in what it knows. */
 export const attendanceAsked = defineSignal<{ employeeId: number; period: number; month: WorkedMonth }>()
 
-/** Whoever pays commission adds the month's amounts, by user id. */
-export const commissionAsked = defineSignal<{ period: number; amounts: Map<number, number> }>()
+/** Whoever pays commission adds what no other payroll has taken, by user id. */
+export const commissionAsked = defineSignal<{
+  payroll: { id: number; period: number }
+  amounts: Map<number, number>
+}>()

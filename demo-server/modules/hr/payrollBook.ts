@@ -26,6 +26,7 @@ import { nextNo } from '../../numbers.ts'
 import { announce } from '../../signals.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
 import { lastDayOf } from '../fin/monthEnd.ts'
+import { groupRows } from '../fin/stockAge.ts'
 import { woReports } from '../mes/workOrderBook.ts'
 import { startApproval } from '../workflow/start.ts'
 import { formsPaidIn } from './appraisalBook.ts'
@@ -33,6 +34,7 @@ import { attendanceAsked, commissionAsked, type WorkedMonth } from './payInputs.
 import { payRules } from './payRules.ts'
 import { salaryOn, socialSchemes, taxDeductions } from './salaryBook.ts'
 import {
+  deptOn,
   employeeNames,
   employees,
   isEmployedOn,
@@ -142,8 +144,9 @@ export function generatePayroll(by: Actor, period: number): StoredPayroll {
 
 const removeItems = (db: Database, run: Row) => db(payrollItems).remove(itemsOf(db, run).map(({ id }) => id))
 
-function addItems(by: Actor, { id: payrollId, period }: StoredPayroll): void {
+function addItems(by: Actor, payroll: StoredPayroll): void {
   const { db } = by
+  const { id: payrollId, period } = payroll
   const rules = payRules(db)
   const [first, last] = [firstDayOf(period), lastDayOf(period)]
   const weekdays = Array.from({ length: Number(last.slice(8)) }, (_, index) => addDays(first, index)).filter(
@@ -156,7 +159,7 @@ function addItems(by: Actor, { id: payrollId, period }: StoredPayroll): void {
   )
   const earlier = earlierItems(db, period)
   const amounts = new Map<number, number>()
-  announce(by, commissionAsked, { period, amounts })
+  announce(by, commissionAsked, { payroll, amounts })
 
   for (const employee of db(employees).rows) {
     const { id: employeeId, userId, entryDate, leaveDate, positionId } = employee
@@ -267,12 +270,12 @@ export function unconfirmPayroll(by: Actor, run: StoredPayroll): void {
 
 /** In the run's own month, once that has come and as long as it is open. */
 export function accruePayroll(by: Actor, run: StoredPayroll): void {
+  const { db } = by
   expectStatus(run, 'APPROVING', 'CONFIRMED', 'PAID')
-  const items = itemsOf(by.db, run)
-  const costOf = (category: string | null) =>
-    sumOf(items, (item) =>
-      item.category === category ? item.grossPay + item.socialCompany + item.housingCompany : 0,
-    )
+  const items = itemsOf(db, run)
+  const deptOf = ({ employeeId }: StoredPayrollItem) =>
+    deptOn(db, db(employees).get(employeeId), lastDayOf(run.period))
+  const shares = groupRows(items, (item) => `${item.category} ${deptOf(item)}`)
   const isPastAndOpen = run.period < monthFromNow() && run.period >= firstOpenPeriod(by.db)
   attachVoucher(by, run.accrual, {
     sourceType: 'SALARY',
@@ -280,8 +283,12 @@ export function accruePayroll(by: Actor, run: StoredPayroll): void {
     voucherDate: isPastAndOpen ? lastDayOf(run.period) : day(),
     summary: `计提 ${monthText(run)}工资`,
     entries: [
-      ...[...new Set(items.map(({ category }) => category))].map((category) =>
-        debit(['SALARY_EXPENSE', category], costOf(category)),
+      ...[...shares.values()].map((own) =>
+        debit(
+          ['SALARY_EXPENSE', own[0]!.category],
+          sumOf(own, (item) => item.grossPay + item.socialCompany + item.housingCompany),
+          { deptId: deptOf(own[0]!) },
+        ),
       ),
       credit(
         'SALARY_PAYABLE',

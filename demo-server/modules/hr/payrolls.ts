@@ -28,7 +28,8 @@ import {
   unpayPayroll,
   type StoredPayroll,
 } from './payrollBook.ts'
-import { employeeRemoving } from './staff.ts'
+import { refuseOwnPay } from './salaryBook.ts'
+import { employeeRemoving, employees } from './staff.ts'
 
 const needs = (action: string) => ({ perm: `hr:payroll:${action}` })
 
@@ -165,7 +166,11 @@ export default defineModule({
     )
     put<void, PayrollAdjustment>(
       '/hr/payroll/item/:id',
-      (call) => adjustItem(db, seenBy(call)(payrollItems).get(call.id), call.body),
+      (call) => {
+        const item = seenBy(call)(payrollItems).get(call.id)
+        if (db(employees).find(item.employeeId)?.userId === call.user.id) refuseOwnPay()
+        adjustItem(db, item, call.body)
+      },
       needs('edit'),
     )
     post<boolean>('/hr/payroll/:id/confirm', (call) => confirmPayroll(call, whole(call)), needs('confirm'))

@@ -1,15 +1,18 @@
 import { expect, it } from 'vitest'
 import type { PageResult } from '../../../src/api/client.ts'
+import type { LabourContract } from '../../../src/api/hr/contract.ts'
 import type { Employee, EmployeeChange, EmployeeOption, EmployeeStats } from '../../../src/api/hr/employee.ts'
 import type { PayrollRun } from '../../../src/api/hr/payroll.ts'
 import type { ImportResult } from '../../../src/utils/importRows.ts'
 import { roles, users } from '../../access.ts'
 import { day, period } from '../../clock.ts'
+import { Table, type State } from '../../state.ts'
 import { startServer } from '../../testing.ts'
 import { isMember, projects, projectTasks } from '../pm/projectBook.ts'
 import { customers } from '../scm/partners.ts'
 import { approveFully } from '../workflow/start.ts'
-import { labourContracts } from './labourContracts.ts'
+import { appraisals } from './appraisalBook.ts'
+import { labourContracts, remindOfContracts } from './labourContracts.ts'
 import { employeeChanges, employees } from './staff.ts'
 
 const newcomer = { empNo: 'E900', name: '叶知秋', phone: '13700000900', deptId: 14, entryDate: '2025-08-31' }
@@ -77,8 +80,29 @@ it.each([
     'POST /hr/attendance',
     'POST /hr/contract',
     `GET /hr/employee/${stranger.id}/face-photo`,
+    `GET /hr/employee/accounts/${stranger.userId}`,
+    `PUT /hr/employee/accounts/${stranger.userId}/password`,
   ])
-    expect((await call(line, { employeeId: stranger.id })).code, line).toBe(404)
+    expect((await call(line, { employeeId: stranger.id, newPassword: 'Taken1234' })).code, line).toBe(404)
+  expect((await call(`GET /hr/employee/by-user/${stranger.userId}`)).data).toBeNull()
+  const form = db(appraisals).rows.findLast(({ employeeId }) => employeeId === stranger.id)!
+  expect((await call(`POST /hr/perf/appraisal/${form.id}/review`, {})).code).toBe(403)
+})
+
+it('whatever is kept about employees is limited to those whom somebody may see', async () => {
+  const { db } = (await startServer()).server
+  const modules = import.meta.glob<Record<string, unknown>>(['../**/*.ts', '!**/*.test.ts'], { eager: true })
+  const isTable = (value: unknown): value is State<unknown> =>
+    Boolean(value) && typeof (value as State<unknown>).create === 'function'
+  const tables = Object.values(modules)
+    .flatMap((file) => Object.entries(file))
+    .filter((entry): entry is [string, State<unknown>] => isTable(entry[1]))
+    .filter(([, state]) => {
+      const table = db(state)
+      return table instanceof Table && table.rows.some((row) => 'employeeId' in row)
+    })
+  expect(tables.length).toBeGreaterThan(8)
+  expect(tables.flatMap(([name, { sight }]) => (sight ? [] : name))).toEqual([])
 })
 
 it('imports all rows or none', async () => {
@@ -95,7 +119,7 @@ it('ends the account and the contract of who leaves, and hands the customers ove
   const owned = db(customers).rows.filter(({ ownerId }) => ownerId === 3)
   const { data } = await call('POST /hr/employee/3/change', {
     type: 'LEAVE',
-    changeDate: day(),
+    changeDate: day(-1),
     handoverUserId: 5,
   })
   expect(data).toBe(false)
@@ -112,7 +136,7 @@ it.each([24, null])('hands unfinished projects and tasks to successor %s', async
   Object.assign(done!, { assigneeId: leaverId, progress: 100 })
   Object.assign(open!, { assigneeId: leaverId, progress: 40 })
 
-  await call(`POST /hr/employee/${leaverId}/change`, { type: 'LEAVE', changeDate: day(), handoverUserId })
+  await call(`POST /hr/employee/${leaverId}/change`, { type: 'LEAVE', changeDate: day(-1), handoverUserId })
   expect([done!.assigneeId, open!.assigneeId]).toEqual([leaverId, handoverUserId])
   expect(project.managerId).toBe(handoverUserId ?? leaverId)
   expect(isMember(db, project.id, leaverId, day(1))).toBe(false)
@@ -132,4 +156,20 @@ it('changes a salary only once it is approved', async () => {
     { status: 'APPROVING', fromSalary: 20_000, toSalary: 21_000 },
     { status: 'DONE', toSalary: 20_000 },
   ])
+})
+
+it('reminds of a contract that has expired until there is another', async () => {
+  const { call, db } = await startAsHr()
+  const contract = db(labourContracts).rows.findLast(({ employeeId }) => employeeId === 28)!
+  contract.endDate = day(-3)
+  remindOfContracts(db, 30)
+  expect(contract.status).toBe('EXPIRED')
+  const listed = async () => {
+    const { data } = await call<PageResult<LabourContract>>('GET /hr/contract?expireDays=30&size=100')
+    return data.records.some(({ id }) => id === contract.id)
+  }
+  expect(await listed()).toBe(true)
+  const terms = { employeeId: 28, contractType: 'OPEN', signDate: day(), startDate: day() }
+  expect((await call('POST /hr/contract', terms)).code).toBe(200)
+  expect(await listed()).toBe(false)
 })

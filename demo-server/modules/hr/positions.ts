@@ -4,10 +4,11 @@ import { defineModule } from '../../module.ts'
 import { announce } from '../../signals.ts'
 import { bySort } from '../../state.ts'
 import { staffGroup } from './menuGroups.ts'
-import { activeEmployees, employees, positionRemoving, positions } from './staff.ts'
+import { employees, positionRemoving, positions } from './staff.ts'
 
 export default defineModule({
   name: 'hr',
+  tenants: true,
   menus: {
     '/hr': [
       staffGroup({
@@ -37,11 +38,13 @@ export default defineModule({
       sort: bySort,
       show: (row): Position => ({
         ...row,
-        employeeCount: activeEmployees(db).filter(({ positionId }) => positionId === row.id).length,
+        employeeCount: db(employees).rows.filter(
+          ({ positionId, status }) => positionId === row.id && status !== 'LEFT',
+        ).length,
       }),
       option: ({ id, name, grade }): PositionOption => ({ id, name, grade }),
-      check(values, old) {
-        if (!old) values.status = 1
+      check(values, old, { user }) {
+        if (!old) Object.assign(values, { status: 1, tenantId: user.tenantId })
       },
       removing(position, call) {
         if (db(employees).rows.some(({ positionId }) => positionId === position.id)) {

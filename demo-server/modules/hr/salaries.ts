@@ -16,6 +16,7 @@ import {
   currentSalary,
   salaryHistory,
   salaryVersions,
+  refuseOwnPay,
   setSalary,
   socialSchemes,
   taxDeductions,
@@ -97,7 +98,7 @@ export default defineModule({
             `${empNo} ${name}`.toLowerCase().includes(keyword.trim().toLowerCase()),
           )
           .filter((employee) => !deptId || isWithinDept(db, employee.deptId, Number(deptId)))
-          .map(({ id }) => showProfile(db, id))
+          .map(({ id, userId }) => ({ ...showProfile(db, id), isOwn: userId === call.user.id }))
         return toPage(missing === 'true' ? rows.filter(({ id }) => !id) : rows, query)
       },
       reading,
@@ -118,7 +119,8 @@ export default defineModule({
     put<void, SalaryPayload>(
       '/hr/salary/:id',
       (call) => {
-        const { id: employeeId } = seenBy(call)(employees).get(call.id)
+        const { id: employeeId, userId } = seenBy(call)(employees).get(call.id)
+        if (userId === call.user.id) refuseOwnPay()
         const fromSalary = currentSalary(db, employeeId)?.baseSalary
         const { baseSalary: toSalary, effectiveDate: changeDate } = setSalary(db, employeeId, call.body)
         if (fromSalary === undefined || fromSalary === toSalary) return
@@ -167,8 +169,8 @@ export default defineModule({
       required: ['employeeId', 'type', 'monthlyAmount', 'startPeriod'],
       search: ['empNo', 'employeeName'],
       show: (row) => ({ ...row, ...employeeNames(db, row.employeeId) }),
-      check(values, old) {
-        values.employeeId = old?.employeeId ?? db(employees).get(values.employeeId!).id
+      check(values, old, call) {
+        values.employeeId = old?.employeeId ?? seenBy(call)(employees).get(values.employeeId!).id
         if (values.endPeriod && values.endPeriod < values.startPeriod!) {
           throw new Refusal('结束月份不能早于开始月份', 'The last month cannot be before the first')
         }

@@ -111,6 +111,7 @@ export const taxDeductions = defineTable<StoredDeduction>(() =>
   }),
 )
 
+limitSight(salaryVersions, ofEmployee)
 limitSight(taxDeductions, ofEmployee)
 
 /** The newest first. */
@@ -125,6 +126,10 @@ export const salaryOn = (db: Database, employeeId: number, date: string): Salary
 /** What holds today; for somebody who hasn't begun yet, what will. */
 export const currentSalary = (db: Database, employeeId: number): SalaryVersion | undefined =>
   salaryOn(db, employeeId, day()) ?? salaryHistory(db, employeeId).at(-1)
+
+export function refuseOwnPay(): never {
+  throw new Refusal('不能调整自己的薪资，请由同事办理', 'A colleague has to change your own pay')
+}
 
 /** What isn't given stays as it is. A day has one version. */
 export function setSalary(db: Database, employeeId: number, values: Partial<SalaryPayload>): SalaryVersion {

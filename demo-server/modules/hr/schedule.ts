@@ -8,7 +8,8 @@ import { booksBegin } from '../../history.ts'
 import { round2 } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { holidays, restPatternOn, shiftsOf, weekdayOf } from './shifts.ts'
-import { employees, isEmployedOn } from './staff.ts'
+import { instances } from '../workflow/engine.ts'
+import { employees, isEmployedOn, type StoredEmployee } from './staff.ts'
 import {
   entryOf,
   leaves,
@@ -29,6 +30,8 @@ interface PlannedDay {
   requiredStart: string
   requiredEnd: string
   leaveCovered: boolean
+  /** At work, but where nobody can clock in. */
+  onTrip: boolean
   /** Approved and pending applications, each with this day's share of its hours. */
   leaves: Pick<StoredLeave, 'id' | 'kind' | 'type' | 'hours' | 'status'>[]
 }
@@ -70,7 +73,7 @@ export function datesOfMonth(period: number): string[] {
 
 /** Minutes late and early; 0 within the grace, and where nothing was required. */
 export function deviationOf(plan: PlannedDay, { checkIn, checkOut }: Partial<Entry>) {
-  const isRequired = plan.workingDay && !plan.leaveCovered
+  const isRequired = plan.workingDay && !plan.leaveCovered && !plan.onTrip
   const beyondGrace = (minutes: number) =>
     isRequired && minutes > plan.shift.flexMinutes ? Math.ceil(minutes) : 0
   return {
@@ -81,8 +84,22 @@ export function deviationOf(plan: PlannedDay, { checkIn, checkOut }: Partial<Ent
   }
 }
 
+/** By the requests that were approved. */
+function tripsOf(db: Database, { userId }: StoredEmployee): (date: string) => boolean {
+  const trips = db(instances).rows.filter(
+    ({ processKey, startUserId, status }) =>
+      processKey === 'business_trip' && startUserId === userId && status === 'APPROVED',
+  )
+  return (date) =>
+    trips.some(({ formData }) => {
+      const daysAway = (Date.parse(date) - Date.parse(String(formData.beginDate))) / 86_400_000
+      return daysAway >= 0 && daysAway < Number(formData.days)
+    })
+}
+
 function planOf(db: Database, employeeId: number): (date: string) => PlannedDay {
-  const shiftOn = shiftsOf(db, db(employees).get(employeeId))
+  const employee = db(employees).get(employeeId)
+  const [shiftOn, isOnTrip] = [shiftsOf(db, employee), tripsOf(db, employee)]
   const calendar = new Map(db(holidays).rows.map((holiday) => [holiday.holidayDate, holiday]))
 
   function isWorkingDay(date: string): boolean {
@@ -119,6 +136,7 @@ function planOf(db: Database, employeeId: number): (date: string) => PlannedDay 
       requiredEnd,
       leaveCovered:
         requiredStart >= requiredEnd || granted.reduce((sum, { hours }) => sum + hours, 0) >= shift.workHours,
+      onTrip: isOnTrip(date),
       leaves: own.map(({ id, kind, type, hours, status }) => ({ id, kind, type, hours, status })),
     }
   }
@@ -145,7 +163,7 @@ export function scheduleOf(db: Database, employeeId: number): (date: string) => 
     const plan = planOn(date)
     const entry = entryOf(db, employeeId, date)
     const isDue = plan.workingDay && isEmployedOn(employee, date)
-    const isRequired = isDue && !plan.leaveCovered && date >= firstKept
+    const isRequired = isDue && !plan.leaveCovered && !plan.onTrip && date >= firstKept
     const checkInMissing =
       isRequired &&
       !entry?.checkIn &&
@@ -222,7 +240,9 @@ export function monthAttendance(db: Database, employeeId: number, period: number
   const figures: MonthAttendance = {
     monthDays: count(({ workingDay }) => workingDay),
     shouldDays: count(({ isDue }) => isDue),
-    actualDays: count(({ isDue, attendance }) => isDue && attendance),
+    actualDays: count(
+      ({ isDue, attendance, onTrip, date }) => isDue && (attendance || (onTrip && date <= day())),
+    ),
     lateCount: count(({ attendance }) => attendance?.lateMinutes),
     earlyCount: count(({ attendance }) => attendance?.earlyMinutes),
     missingCount: count(({ attendance }) => attendance?.status === 'MISSING'),

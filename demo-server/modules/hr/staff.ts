@@ -1,5 +1,10 @@
 // The company's employees and their positions, which every part of HR refers to.
-import type { Employee, EmployeeChange, EmployeeFields } from '../../../src/api/hr/employee.ts'
+import type {
+  Employee,
+  EmployeeChange,
+  EmployeeChangeRequest,
+  EmployeeFields,
+} from '../../../src/api/hr/employee.ts'
 import type { Position } from '../../../src/api/hr/position.ts'
 import { depts, showUser, users, type Actor } from '../../access.ts'
 import { monthDay } from '../../clock.ts'
@@ -7,8 +12,9 @@ import { coversDept, limitSight } from '../../dataScope.ts'
 import { people } from '../../people.ts'
 import { defineSignal } from '../../signals.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
+import { isOwn, PLATFORM_TENANT } from '../../tenants.ts'
 
-export type StoredPosition = Omit<Position, 'employeeCount'>
+export type StoredPosition = Omit<Position, 'employeeCount'> & { tenantId?: number }
 
 export interface StoredEmployee extends Row, EmployeeFields {
   deptId: number
@@ -17,9 +23,12 @@ export interface StoredEmployee extends Row, EmployeeFields {
   leaveReason: string | null
 }
 
-export interface StoredChange extends EmployeeChange {
+/** APPROVED is one that waits for its day. */
+export interface StoredChange
+  extends EmployeeChange, Omit<Partial<EmployeeChangeRequest>, keyof EmployeeChange> {
   employeeId: number
   flowInstanceId?: number
+  fromDeptId?: number
 }
 
 export const employeeLeft = defineSignal<StoredEmployee>()
@@ -61,6 +70,8 @@ export const positions = defineTable<StoredPosition>(() =>
     return { code, name, category, grade, headcount, sort: index + 1, remark: '', status: 1 }
   }),
 )
+
+limitSight(positions, ({ user }) => isOwn(user))
 
 /** In the order of the staff in `people.ts`, so that an employee's id is that of the account. */
 const careers: [position: string, gender: 'M' | 'F', born: number, monthsHere: number][] = [
@@ -131,7 +142,7 @@ export const employees = defineTable<StoredEmployee>(() =>
 const isInSight =
   (by: Actor) =>
   ({ userId, deptId }: StoredEmployee): boolean =>
-    userId === by.user.id || coversDept(by, deptId)
+    userId === by.user.id || (isOwn(by.user)(by.db(depts).get(deptId)) && coversDept(by, deptId))
 
 limitSight(employees, isInSight)
 
@@ -160,14 +171,26 @@ export const placeOf = (db: Database, place: { deptId?: number | null; positionI
   positionName: db(positions).find(place.positionId)?.name ?? '',
 })
 
+/** The company's own, without those of other tenants. */
 export const activeEmployees = (db: Database): StoredEmployee[] =>
-  db(employees).rows.filter(({ status }) => status !== 'LEFT')
+  db(employees).rows.filter(
+    ({ status, deptId }) => status !== 'LEFT' && isOwn({ tenantId: PLATFORM_TENANT })(db(depts).get(deptId)),
+  )
 
 export const employeeOfUser = (db: Database, userId: number): StoredEmployee | undefined =>
   db(employees).rows.find((employee) => employee.userId === userId)
 
 export const isEmployedOn = ({ entryDate, leaveDate }: StoredEmployee, date: string): boolean =>
   entryDate <= date && (!leaveDate || date <= leaveDate)
+
+/** The department in which somebody worked that day. */
+export function deptOn(db: Database, { id, deptId }: StoredEmployee, date: string): number {
+  const [next] = db(employeeChanges)
+    .rows.filter((each) => each.employeeId === id && each.type === 'TRANSFER' && each.status === 'DONE')
+    .filter(({ changeDate }) => changeDate > date)
+    .toSorted((a, b) => a.changeDate.localeCompare(b.changeDate))
+  return next?.fromDeptId ?? deptId
+}
 
 /** What the records of other tables show of their employee. */
 export function employeeNames(db: Database, employeeId: number) {

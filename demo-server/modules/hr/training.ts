@@ -8,10 +8,11 @@ import type {
 import type { TrainingStatus } from '../../../src/enums.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
+import { limitSight, seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
 import { talentGroup } from './menuGroups.ts'
-import { employeeNames, employeeRemoving, employees } from './staff.ts'
+import { employeeNames, employeeRemoving, employees, ofEmployee } from './staff.ts'
 
 type StoredTraining = Row & TrainingPayload & { status: TrainingStatus }
 type Trainee = TrainingResult & { trainingId: number; employeeId: number }
@@ -56,6 +57,8 @@ export const trainees = defineTable<Trainee>(() =>
     }),
   ),
 )
+
+limitSight(trainees, ofEmployee)
 
 /** The newest first; cancelled ones don't count. */
 export const trainingsOf = (db: Database, employeeId: number): TrainingHistoryEntry[] =>
@@ -162,15 +165,21 @@ export default defineModule({
 
     get<TrainingRecord[]>(
       '/hr/training/:id/records',
-      ({ id }) => enrolled(id).map((trainee) => ({ ...trainee, ...employeeNames(db, trainee.employeeId) })),
+      (call) =>
+        seenBy(call)(trainees)
+          .rows.filter(({ trainingId }) => trainingId === call.id)
+          .map((trainee) => ({ ...trainee, ...employeeNames(db, trainee.employeeId) })),
       { perm: 'hr:training:list' },
     )
-    get('/hr/employee/:id/trainings', ({ id }) => trainingsOf(db, id), { perm: 'hr:employee:list' })
+    get('/hr/employee/:id/trainings', (call) => trainingsOf(seenBy(call), call.id), {
+      perm: 'hr:employee:list',
+    })
     post<number, number[]>(
       '/hr/training/:id/trainees',
-      ({ id, body }) => {
+      (call) => {
+        const { id, body } = call
         expectStatus(id, 'PLANNED', 'ONGOING')
-        const added = new Set(body.map((employeeId) => db(employees).get(employeeId).id))
+        const added = new Set(body.map((employeeId) => seenBy(call)(employees).get(employeeId).id))
         for (const { employeeId } of enrolled(id)) added.delete(employeeId)
         for (const employeeId of added) db(trainees).insert({ trainingId: id, employeeId, ...NO_RESULT })
         return added.size

@@ -59,6 +59,15 @@ export function contributions(salary: SalaryVersion, scheme: SocialScheme | unde
   }
 }
 
+/** As the salary profiles show it: what the company pays for somebody in a month, by the hour. */
+export function hourlyCost(salary: SalaryVersion, scheme: SocialScheme | undefined, rules: PayRules): number {
+  const anyBase = { baseMin: 0, baseMax: 0, housingMin: 0, housingMax: 0 }
+  const { socialCompany, housingCompany } = contributions(salary, scheme && { ...scheme, ...anyBase }, rules)
+  const { baseSalary, postAllowance, otherAllowance } = salary
+  const cost = sumOf([baseSalary, postAllowance, otherAllowance, socialCompany, housingCompany], Number)
+  return round2(cost / rules.monthPayDays / DAY_HOURS)
+}
+
 const within = (base: number, least?: number | null, most?: number | null) =>
   Math.min(Math.max(base, least ?? 0), most || Infinity)
 

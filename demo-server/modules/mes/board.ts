@@ -2,6 +2,7 @@
 import type { Board, BoardLine, BoardOp, BoardOrder } from '../../../src/api/mes/board.ts'
 import type { WorkCenter } from '../../../src/api/mes/workCenter.ts'
 import type { BoardOrderState, ScheduleRisk } from '../../../src/enums.ts'
+import { leftToReport } from '../../../src/utils/mes/wo.ts'
 import { addDays, day } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
@@ -58,7 +59,7 @@ function opsOf(
     order.status === 'RELEASED' && order.planStart && order.planStart > day() ? order.planStart : day()
   return order.ops.map((op): Op => {
     const { id, seq, name, workCenterId, goodQty, scrapQty } = op
-    const isDone = goodQty + scrapQty >= order.qty
+    const isDone = !leftToReport(order, op)
     const hours = remainingHours(order, op)
     if (!isDone) from &&= book(workCenterId, from, hours)
     return {

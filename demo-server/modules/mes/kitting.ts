@@ -6,6 +6,7 @@ import type {
   KitOrderLine,
   KitSubstitution,
 } from '../../../src/api/mes/kit.ts'
+import { leftToReceive } from '../../../src/utils/mes/wo.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
@@ -162,7 +163,7 @@ export default defineModule({
       const isAsked = (id: number | null) => !warehouseId || id === warehouseId
       for (const order of openWorkOrders(db).filter(isInProgress)) {
         const { woNo: docNo, planStart, planEnd } = order
-        const coming = order.materialId === materialId ? round4(order.qty - order.finishedQty) : 0
+        const coming = order.materialId === materialId ? leftToReceive(order) : 0
         const drawn = sumOf(order.materials, (line) =>
           line.materialId === materialId ? toIssueQty(line) : 0,
         )

@@ -1,5 +1,6 @@
 import type { PlanWorkOrder, ProductionPlan, ProductionPlanPayload } from '../../../src/api/mes/plan.ts'
 import type { ProductionPlanStatus } from '../../../src/enums.ts'
+import { leftToReceive } from '../../../src/utils/mes/wo.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { materialText } from '../../books/stockTables.ts'
@@ -16,7 +17,7 @@ import { materialNames } from '../wms/stockNames.ts'
 import { defaultBomOf } from './bomBook.ts'
 import { planningGroup } from './menuGroups.ts'
 import { usableQty } from './supply.ts'
-import { draftWorkOrder, workOrders } from './workOrderBook.ts'
+import { draftWorkOrder, isOpen, workOrders, type StoredWorkOrder } from './workOrderBook.ts'
 
 export interface StoredPlan extends Omit<
   ProductionPlan,
@@ -30,14 +31,34 @@ export const productionPlans = defineTable<StoredPlan>()
 const ordersOf = (db: Database, { planNo }: StoredPlan) =>
   db(workOrders).rows.filter(({ sourceNo }) => sourceNo === planNo)
 
+const finishedIn = ({ finishedQty }: StoredWorkOrder) => finishedQty
+
+/** An order that has ended gives back what it didn't make. */
+const expectedOf = (order: StoredWorkOrder) =>
+  round4(order.finishedQty + (isOpen(order) ? leftToReceive(order) : 0))
+
+/** Scrap, and what an ended order has made and never received. */
+function failedQty(order: StoredWorkOrder): number {
+  const scrap = sumOf(order.ops, ({ scrapQty }) => scrapQty)
+  const made = order.ops.at(-1)?.goodQty ?? 0
+  return isOpen(order) ? scrap : round4(scrap + Math.max(0, made - order.finishedQty))
+}
+
+/** What a work order gives the plan, together with its failed pieces that are repaired. */
+function givenBy(db: Database, order: StoredWorkOrder, qtyOf: (order: StoredWorkOrder) => number): number {
+  const repairs = db(workOrders).rows.filter(
+    ({ woType, sourceWoId }) => woType === 'REWORK' && sourceWoId === order.id,
+  )
+  return round4(qtyOf(order) + Math.min(failedQty(order), sumOf(repairs, qtyOf)))
+}
+
 export function showPlan(db: Database, plan: StoredPlan): ProductionPlan {
   const own = ordersOf(db, plan)
   return {
     ...plan,
     ...materialNames(db, plan.materialId),
-    // A closed order gives back what it didn't make.
-    woQty: sumOf(own, ({ status, qty, finishedQty }) => (status === 'CLOSED' ? finishedQty : qty)),
-    finishedQty: sumOf(own, ({ finishedQty }) => finishedQty),
+    woQty: sumOf(own, (order) => givenBy(db, order, expectedOf)),
+    finishedQty: sumOf(own, (order) => givenBy(db, order, finishedIn)),
   }
 }
 

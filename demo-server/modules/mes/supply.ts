@@ -1,12 +1,13 @@
 // What MRP and kitting share: how a material is supplied, what is on its way, and the documents that bring more.
 import type { SupplyType } from '../../../src/enums.ts'
+import { leftToReceive } from '../../../src/utils/mes/wo.ts'
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { materialText, stock } from '../../books/stockTables.ts'
 import { addDays, day } from '../../clock.ts'
 import { round4, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
-import { openQty, orders, placeOrder } from '../scm/orderBook.ts'
+import { comingQty, placeOrder } from '../scm/orderBook.ts'
 import { supplierPrices } from '../scm/prices.ts'
 import { materials } from '../wms/catalogue.ts'
 import { transitQty } from '../wms/docBook.ts'
@@ -26,15 +27,8 @@ export function usableQty(db: Database, materialId: number): number {
 
 /** Drafts count, so that what has been released isn't suggested again. */
 export function onOrderQty(db: Database, materialId: number): number {
-  const bought = db(orders.purchase)
-    .rows.filter(({ status }) => status !== 'COMPLETED' && status !== 'CLOSED')
-    .flatMap(({ items }) => items.filter((line) => line.materialId === materialId))
   const made = openWorkOrders(db).filter((order) => order.materialId === materialId)
-  return round4(
-    sumOf(bought, openQty) +
-      sumOf(made, ({ qty, finishedQty }) => Math.max(0, qty - finishedQty)) +
-      transitQty(db, materialId),
-  )
+  return round4(comingQty(db, materialId) + sumOf(made, leftToReceive) + transitQty(db, materialId))
 }
 
 export const usualSupplierId = (db: Database, materialId: number): number | null =>

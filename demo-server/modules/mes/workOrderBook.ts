@@ -9,6 +9,7 @@ import type {
   WoSplitPayload,
 } from '../../../src/api/mes/wo.ts'
 import type { WorkOrderSource, WorkOrderStatus } from '../../../src/enums.ts'
+import { leftToReceive, leftToReport, piecesFor } from '../../../src/utils/mes/wo.ts'
 import { madeBy, users, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day, isDate, now } from '../../clock.ts'
@@ -91,15 +92,20 @@ export const isInProgress = ({ status }: Pick<StoredWorkOrder, 'status'>): boole
 export const isLate = (order: StoredWorkOrder): boolean =>
   isInProgress(order) && (order.planEnd ?? '9') < day()
 
-/** What will still be made: drafts too. */
-export const openWorkOrders = (db: Database): StoredWorkOrder[] =>
-  db(workOrders).rows.filter((order) => order.status === 'DRAFT' || isInProgress(order))
+/** Something may still be made of it: drafts too. */
+export const isOpen = (order: StoredWorkOrder): boolean => order.status === 'DRAFT' || isInProgress(order)
+
+export const openWorkOrders = (db: Database): StoredWorkOrder[] => db(workOrders).rows.filter(isOpen)
 
 export const toIssueQty = ({ requiredQty, supplementQty, issuedQty }: StoredWoMaterial): number =>
   Math.max(0, round4(requiredQty + supplementQty - issuedQty))
 
-export const remainingHours = ({ qty }: StoredWorkOrder, op: StoredWoOp): number =>
-  round2(Math.max(0, qty - op.goodQty - op.scrapQty) * op.stdHours)
+/** Something is still to be made of it, and to be issued for that. */
+export const lacksMaterials = (order: StoredWorkOrder): boolean =>
+  isInProgress(order) && leftToReceive(order) > 0 && order.materials.some(toIssueQty)
+
+export const remainingHours = (order: StoredWorkOrder, op: StoredWoOp): number =>
+  round2(leftToReport(order, op) * op.stdHours)
 
 export interface WorkOrderInput extends Partial<WorkOrderPayload> {
   materialId: number
@@ -194,10 +200,11 @@ export function reportWork(by: Actor, order: StoredWorkOrder, input: WoReportPay
   if (!isAmount(goodQty) || !isAmount(scrapQty) || !(goodQty + scrapQty)) {
     throw new Refusal('请填写合格数或报废数', 'Enter a good or a scrap quantity')
   }
-  if (round4(op.goodQty + goodQty) > order.qty) {
+  const most = piecesFor(order, op)
+  if (round4(op.goodQty + goodQty) > most) {
     throw new Refusal(
-      `累计合格数不能超过计划数量 ${order.qty}`,
-      `Good output cannot exceed the planned ${order.qty}`,
+      `累计合格数不能超过到达该工序的 ${most}`,
+      `Good output cannot exceed the ${most} that reach this operation`,
     )
   }
   const operator = input.operatorId ? db(users).get(input.operatorId) : user

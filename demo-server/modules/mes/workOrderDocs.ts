@@ -1,6 +1,7 @@
 // What a work order takes out of stock and brings in.
 import type { WoDocItemPayload, WoDocPayload } from '../../../src/api/mes/wo.ts'
 import type { WoDocKind } from '../../../src/enums.ts'
+import { leftToReceive } from '../../../src/utils/mes/wo.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
@@ -11,6 +12,7 @@ import { round2, round4, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { announce } from '../../signals.ts'
 import type { Database } from '../../state.ts'
+import { usualShelf } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
 import { serialList } from '../wms/stockNames.ts'
 import { planOf } from './materials.ts'
@@ -88,12 +90,11 @@ export function receiveProducts(by: Actor, order: StoredWorkOrder, input: WoDocI
   }
   announce(by, woFinishing, { order, qty })
   Object.assign(order, { status: 'STARTED', finishedQty: round4(order.finishedQty + qty) })
-  const isLast = order.finishedQty >= order.qty
-  const actual = isLast ? remainingCost(db, order) : undefined
+  const actual = leftToReceive(order) ? undefined : remainingCost(db, order)
   const cost = actual ?? plannedCost(db, order, qty)
   const doc = post(by, order, 'FINISH', input, () => totalCost(cost) / qty)
   Object.assign(doc, cost, { costBasis: actual ? 'ACTUAL' : null })
-  if (isLast) endWorkOrder(by, order, 'COMPLETED')
+  if (order.finishedQty >= order.qty) endWorkOrder(by, order, 'COMPLETED')
   return doc
 }
 
@@ -205,7 +206,7 @@ function post(
     items.map((item) => ({
       warehouseId,
       materialId: item.materialId,
-      locationId: item.locationId,
+      locationId: item.locationId ?? (isOut ? null : usualShelf(db, item.materialId, warehouseId)),
       batchNo: item.batchNo,
       productionDate: item.productionDate,
       expiryDate: item.expiryDate,

@@ -1,17 +1,22 @@
 import { expect, it } from 'vitest'
+import type { PageResult } from '../../../src/api/client.ts'
 import type { Board } from '../../../src/api/mes/board.ts'
-import type { WoCloseCost, WoDoc, WorkOrder } from '../../../src/api/mes/wo.ts'
+import type { ProductionPlan } from '../../../src/api/mes/plan.ts'
+import type { WoCloseCost, WoDoc, WorkOrder, WorkOrderRow } from '../../../src/api/mes/wo.ts'
 import { actor } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { outgoing } from '../../books/opening.ts'
 import { quantityOf } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
+import { approveOrder, openQty, placeOrder } from '../scm/orderBook.ts'
+import { carryOut } from '../scm/tradeSeeds.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouseIds } from '../wms/places.ts'
 import { boms } from './bomBook.ts'
 import { supplements } from './supplements.ts'
-import { costsOf, totalCost, workOrders } from './workOrderBook.ts'
+import { onOrderQty } from './supply.ts'
+import { closingCost, costsOf, totalCost, workOrders } from './workOrderBook.ts'
 
 /** A released order for ten housings, which have two parts and one operation. */
 async function released() {
@@ -91,6 +96,67 @@ it('takes scrap into stock out of what the order has cost, and for no more', asy
   const { collected, received } = costsOf(db, order)
   expect(totalCost(collected)).toBeGreaterThan(0.5)
   expect(received).toEqual(collected)
+  expect(auditBooks(db)).toEqual([])
+})
+
+it('makes nineteen of twenty when one is scrapped on the way, ships them and takes two back', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  await signIn('admin')
+  const by = actor(db, 'warehouse')
+  const materialId = db(materials).rows.find(({ code }) => code === 'THA-100')!.id
+  const onOrder = onOrderQty(db, materialId)
+  const { data: planId } = await call<number>('POST /mes/plan', { materialId, qty: 20, dueDate: day(20) })
+  await call(`POST /mes/plan/confirm/${planId}`)
+  await call(`POST /mes/plan/${planId}/to-wo`, { qty: 20, warehouseId: warehouseIds.finished })
+  const order = db(workOrders).rows.at(-1)!
+  const path = `/mes/wo/${order.id}`
+  await call(`POST ${path}/release`)
+  const inWorkOrders = async () =>
+    (await call<PageResult<ProductionPlan>>('GET /mes/plan?current=1&size=100')).data.records.find(
+      ({ id }) => id === planId,
+    )!.woQty
+  const isToSupply = async () =>
+    (await call<PageResult<WorkOrderRow>>('GET /mes/wo?toIssue=true&current=1&size=100')).data.records.some(
+      ({ id }) => id === order.id,
+    )
+  const post = (kind: string, qty: number, warehouseId: number, id = order.id) =>
+    call(`POST /mes/wo/${id}/${kind}`, { warehouseId, bizDate: day(), items: [{ materialId, qty }] })
+
+  for (const { materialId: part, requiredQty } of order.materials) {
+    expect(await isToSupply()).toBe(true)
+    const items = outgoing(by, part, requiredQty, warehouseIds.raw)
+    await call(`POST ${path}/issue`, { warehouseId: warehouseIds.raw, bizDate: day(), items })
+  }
+  expect(await isToSupply()).toBe(false)
+
+  const report = (at: number, goodQty: number, scrapQty = 0) => {
+    const work = { opId: order.ops[at]!.id, reportDate: day(), goodQty, scrapQty, hours: 1 }
+    return call(`POST ${path}/report`, work)
+  }
+  await report(0, 19, 1)
+  expect((await report(1, 20)).msg).toContain('不能超过')
+  for (let at = 1; at < order.ops.length; at += 1) await report(at, 19)
+  expect((await post('finish', 20, warehouseIds.finished)).msg).toContain('只有 19')
+  const before = quantityOf(db, materialId)
+  await post('finish', 19, warehouseIds.finished)
+  expect(quantityOf(db, materialId)).toBe(before + 19)
+  expect(closingCost(db, order)).toMatchObject({ toExpense: 0 })
+  expect(onOrderQty(db, materialId)).toBe(onOrder)
+  expect(await inWorkOrders()).toBe(19)
+
+  await post('scrap', 1, warehouseIds.defective)
+  await call(`POST /mes/wo/rework?sourceWoId=${order.id}`, { materialId, qty: 1 })
+  expect(await inWorkOrders()).toBe(20)
+
+  const items = [{ materialId, qty: 19, price: 200 }]
+  const sale = placeOrder(by, 'sales', { partnerId: 2, promotions: 'none', items })
+  approveOrder(by, 'sales', sale)
+  const shipped = carryOut(by, 'sales', sale)
+  const back = { ...shipped.items[0], qty: 2 }
+  const terms = { orderId: sale.id, warehouseId: warehouseIds.finished, bizDate: day(), replenish: 1 }
+  await call('POST /scm/salesReturn', { ...terms, items: [back] })
+  expect([quantityOf(db, materialId), openQty(sale.items[0]!)]).toEqual([before + 2, 2])
   expect(auditBooks(db)).toEqual([])
 })
 

@@ -9,7 +9,6 @@ import type {
   WorkOrderRow,
   WoSplitPayload,
 } from '../../../src/api/mes/wo.ts'
-import type { WorkOrderStatus } from '../../../src/enums.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
@@ -26,6 +25,7 @@ import {
   editWorkOrder,
   isInProgress,
   isLate,
+  lacksMaterials,
   releaseWorkOrder,
   reportWork,
   splitWorkOrder,
@@ -111,17 +111,19 @@ export default defineModule({
     const { rows } = db(workOrders)
     const running = rows.filter(isInProgress)
     const about = { module: say('生产制造', 'Manufacturing'), link: '/mes/wo' }
-    const waiting = (status: WorkOrderStatus, perm: string, title: string) => ({
+    const waiting = (title: string, perm: string, filter: string, own: StoredWorkOrder[]) => ({
       ...about,
       title,
-      count: can(perm) ? rows.filter((order) => order.status === status).length : 0,
+      count: can(perm) ? own.length : 0,
       level: 'normal' as const,
-      link: `/mes/wo?status=${status}`,
+      link: `/mes/wo?${filter}`,
     })
+    const drafts = rows.filter(({ status }) => status === 'DRAFT')
+    const toSupply = rows.filter(lacksMaterials)
     return {
       todos: [
-        waiting('DRAFT', 'mes:wo:release', say('待下达的工单', 'Work orders to release')),
-        waiting('RELEASED', 'mes:wo:issue', say('待领料开工的工单', 'Work orders to supply and start')),
+        waiting(say('待下达的工单', 'Work orders to release'), 'mes:wo:release', 'status=DRAFT', drafts),
+        waiting(say('待领料的工单', 'Work orders to supply'), 'mes:wo:issue', 'toIssue=1', toSupply),
         {
           ...about,
           title: say('已过计划完工日的工单', 'Work orders past their planned finish'),
@@ -154,7 +156,10 @@ export default defineModule({
       perms: { read: READERS, write: 'mes:wo:edit' },
       search: ['materialCode', 'materialName'],
       date: 'planStart',
-      filters: { late: ({ id }, value) => value !== 'true' || isLate(db(workOrders).get(id)) },
+      filters: {
+        late: ({ id }, value) => value !== 'true' || isLate(db(workOrders).get(id)),
+        toIssue: ({ id }, value) => value !== 'true' || lacksMaterials(db(workOrders).get(id)),
+      },
       show: showRow,
       detail: (order) => showLines(db, order),
     })

@@ -7,12 +7,16 @@ import type {
 import type { BillingItem, BillingItemPayload } from '../../../src/api/pm/billing.ts'
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { bills, cancelBill, raiseBill } from '../../books/bills.ts'
+import { bills, cancelBill, raiseBill, type StoredBill } from '../../books/bills.ts'
 import { createVoucher, credit, debit, expectUnbooked, voucherOf } from '../../books/vouchers.ts'
 import { addDays, addMonths, day, firstDayOf, isDate, period, periodOf } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
+import { expenseClaims } from '../fin/expenses/claimBook.ts'
+import { check, lastDayOf, monthChecked } from '../fin/monthEnd.ts'
+import { isUnderWay, orders } from '../scm/orderBook.ts'
+import { billsOfOrder } from '../scm/orderTrace.ts'
 import {
   approvedEntries,
   countedCosts,
@@ -22,6 +26,7 @@ import {
   projects,
   projectTasks,
   showProject,
+  type StoredCost,
   type StoredProject,
 } from './projectBook.ts'
 import { reading } from './projects.ts'
@@ -38,7 +43,22 @@ export const closesOf = (db: Database, projectId: number) =>
 export const isPosted = (db: Database, { closeId }: { closeId?: number }) =>
   stands(db, db(closes).find(closeId))
 
-const netOf = (amount: number, { taxRate }: StoredProject) => round2(amount / (1 + (taxRate ?? 0) / 100))
+export const netOf = (amount: number, { taxRate }: StoredProject) =>
+  round2(amount / (1 + (taxRate ?? 0) / 100))
+const charged = (raised: StoredBill[]) => sumOf(raised, ({ amount }) => amount)
+
+/** The deliveries of the project's order charge its customer by themselves, and have earned what they charge. */
+export function chargesOf(db: Database, { id, salesOrderId }: StoredProject) {
+  const order = db(orders.sales).find(salesOrderId)
+  const ofOrder = order ? billsOfOrder(db, { kind: 'sales', order }) : []
+  return {
+    order,
+    ofOrder,
+    ofPlan: ofProject(db(billingItems), id).flatMap(({ billId }) => db(bills).find(billId) ?? []),
+    delivered: sumOf(ofOrder, ({ amount, taxAmount }) => amount - taxAmount),
+  }
+}
+
 const ratio = (part: number, whole: number) => (whole ? round2(part / whole) : null)
 
 function plannedRate({ planStart, planEnd }: StoredProject): number {
@@ -56,9 +76,10 @@ function accountsOf(db: Database, stored: StoredProject): ProjectAccounting {
     stored,
   )
   const [laborCost, expenseCost, budget] = [project.laborCost!, project.expenseCost!, project.budgetAmount!]
-  const raised = ofProject(db(billingItems), id).flatMap(({ billId }) => db(bills).find(billId) ?? [])
+  const { ofPlan, ofOrder, delivered } = chargesOf(db, stored)
+  const raised = [...ofPlan, ...ofOrder]
   const contractNet = netOf(contractAmount ?? 0, stored)
-  const revenue = round2((contractNet * progress) / 100)
+  const revenue = Math.max(round2((contractNet * progress) / 100), delivered)
   const actualCost = round2(laborCost + expenseCost)
   const [pv, ev] = [plannedRate(stored), progress].map((rate) => round2((budget * rate) / 100)) as [
     number,
@@ -83,7 +104,7 @@ function accountsOf(db: Database, stored: StoredProject): ProjectAccounting {
     ev,
     grossProfit: round2(revenue - actualCost),
     grossMargin: ratio((revenue - actualCost) * 100, revenue),
-    billed: sumOf(raised, ({ amount }) => amount),
+    billed: charged(raised),
     received: sumOf(raised, ({ settledAmount }) => settledAmount),
     spi: ratio(ev, pv),
     cpi: budget ? ratio(ev, actualCost) : null,
@@ -114,25 +135,46 @@ function monthlyCosts(db: Database, projectId: number): MonthlyCostRow[] {
   })
 }
 
-/** Answers whether there was anything new to post. Issued materials reach the ledger with the stock's own voucher. */
-function closeProject(by: Actor, project: StoredProject, month: number, voucherDate: string): boolean {
-  const { db } = by
+/** A claim costs once it is paid. */
+const spentOn = (db: Database, { claimId, costDate }: StoredCost) =>
+  claimId ? (db(expenseClaims).get(claimId).payDate ?? '9') : costDate
+
+/**
+ * What a month's close would post, if anything. Issued materials reach the ledger with the stock's own voucher, and claims
+ * with theirs.
+ */
+function dueOf(db: Database, project: StoredProject, month: number) {
   const entries = approvedEntries(db, project.id).filter(
     (entry) => periodOf(entry.workDate) <= month && !isPosted(db, entry),
   )
   const costs = countedCosts(db, project.id).filter(
-    (cost) => periodOf(cost.costDate) <= month && !isPosted(db, cost),
+    (cost) => spentOn(db, cost) <= lastDayOf(month) && !isPosted(db, cost),
   )
   const laborCost = sumOf(entries, ({ cost }) => cost ?? 0)
-  const [expenseCost, materials] = ['MANUAL', 'ISSUE'].map((wanted) =>
-    sumOf(costs, ({ source, amount }) => (source === wanted ? amount : 0)),
-  ) as [number, number]
-  const { revenue: earned, progress, contractAmount } = accountsOf(db, project)
-  const revenue = round2(earned - sumOf(closesOf(db, project.id), (close) => close.revenue))
+  const materials = sumOf(costs, ({ source, amount }) => (source === 'ISSUE' ? amount : 0))
+  const expenseCost = round2(sumOf(costs, ({ amount }) => amount) - materials)
+  const { revenue: earned, contractAmount, progress } = accountsOf(db, project)
+  const booked = chargesOf(db, project).delivered + sumOf(closesOf(db, project.id), (close) => close.revenue)
   const carried = contractAmount ? 1 : 0
-  const cost = round2((laborCost + expenseCost + materials) * carried)
-  if (!laborCost && !expenseCost && !revenue && !cost) return false
+  const figures = {
+    laborCost,
+    expenseCost,
+    revenue: round2(earned - booked),
+    cost: round2((laborCost + expenseCost + materials) * carried),
+    completionRate: carried ? progress : null,
+  }
+  const isDue = laborCost || expenseCost || figures.revenue || figures.cost
+  return isDue ? { figures, materials, carried, entries, costs } : undefined
+}
 
+/** Answers whether there was anything new to post. */
+function closeProject(by: Actor, project: StoredProject, month: number, voucherDate: string): boolean {
+  const { db } = by
+  const due = dueOf(db, project, month)
+  if (!due) return false
+  const { figures, materials, carried, entries, costs } = due
+  const { laborCost, expenseCost, revenue, cost } = figures
+  const claimed = costs.filter(({ claimId }) => claimId)
   const of = { projectId: project.id, projectName: project.name }
   const { id: voucherId, voucherNo } = createVoucher(by, {
     sourceType: 'PROJECT',
@@ -143,7 +185,8 @@ function closeProject(by: Actor, project: StoredProject, month: number, voucherD
       debit('PROJECT_LABOR', laborCost, of),
       credit('SALARY_EXPENSE', laborCost),
       debit('PROJECT_EXPENSE', expenseCost, of),
-      credit('PROJECT_PAYABLE', expenseCost),
+      credit('PROJECT_PAYABLE', expenseCost - sumOf(claimed, ({ amount }) => amount)),
+      ...claimed.map(({ accountId, deptId, amount }) => credit(accountId!, amount, { deptId })),
       debit('CONTRACT_LIABILITY', revenue),
       credit('PROJECT_REVENUE', revenue),
       debit('SALES_COST', cost),
@@ -152,7 +195,6 @@ function closeProject(by: Actor, project: StoredProject, month: number, voucherD
       credit('PROJECT_MATERIAL', materials * carried),
     ],
   })
-  const figures = { laborCost, expenseCost, revenue, cost, completionRate: carried ? progress : null }
   const { id } = db(closes).insert({ ...figures, projectId: project.id, period: month, voucherId, voucherNo })
   for (const posted of [...entries, ...costs]) posted.closeId = id
   return true
@@ -171,10 +213,26 @@ function unbilled(db: Database, id: number) {
   return item
 }
 
+/** What is still to be delivered of the project's order will be charged, too. */
+function expectWithinContract(db: Database, project: StoredProject, amount: number): void {
+  const { order, ofOrder, ofPlan } = chargesOf(db, project)
+  const ordered = order && isUnderWay(order) ? order.totalAmount * order.exchangeRate : 0
+  const left = round2(project.contractAmount! - charged(ofPlan) - Math.max(charged(ofOrder), ordered))
+  if (!project.contractAmount || amount <= left) return
+  const [zh, en] = order
+    ? [`，订单 ${order.orderNo} 随出库计费`, `, beside the deliveries of ${order.orderNo}`]
+    : ['', '']
+  throw new Refusal(
+    `超出合同金额，还可开票 ${left.toFixed(2)} 元${zh}`,
+    `The contract leaves CNY ${left.toFixed(2)} to bill${en}`,
+  )
+}
+
 export function billItem(by: Actor, id: number, billDate: string): void {
   const item = unbilled(by.db, id)
   const project = by.db(projects).get(item.projectId)
   if (!project.customerId) throw new Refusal('项目没有客户，不能开票', 'The project has no customer')
+  expectWithinContract(by.db, project, item.amount)
   item.billId = raiseBill(by, {
     kind: 'AR',
     partnerId: project.customerId,
@@ -217,6 +275,24 @@ export default defineModule({
       },
     ],
   },
+
+  listeners: [
+    monthChecked.listen(({ db }, { period: month, checks }) => {
+      // What progress has earned since belongs to a later month.
+      const { length } = db(projects).rows.filter((project) => {
+        const due = dueOf(db, project, month)
+        const isClosed = closesOf(db, project.id).some((close) => close.period >= month)
+        return due && (!isClosed || due.entries.length || due.costs.length)
+      })
+      checks.push(
+        check(
+          'WARN',
+          ['项目月结', 'Monthly close of projects'],
+          length > 0 && [`${length} 个项目尚未月结`, `Projects not yet closed: ${length}`],
+        ),
+      )
+    }),
+  ],
 
   routes({ db, get, post, put, del, resource }) {
     const [planning, billing] = [{ perm: 'pm:billing:edit' }, { perm: 'pm:billing:bill' }]

@@ -8,6 +8,8 @@ import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
+import { claimMoved, type StoredClaim } from '../fin/expenses/claimBook.ts'
+import { accountName } from '../fin/names.ts'
 import { checkHead, checkLine } from '../wms/docBook.ts'
 import { serialList } from '../wms/stockNames.ts'
 import { approver, flow, role } from '../workflow/design.ts'
@@ -113,8 +115,40 @@ export function issueMaterial(by: Actor, project: StoredProject, request: Materi
   })
 }
 
+/** Claims are decided and paid on their own; what they hold for a project is kept within its budget and costs it. */
+function followClaim(by: Actor, claim: StoredClaim): void {
+  const { db } = by
+  const table = db(projectCosts)
+  const own = table.rows.filter(({ claimId }) => claimId === claim.id)
+  if (claim.status === 'DRAFT') return table.remove(own.map(({ id }) => id))
+  if (own.length) return own.forEach((cost) => void (cost.status = 'APPROVED'))
+  for (const { projectId, accountId, amount, expenseDate, remark } of claim.items) {
+    if (!projectId) continue
+    const project = db(projects).get(projectId)
+    const costType = accountName(db, accountId).includes('差旅') ? 'TRAVEL' : 'OTHER'
+    // Who travels to the acceptance claims after it.
+    expectStatus(project, ...OPEN, 'FINISHED')
+    expectWithinBudget(db, project, costType, amount)
+    table.insert({
+      projectId,
+      costType,
+      costDate: expenseDate ?? claim.claimDate,
+      amount,
+      description: remark ?? claim.remark ?? null,
+      source: 'MANUAL',
+      sourceNo: claim.claimNo,
+      status: claim.status === 'APPROVING' ? 'APPROVING' : 'APPROVED',
+      claimId: claim.id,
+      accountId,
+      deptId: claim.deptId,
+      ...madeBy(by),
+    })
+  }
+}
+
 export default defineModule({
   name: 'pm',
+  listeners: [claimMoved.listen(followClaim)],
   menus: {
     '/pm': [
       {
@@ -163,8 +197,11 @@ export default defineModule({
       date: 'costDate',
       removing(cost, { user }) {
         expectStatus(db(projects).get(cost.projectId), ...OPEN, 'FINISHED')
-        if (cost.source === 'ISSUE' || isPosted(db, cost)) {
-          throw new Refusal('领料和已月结的费用不能删除', 'Issues and posted expenses cannot be deleted')
+        if (cost.source === 'ISSUE' || cost.claimId || isPosted(db, cost)) {
+          throw new Refusal(
+            '领料、报销和已月结的费用不能删除',
+            'Issues, claims and posted expenses cannot be deleted',
+          )
         }
         if (cost.status === 'APPROVING')
           terminate(db, db(instances).get(cost.flowInstanceId!), user, '费用已删除')

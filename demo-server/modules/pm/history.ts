@@ -148,7 +148,7 @@ function carryOut({ db, after, today, between }: Story, project: StoredProject, 
   tasks.forEach((task, turn) => {
     const who = actor(db, task.assigneeId!).user.username
     for (let days = 0; days < pace; days += 4) {
-      after(turn * pace + days + 1, 'book', who, (by) => {
+      after(turn * pace + days + 1, 'make', who, (by) => {
         const work = { projectId: project.id, taskId: task.id, workDate: day(), content: task.name }
         const { id } = logHours(by, { ...work, hours: between(8, 16) / 2 })
         const isLast = days + 4 >= pace
@@ -158,7 +158,7 @@ function carryOut({ db, after, today, between }: Story, project: StoredProject, 
       })
     }
   })
-  after(6, 'book', 'weiran', (by) =>
+  after(6, 'make', 'weiran', (by) =>
     addExpense(by, {
       projectId: project.id,
       costType: 'TRAVEL',
@@ -199,6 +199,6 @@ export default defineModule({
         carryOut(story, project, outline)
       })
     }
-    monthly(27, 'settle', 'accountant', (by) => void (day() < addDays(today, -5) && closeMonth(by, period())))
+    monthly(31, 'book', 'accountant', (by) => void (day() < addDays(today, -5) && closeMonth(by, period())))
   },
 })

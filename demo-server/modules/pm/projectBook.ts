@@ -30,7 +30,14 @@ interface Posted {
 
 export type StoredEntry = Omit<TimesheetEntry, 'projectCode' | 'projectName' | 'taskName' | 'userName'> &
   Posted
-export type StoredCost = ProjectCost & Made & Posted & { flowInstanceId?: number }
+/** What a claim was made for names it, and the expense account and department that have paid. */
+interface Claimed {
+  claimId?: number
+  accountId?: number
+  deptId?: number | null
+}
+
+export type StoredCost = ProjectCost & Made & Posted & Claimed & { flowInstanceId?: number }
 
 export const projects = defineTable<StoredProject>()
 export const members = defineTable<Row & ProjectMemberPayload & { projectId: number }>()

@@ -10,8 +10,10 @@ import { day, isDate, now } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
-import { salaryOn } from '../hr/salaryBook.ts'
+import { payRules } from '../hr/payRules.ts'
+import { salaryOn, socialSchemes } from '../hr/salaryBook.ts'
 import { employees } from '../hr/staff.ts'
+import { hourlyCost } from '../hr/wages.ts'
 import {
   expectStatus,
   isMember,
@@ -24,7 +26,6 @@ import {
   type StoredEntry,
 } from './projectBook.ts'
 
-const HOURS_A_MONTH = 21.75 * 8
 const UNDECIDED = {
   status: 'SUBMITTED',
   rejectReason: null,
@@ -57,11 +58,12 @@ export function logHours({ db, user }: Actor, input: TimesheetPayload, earlier?:
   return entry
 }
 
-function hourlyCost(db: Database, { projectId, userId, workDate }: StoredEntry): number {
+function costRateOf(db: Database, { projectId, userId, workDate }: StoredEntry): number {
   const agreed = ofProject(db(members), projectId).find((member) => member.userId === userId)?.costRate
   if (agreed != null) return agreed
   const employee = db(employees).rows.find((each) => each.userId === userId)
-  return round2(((employee && salaryOn(db, employee.id, workDate))?.baseSalary ?? 0) / HOURS_A_MONTH)
+  const salary = employee && salaryOn(db, employee.id, workDate)
+  return salary ? hourlyCost(salary, db(socialSchemes).find(salary.schemeId), payRules(db)) : 0
 }
 
 export function review({ db, user }: Actor, verdict: TimesheetReview): number {
@@ -70,7 +72,7 @@ export function review({ db, user }: Actor, verdict: TimesheetReview): number {
     .map((id) => db(timesheets).get(id))
     .filter(({ status }) => status === 'SUBMITTED')
   for (const entry of waiting) {
-    const costRate = hourlyCost(db, entry)
+    const costRate = costRateOf(db, entry)
     Object.assign(
       entry,
       { approveBy: user.id, approveByName: user.nickname, approveTime: now() },

@@ -9,6 +9,7 @@ import type {
 } from '../../../src/api/portal/portal.ts'
 import { Refusal } from '../../answers.ts'
 import { day, isDate } from '../../clock.ts'
+import { notify, settleMessages } from '../../messages.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { suppliers } from '../../people.ts'
 import { toPage } from '../../resource.ts'
@@ -77,13 +78,23 @@ function showToSupplier(db: Database, stored: StoredOrder): PortalOrder {
   }
 }
 
-function answerOrder(order: StoredOrder, { accept, promisedDate, remark }: PortalOrderConfirmation): void {
+/** Nobody expects what was refused any more, and a later day may be too late: the buyer has to hear of both. */
+function answerOrder(db: Database, order: StoredOrder, answer: PortalOrderConfirmation): void {
+  const { accept, promisedDate, remark } = answer
   expectUnderWay(order)
   if (accept && !isDate(promisedDate ?? '')) throw new Refusal('请填写承诺交期', 'Enter the promised date')
   if (!accept && !remark?.trim()) throw new Refusal('请填写拒绝原因', 'Enter the reason')
   order.supplierConfirm = accept ? 'ACCEPTED' : 'REJECTED'
   order.promisedDate = accept ? promisedDate : null
   order.confirmRemark = remark?.trim() || null
+
+  const link = `/scm/purchase?id=${order.id}`
+  settleMessages(db, link)
+  const isLate = accept && promisedDate! > (order.deliveryDate ?? '9')
+  if (accept && !isLate) return
+  const title = `${order.orderNo} ${accept ? `要到 ${promisedDate} 才能到货` : '被供应商拒绝'}`
+  const content = `${order.partnerName} ${order.confirmRemark ?? ''}`
+  notify(db, [order.createBy], { title, content, category: 'REMIND', link })
 }
 
 export default defineModule({
@@ -159,7 +170,7 @@ export default defineModule({
     )
     post<void, PortalOrderConfirmation>(
       '/portal/order/:id/confirm',
-      (call) => answerOrder(oneOf(ordersOf(call), call.id), call.body),
+      (call) => answerOrder(db, oneOf(ordersOf(call), call.id), call.body),
       { perm: 'portal:order:confirm' },
     )
     get<PortalOpenLine[]>(

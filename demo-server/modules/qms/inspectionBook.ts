@@ -3,10 +3,10 @@ import type { InspectionItemPayload, InspectionPayload } from '../../../src/api/
 import type { InspectionPlanItem } from '../../../src/api/qms/plan.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { rejectHold, releaseHold } from '../../books/holds.ts'
-import { holds, movements } from '../../books/stockTables.ts'
+import { isHeld, rejectHold, releaseHold } from '../../books/holds.ts'
+import { holds, movements, type Hold } from '../../books/stockTables.ts'
 import { isDate } from '../../clock.ts'
-import { sumOf } from '../../money.ts'
+import { round4, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
 import { checkLine, expectDraft } from '../wms/docBook.ts'
@@ -26,18 +26,17 @@ export function editInspection({ db }: Actor, inspection: StoredInspection, inpu
   Object.assign(inspection, soundContents(db, input))
 }
 
-/** A pass or a concession frees the held goods; a failure keeps them frozen and raises a report. */
+/** A pass or a concession frees the held goods as far as they were inspected; a failure keeps them and raises a report. */
 export function confirmInspection(by: Actor, inspection: StoredInspection): void {
   expectUnconfirmed(inspection)
   inspection.status = 'CONFIRMED'
   const { inspNo, result, movementIds, inspectQty, defectQty, defectDesc, items } = inspection
-  const held = by.db(holds).rows.filter(({ movementId, qty }) => qty > 0 && movementIds.includes(movementId))
+  const held = by.db(holds).rows.filter((hold) => isHeld(hold) && movementIds.includes(hold.movementId))
+  if (result !== 'FAIL') return accept(by, inspection, held)
   for (const hold of held) {
     hold.inspNo = inspNo
-    if (result === 'FAIL') rejectHold(by, hold.id, '检验不合格')
-    else releaseHold(by, hold.id, result === 'PASS' ? '检验合格' : '让步接收')
+    rejectHold(by, hold.id, '检验不合格')
   }
-  if (result !== 'FAIL') return
   const { type, sourceNo, materialId, batchNo, woId, woNo = null, supplierId, defectType } = inspection
   const failed = items.filter((item) => item.defectCount).map(({ name }) => name)
   raiseNcr(by, {
@@ -54,6 +53,18 @@ export function confirmInspection(by: Actor, inspection: StoredInspection): void
     description: defectDesc || `${failed.join('、') || '检验'}不合格`,
     holdIds: held.map(({ id }) => id),
   })
+}
+
+/** What was sorted out beforehand isn't among the inspected goods and waits for its own inspection. */
+function accept(by: Actor, { inspNo, inspectQty, result }: StoredInspection, held: Hold[]): void {
+  let left = inspectQty
+  for (const hold of held) {
+    const qty = Math.min(hold.qty, left)
+    if (!qty) return
+    left = round4(left - qty)
+    hold.inspNo = inspNo
+    releaseHold(by, hold.id, result === 'PASS' ? '检验合格' : '让步接收', qty)
+  }
 }
 
 export const expectUnconfirmed = ({ status, inspNo }: StoredInspection): void =>

@@ -3,12 +3,11 @@ import type { NcrReview } from '../../../src/api/qms/ncr.ts'
 import type { NcrDisposition } from '../../../src/enums.ts'
 import { madeBy, rolesOf, users, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { putBackInHolds, releaseHold } from '../../books/holds.ts'
-import { holds, materialText, movements, stockAt, type Hold } from '../../books/stockTables.ts'
+import { isHeld, keepFrom, releaseHold, releaseTo } from '../../books/holds.ts'
+import { holds, materialText, movements, type Hold } from '../../books/stockTables.ts'
 import { serialsAt } from '../../books/stock.ts'
 import { day, now } from '../../clock.ts'
 import { notify } from '../../messages.ts'
-import { round4 } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
 import { draftWorkOrder, workOrders, type StoredWorkOrder } from '../mes/workOrderBook.ts'
@@ -35,16 +34,17 @@ const UNREVIEWED = {
   doneTime: null,
 } as const
 
-/** What was to scrap them is taken back: what is still there is held again, and waits for another review. */
-export function keepFromScrap({ db }: Actor, { docNo }: StoredStockDoc): void {
-  const ncr = db(ncrs).rows.find(({ scraps }) => scraps?.some((each) => each.docNo === docNo))
-  if (!ncr) return
-  for (const { holdId, qty } of ncr.scraps!.filter((each) => each.docNo === docNo)) {
-    const here = stockAt(db, db(holds).get(holdId))
-    const left = here ? round4(here.qty - here.frozenQty) : 0
-    if (left) putBackInHolds(db, [{ holdId, qty: Math.min(qty, left), status: 'REJECTED' }])
-  }
-  Object.assign(ncr, UNREVIEWED)
+/** What was to scrap them is taken back: the goods wait for another review. */
+export function keepFromScrap(by: Actor, { docNo }: StoredStockDoc): void {
+  const [hold] = keepFrom(by, docNo)
+  const ncr = hold && by.db(ncrs).rows.findLast(({ holdIds }) => holdIds.includes(hold.id))
+  if (ncr) Object.assign(ncr, UNREVIEWED)
+}
+
+/** As if they had just come in. */
+function inspectAgain(db: Database, ncr: StoredNcr): void {
+  for (const hold of stillHeld(db, ncr))
+    Object.assign(hold, { status: 'PENDING', inspNo: null, remark: null })
 }
 
 /** Answers whether the disposition waits for approval. */
@@ -91,8 +91,7 @@ export function cancelNcr({ db }: Actor, ncr: StoredNcr): void {
   if (ncr.source !== 'INSPECTION')
     throw new Refusal('手工登记的处理单请直接删除', 'Delete a report made by hand')
   ncr.status = 'CANCELLED'
-  for (const hold of stillHeld(db, ncr))
-    Object.assign(hold, { status: 'PENDING', inspNo: null, remark: null })
+  inspectAgain(db, ncr)
 }
 
 export function workOrderByNo(db: Database, woNo: string | null): StoredWorkOrder | undefined {
@@ -125,13 +124,7 @@ const DISPOSITIONS: Record<NcrDisposition, (by: Actor, ncr: StoredNcr, review: N
     return '已生成返工工单'
   },
   SCRAP(by, ncr) {
-    const scraps = stillHeld(by.db, ncr).map((hold) => {
-      const { id: holdId, qty } = hold
-      return { holdId, qty, docNo: draftScrap(by, hold, ncr) }
-    })
-    // Those of an earlier review can still be taken back.
-    ncr.scraps = [...(ncr.scraps ?? []), ...scraps]
-    const numbers = scraps.map(({ docNo }) => docNo)
+    const numbers = stillHeld(by.db, ncr).map((hold) => draftScrap(by, hold, ncr))
     return numbers.length ? `已生成报废出库单 ${numbers.join('、')}，待仓库确认` : '已判定报废'
   },
   CONCESSION(by, ncr) {
@@ -139,7 +132,10 @@ const DISPOSITIONS: Record<NcrDisposition, (by: Actor, ncr: StoredNcr, review: N
     for (const { id } of held) releaseHold(by, id, `让步接收 ${ncr.ncrNo}`)
     return held.length ? '冻结库存已放行' : '已让步接收'
   },
-  SORT: () => '全检挑选，合格品重新送检',
+  SORT({ db }, ncr) {
+    inspectAgain(db, ncr)
+    return '全检挑选，合格品重新送检'
+  },
 }
 
 function draftScrap(by: Actor, hold: Hold, { ncrNo }: StoredNcr): string {
@@ -150,13 +146,15 @@ function draftScrap(by: Actor, hold: Hold, { ncrNo }: StoredNcr): string {
     .get(hold.movementId)
     .serials.filter((serialNo) => present.has(serialNo))
   const remark = `不合格品报废 ${ncrNo}`
-  releaseHold(by, hold.id, remark)
   const items = [{ materialId, locationId, batchNo, qty, serialNos: serials.join() || null }]
-  return draftStockDoc(by, 'out', { bizType: 'SCRAP', warehouseId, bizDate: day(), remark, items }).docNo
+  const head = { bizType: 'SCRAP', warehouseId, bizDate: day(), remark } as const
+  const { docNo } = draftStockDoc(by, 'out', { ...head, items })
+  releaseTo(by, docNo, hold.id, remark)
+  return docNo
 }
 
 const stillHeld = (db: Database, { holdIds }: StoredNcr) =>
-  holdIds.map((id) => db(holds).get(id)).filter(({ qty }) => qty > 0)
+  holdIds.map((id) => db(holds).get(id)).filter(isHeld)
 
 function expectOpen({ status, ncrNo }: StoredNcr): void {
   if (status !== 'OPEN')

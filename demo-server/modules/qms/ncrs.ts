@@ -65,7 +65,7 @@ export default defineModule({
       perms: { read: ['qms:ncr:list', 'qms:capa:add', 'qms:claim:add'], write: 'qms:ncr:remove' },
       only: ['list', 'get', 'remove'],
       search: ['ncrNo', 'sourceNo', 'materialCode', 'materialName', 'supplierName'],
-      show: ({ holdIds: _ids, scraps: _scraps, ...ncr }: StoredNcr): Ncr => ({
+      show: ({ holdIds: _ids, ...ncr }: StoredNcr): Ncr => ({
         ...ncr,
         ...namesOfMaterial(db, ncr.materialId),
         supplierName: db(suppliers).find(ncr.supplierId)?.name ?? null,

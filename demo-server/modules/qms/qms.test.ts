@@ -68,7 +68,7 @@ test('inspections and dispositions decide about held goods', async () => {
   }
 
   expect((await inspected('PASS')).hold.status).toBe('RELEASED')
-  const outcomes = { RETURN: 'REJECTED', SORT: 'REJECTED', CONCESSION: 'RELEASED', SCRAP: 'RELEASED' }
+  const outcomes = { RETURN: 'REJECTED', SORT: 'PENDING', CONCESSION: 'RELEASED', SCRAP: 'RELEASED' }
   for (const [disposition, status] of Object.entries(outcomes)) {
     const { hold, ncr } = await inspected('FAIL')
     await call(`POST /qms/ncr/${ncr.id}/review`, { disposition, responsibility: 'SUPPLIER' })

@@ -17,8 +17,6 @@ export interface StoredInspection extends Omit<InspectionDetail, MaterialNames |
 export interface StoredNcr extends Omit<Ncr, MaterialNames> {
   /** The holds that keep the goods frozen. */
   holdIds: number[]
-  /** What was released to be scrapped, by the document that takes it out. */
-  scraps?: { docNo: string; holdId: number; qty: number }[]
 }
 
 export type StoredCapa = Omit<CapaDetail, 'ownerName'>

@@ -1,20 +1,12 @@
 import { holds } from '../../books/stockTables.ts'
 import { defineModule, type DashboardTodo } from '../../module.ts'
-import { isOverdue } from './capas.ts'
 import { capas, claims, inspections, ncrs } from './tables.ts'
 
 export default defineModule({
   name: 'qms',
   dashboard({ db, can, say }) {
     const todos: DashboardTodo[] = []
-    function add(
-      perm: string,
-      title: string,
-      page: string,
-      status: string,
-      rows: { status: string }[],
-      otherFilter = '',
-    ) {
+    function add(perm: string, title: string, page: string, status: string, rows: { status: string }[]) {
       const count = rows.filter((row) => row.status === status).length
       if (!count || !can(perm)) return
       const level = page === 'ncr' || page === 'capa' ? 'warning' : 'normal'
@@ -23,7 +15,7 @@ export default defineModule({
         title,
         count,
         level,
-        link: `/qms/${page}?status=${status}${otherFilter}`,
+        link: `/qms/${page}?status=${status}`,
       })
     }
     const held = db(holds).rows.filter(({ status }) => status === 'PENDING')
@@ -36,7 +28,6 @@ export default defineModule({
         link: '/wms/hold?status=PENDING',
       })
     }
-    const overdue = db(capas).rows.filter(isOverdue)
     add(
       'mes:qc:edit',
       say('待确认的检验单', 'Inspections to confirm'),
@@ -45,7 +36,7 @@ export default defineModule({
       db(inspections).rows,
     )
     add('qms:ncr:edit', say('待评审的不合格品', 'Nonconformances to review'), 'ncr', 'OPEN', db(ncrs).rows)
-    add('qms:capa:edit', say('逾期的 8D', 'Overdue 8Ds'), 'capa', 'OPEN', overdue, '&overdue=1')
+    add('qms:capa:edit', say('待完成的 8D', '8Ds to complete'), 'capa', 'OPEN', db(capas).rows)
     add('qms:capa:verify', say('待验证的 8D', '8Ds to verify'), 'capa', 'VERIFYING', db(capas).rows)
     add('qms:claim:confirm', say('待确认的索赔', 'Claims to confirm'), 'claim', 'DRAFT', db(claims).rows)
     return { todos }

@@ -10,7 +10,7 @@ import { announce, defineSignal } from '../../signals.ts'
 import type { Database } from '../../state.ts'
 import { transfersUnderWay } from '../wms/docBook.ts'
 import { warehouses } from '../wms/places.ts'
-import { isUnderWay, openQty, orders } from './orderBook.ts'
+import { dueLines, isUnderWay, orders } from './orderBook.ts'
 import { reservedLines } from './orderReservations.ts'
 
 interface Question {
@@ -58,12 +58,11 @@ function openLines(db: Database, kind: OrderKind, { materialId, warehouseId }: Q
   return db(orders[kind])
     .rows.filter((order) => isUnderWay(order) && (!warehouseId || order.warehouseId === warehouseId))
     .flatMap((order) =>
-      order.items.flatMap((line) => {
+      dueLines(order).flatMap(({ line, qty: open, date }) => {
         if (line.materialId !== materialId) return []
         const parts = kind === 'sales' ? reservedLines(db, order).filter((part) => part.line === line) : []
-        const qty = round4(openQty(line) - sumOf(parts, (part) => part.qty))
+        const qty = round4(open - sumOf(parts, (part) => part.qty))
         if (!qty) return []
-        const date = line.deliveryDate ?? order.deliveryDate ?? order.orderDate
         return {
           date,
           docNo: order.orderNo,

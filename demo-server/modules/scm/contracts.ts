@@ -7,13 +7,13 @@ import type {
   PurchaseContractRow,
 } from '../../../src/api/scm/contract.ts'
 import type { PurchaseContractStatus } from '../../../src/enums.ts'
-import { actor, madeBy, type Actor } from '../../access.ts'
+import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { addDays, day, isDate, moment } from '../../clock.ts'
+import { addDays, day, isDate } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
-import { defineState, defineTable, type Database } from '../../state.ts'
+import { defineState, type Database } from '../../state.ts'
 import { rateOn } from '../fin/currency.ts'
 import { approver, flow, head } from '../workflow/design.ts'
 import { approveFully, listed, priced, startApproval } from '../workflow/start.ts'
@@ -30,52 +30,10 @@ import {
 } from './orderBook.ts'
 import { grossPrice, lineText, suppliedQty } from './orderLines.ts'
 import { suppliers } from './partners.ts'
-import { materialByCode } from './pricing.ts'
 import { lineMaterial } from './promotions.ts'
+import { isInForce, purchaseContracts, type StoredPurchaseContract } from './purchaseContracts.ts'
 
-type Derived = 'supplierCode' | 'supplierName' | 'orderedAmount' | 'totalAmount' | 'flowInstanceId'
-
-export interface StoredPurchaseContract extends Omit<PurchaseContractRow, Derived> {
-  flowInstanceId: number | null
-  items: Required<PurchaseContractLinePayload>[]
-}
-
-export const purchaseContracts = defineTable<StoredPurchaseContract>((db) =>
-  (
-    [
-      [1, '主控芯片年度框架合同', 'FRAMEWORK', null, ['MCU-001', 'MCU-002', 'MCU-003']],
-      [6, '同步电机采购合同', 'FIXED', 4000, ['MOT-001', 'MOT-002']],
-    ] as const
-  ).map(([supplierId, name, contractType, qtyLimit, codes], index) => ({
-    contractNo: `PC${day(-90).replaceAll('-', '')}000${index + 1}`,
-    name,
-    supplierId,
-    contractType,
-    status: 'ACTIVE',
-    signDate: day(-90),
-    startDate: day(-90),
-    endDate: day(275),
-    currency: 'CNY',
-    wholeDiscount: 0,
-    terms: null,
-    amountLimit: qtyLimit ? null : 600_000,
-    paymentDays: null,
-    paymentTerms: null,
-    remark: null,
-    closeReason: null,
-    sourceOrderId: null,
-    sourceOrderNo: null,
-    tenderNo: null,
-    flowInstanceId: null,
-    items: codes.map((code, position) => {
-      const { id: materialId, refCost } = materialByCode(db, code)
-      const terms = { price: round2(refCost!), taxRate: 13, qtyLimit, deliveryDate: null, remark: null }
-      return { id: index * 10 + position + 1, materialId, ...terms }
-    }),
-    ...madeBy(actor(db, 'buyer')),
-    createTime: moment(-90),
-  })),
-)
+export { purchaseContracts }
 
 const lineIds = defineState(() => ({ last: 100 }))
 
@@ -242,12 +200,6 @@ function releaseOrder(order: StoredOrder): void {
   Object.assign(order, { contractId: null, contractNo: null })
   for (const line of order.items) line.contractItemId = null
 }
-
-const isInForce = (contract: StoredPurchaseContract, supplierId: number, date: string) =>
-  contract.supplierId === supplierId &&
-  contract.status === 'ACTIVE' &&
-  contract.startDate <= date &&
-  (!contract.endDate || date <= contract.endDate)
 
 function checkOrder(db: Database, order: StoredOrder): void {
   const contract = db(purchaseContracts).get(order.contractId!)

@@ -11,13 +11,13 @@ import { Refusal } from '../../answers.ts'
 import { pickStock, serialsAt, type Picked } from '../../books/stock.ts'
 import { isSameSlot, materialText, stockAt } from '../../books/stockTables.ts'
 import { now } from '../../clock.ts'
-import { ownedBy } from '../../dataScope.ts'
+import { partOf } from '../../dataScope.ts'
 import { round4, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
-import { expectUnderWay, openQty, orders, ownersOf, partnerOfOrder } from './orderBook.ts'
+import { expectUnderWay, openQty, orders, partnerOfOrder } from './orderBook.ts'
 import { postTradeDoc, type StoredTradeDoc } from './tradeBook.ts'
 
 export type StoredPick = Picked & { deliveryItemId: number }
@@ -32,7 +32,7 @@ export interface StoredDelivery extends DeliveryRow {
 
 export const deliveries = defineTable<StoredDelivery>()
 
-ownedBy(deliveries, ({ orderId }, db) => ownersOf(db, 'sales', orderId))
+partOf(deliveries, ({ orderId }, seen) => seen(orders.sales).find(orderId))
 
 const isOpen = ({ status }: StoredDelivery) => status === 'PENDING' || status === 'PICKED'
 

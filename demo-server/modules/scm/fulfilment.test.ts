@@ -17,7 +17,7 @@ it('picks what a wave can, ships it, bills the freight once, and cancels the res
   const { db } = server
   await signIn('admin')
   const by = actor(db, 'sales')
-  const wanted = Object.entries({ 'SEN-T01': 0.8, 'THA-100': 900_000, 'GTW-300': 1 })
+  const wanted = Object.entries({ 'SEN-T01': 0.8, 'THA-100': 900_000, 'GTW-300': 1, 'VAC-020': 2 })
   const items = wanted.map(([code, qty]) => ({ materialId: materialByCode(db, code).id, qty }))
   const order = placeOrder(by, 'sales', { partnerId: 2, items, promotions: 'none' })
   approveOrder(by, 'sales', order)
@@ -27,13 +27,17 @@ it('picks what a wave can, ships it, bills the freight once, and cancels the res
       warehouseId: warehouseIds.finished,
       items: [{ orderItemId: order.items[index]!.id, qty }],
     })
-  const deliveryIds = [(await announce(0)).data, (await announce(1)).data, (await announce(2)).data]
-  const [plain, short, serial] = deliveryIds.map((id) => db(deliveries).get(id))
+  const deliveryIds: number[] = []
+  for (const index of items.keys()) deliveryIds.push((await announce(index)).data)
+  const [plain, short, serial, early] = deliveryIds.map((id) => db(deliveries).get(id))
   expect((await announce(0, 0.0001)).msg).toContain('可通知数量')
   expect((await call(`POST /scm/sales/order/${order.id}/unapprove`)).msg).toContain('请先取消发货通知')
 
   const { data: waveId } = await call<number>('POST /scm/wave', { deliveryIds })
+  // Nobody has to walk for what is on the cart already.
+  await call(`POST /scm/delivery/${early!.id}/pick`, { picks: early!.picks })
   const { data: list } = await call<WavePickList>(`GET /scm/wave/${waveId}/pick-list`)
+  expect(list.lines.map(({ materialCode }) => materialCode)).not.toContain('VAC-020')
   expect(list.shortages).toMatchObject([{ deliveryNo: short!.deliveryNo }])
   const { data: done } = await call<WaveCompletion>(`POST /scm/wave/${waveId}/complete`)
   expect(done).toEqual({ picked: 1, shortage: [short!.deliveryNo], serial: [serial!.deliveryNo] })

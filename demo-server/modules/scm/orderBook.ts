@@ -7,6 +7,7 @@ import { madeBy, userName, users, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { raiseBill } from '../../books/bills.ts'
 import { releaseReservations } from '../../books/reservations.ts'
+import { holds } from '../../books/stockTables.ts'
 import { day, isDate, now } from '../../clock.ts'
 import { ownedBy } from '../../dataScope.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'
@@ -49,17 +50,12 @@ export interface StoredOrder extends Omit<OrderRow, Derived> {
 
 export const orders = { purchase: defineTable<StoredOrder>(), sales: defineTable<StoredOrder>() }
 
-/** They answer for what is delivered of it, too. A dealer who orders is nobody in the company. */
-export function ownersOf(db: Database, kind: OrderKind, orderId?: number): (number | null | undefined)[] {
-  const order = db(orders[kind]).find(orderId)
-  const customer = kind === 'sales' ? db(customers).find(order?.partnerId) : undefined
-  return [order?.salesmanId, order?.createBy, customer?.ownerId].filter(
-    (id) => !db(users).find(id)?.customerId,
-  )
-}
-
-ownedBy(orders.purchase, ({ id }, db) => ownersOf(db, 'purchase', id))
-ownedBy(orders.sales, ({ id }, db) => ownersOf(db, 'sales', id))
+ownedBy(orders.purchase, ({ salesmanId, createBy }) => [salesmanId, createBy])
+ownedBy(orders.sales, ({ salesmanId, createBy, partnerId }, db) => {
+  const owners = [salesmanId, createBy, db(customers).find(partnerId)?.ownerId]
+  // A dealer who orders is nobody in the company.
+  return owners.filter((id) => !db(users).find(id)?.customerId)
+})
 
 export interface OrderNews {
   kind: OrderKind
@@ -81,6 +77,33 @@ export const partnerOfOrder = (db: Database, kind: OrderKind, partnerId: number)
 /** Approved, with something left to receive or ship. */
 export const isUnderWay = ({ status }: Pick<StoredOrder, 'status'>): boolean =>
   status === 'APPROVED' || status === 'PARTIAL'
+
+/**
+ * What is still to come or to go out of an order, and when: nothing that its supplier has refused, and nothing before the
+ * day that they have promised.
+ */
+export function dueLines(order: StoredOrder): { line: StoredLine; qty: number; date: string }[] {
+  if (order.status === 'CLOSED' || order.supplierConfirm === 'REJECTED') return []
+  const { deliveryDate, orderDate, promisedDate } = order
+  return order.items.filter(openQty).map((line) => {
+    const wanted = line.deliveryDate ?? deliveryDate ?? orderDate
+    const isLater = promisedDate && promisedDate > wanted
+    return { line, qty: openQty(line), date: isLater ? promisedDate : wanted }
+  })
+}
+
+/**
+ * What is being bought: ordered, or waiting for its inspection. Drafts count, so that nobody orders once more what has been
+ * asked for.
+ */
+export function comingQty(db: Database, materialId: number): number {
+  const ordered = db(orders.purchase).rows.flatMap(dueLines)
+  const received = db(holds).rows.filter(({ status }) => status === 'PENDING')
+  return round4(
+    sumOf(ordered, ({ line, qty }) => (line.materialId === materialId ? qty : 0)) +
+      sumOf(received, (hold) => (hold.materialId === materialId ? hold.qty : 0)),
+  )
+}
 
 export const isApproved = ({ status }: Pick<StoredOrder, 'status'>): boolean =>
   status !== 'DRAFT' && status !== 'APPROVING'
@@ -400,7 +423,8 @@ function headOf(db: Database, kind: OrderKind, input: OrderInput) {
   const exchangeRate = currency === 'CNY' ? 1 : (input.exchangeRate ?? rateOn(db, currency, orderDate) ?? 0)
   if (!(exchangeRate > 0)) throw new Refusal(`请填写 ${currency} 的汇率`, `Enter the rate of ${currency}`)
   const salesContractId = (kind === 'sales' && input.salesContractId) || null
-  if ((input.rebateAmount ?? 0) < 0) throw new Refusal('返利抵扣不能为负数', 'The rebate cannot be negative')
+  if (!((input.rebateAmount ?? 0) >= 0))
+    throw new Refusal('返利抵扣不能为负数', 'The rebate cannot be negative')
   return {
     partnerId,
     partnerName: name,

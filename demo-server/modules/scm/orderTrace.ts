@@ -3,6 +3,7 @@ import { bills as allBills, showBill, type StoredBill } from '../../books/bills.
 import { seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { announce, defineSignal } from '../../signals.ts'
+import type { Database } from '../../state.ts'
 import { orders, type OrderNews } from './orderBook.ts'
 import { tradeDocsOf, TRADES, type StoredTradeDoc } from './tradeBook.ts'
 
@@ -10,6 +11,12 @@ import { tradeDocsOf, TRADES, type StoredTradeDoc } from './tradeBook.ts'
 export const orderTraced = defineSignal<
   OrderNews & { docs: StoredTradeDoc[]; bills: StoredBill[]; trace: OrderTrace }
 >()
+
+/** What its partner was charged, and what adjusted that. */
+export function billsOfOrder(db: Database, { kind, order }: OrderNews): StoredBill[] {
+  const numbers = [order.orderNo, ...tradeDocsOf(db, kind, order.id).map(({ docNo }) => docNo)]
+  return db(allBills).rows.filter(({ sourceNo }) => sourceNo && numbers.includes(sourceNo))
+}
 
 export default defineModule({
   name: 'scm',
@@ -20,8 +27,7 @@ export default defineModule({
         (call) => {
           const order = seenBy(call)(orders[kind]).get(call.id)
           const docs = tradeDocsOf(db, kind, order.id)
-          const numbers = new Set([order.orderNo, ...docs.map(({ docNo }) => docNo)])
-          const bills = db(allBills).rows.filter(({ sourceNo }) => sourceNo && numbers.has(sourceNo))
+          const bills = billsOfOrder(db, { kind, order })
           const trace: OrderTrace = {
             tradeDocs: docs.map(({ id, docNo, bizDate, totalAmount, wmsDocNo, ...doc }) => {
               return { id, docNo, kind: TRADES[doc.kind].code, bizDate, totalAmount, wmsDocNo }

@@ -12,6 +12,7 @@ import { matches, materials } from '../wms/catalogue.ts'
 import { purchasingGroup, sellingGroup } from './menuGroups.ts'
 import {
   closeOrder,
+  dueLines,
   editOrder,
   isApproved,
   isUnderWay,
@@ -33,24 +34,28 @@ const NAMES: Record<OrderKind, Text> = {
   sales: ['销售订单', 'Sales Orders'],
 }
 
-const page = (kind: OrderKind, id: number, icon: string, roles: string[]): PageMenu => ({
-  id,
-  name: NAMES[kind],
-  path: kind,
-  component: `scm/${kind}/index`,
-  icon,
-  perms: `scm:${kind}:list`,
-  roles,
-  buttons: {
+function page(kind: OrderKind, id: number, icon: string, roles: string[], readers: string[] = []): PageMenu {
+  const buttons: Record<string, Text> = {
     [`scm:${kind}:add`]: ['新增', 'Add'],
     [`scm:${kind}:edit`]: ['修改', 'Edit'],
     [`scm:${kind}:remove`]: ['删除', 'Delete'],
     [`scm:${kind}:approve`]: ['审核', 'Approve'],
     [`scm:${kind}:close`]: ['关闭', 'Close'],
     [`scm:${kind}:change`]: ['变更', 'Change'],
-    ...(kind === 'sales' && { 'scm:sales:reserve': ['库存预留', 'Reserve stock'] as const }),
-  },
-})
+    ...(kind === 'sales' && { 'scm:sales:reserve': ['库存预留', 'Reserve stock'] }),
+  }
+  return {
+    id,
+    name: NAMES[kind],
+    path: kind,
+    component: `scm/${kind}/index`,
+    icon,
+    perms: `scm:${kind}:list`,
+    roles: [...roles, ...readers],
+    buttons,
+    buttonRoles: Object.fromEntries(Object.keys(buttons).map((perm) => [perm, roles])),
+  }
+}
 
 /** Whoever receives, ships, takes back, plans or contracts goods needs their orders. */
 const READERS: Record<OrderKind, string[]> = {
@@ -64,6 +69,8 @@ const READERS: Record<OrderKind, string[]> = {
     'crm:contract:edit',
   ],
 }
+
+const isReceivable = (order: StoredOrder) => isUnderWay(order) && dueLines(order).length > 0
 
 const LOGGED = {
   partnerName: ['往来单位', 'Partner'],
@@ -149,7 +156,7 @@ function serveList({ db, resource }: Api, kind: OrderKind): void {
           .get(id)
           .items.some(({ materialId }) => matches(db(materials).get(materialId), text)),
       exactOrderNo: ({ orderNo }, text) => orderNo.toLowerCase() === text.trim().toLowerCase(),
-      receivable: (order, value) => value !== 'true' || isUnderWay(order),
+      receivable: ({ id }, value) => value !== 'true' || isReceivable(db(orders[kind]).get(id)),
       short: ({ id }, value) => value !== 'true' || isShort(db, db(orders[kind]).get(id)),
     },
   })
@@ -159,7 +166,8 @@ export default defineModule({
   name: 'scm',
   menus: {
     '/scm': [
-      purchasingGroup(page('purchase', 5001, 'ShoppingCartOutlined', ['purchaser', 'gm'])),
+      // The warehouse sends a subcontractor the parts from there.
+      purchasingGroup(page('purchase', 5001, 'ShoppingCartOutlined', ['purchaser', 'gm'], ['warehouse'])),
       sellingGroup(page('sales', 5002, 'ShoppingOutlined', ['sales', 'gm'])),
     ],
   },
@@ -205,7 +213,7 @@ export default defineModule({
     const toReceive = {
       module: say('采购与销售', 'Purchasing & Sales'),
       title: say('待收货的采购订单', 'Purchase orders to receive'),
-      count: can('scm:purchaseIn:add') ? seen(orders.purchase).rows.filter(isUnderWay).length : 0,
+      count: can('scm:purchaseIn:add') ? seen(orders.purchase).rows.filter(isReceivable).length : 0,
       level: 'normal' as const,
       link: can('scm:purchase:list') ? '/scm/purchase?receivable=1' : '/m/receive',
     }

@@ -6,7 +6,7 @@ import { billsOf } from '../../books/bills.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 import { placeOrder, removeOrder } from './orderBook.ts'
-import { materialByCode } from './pricing.ts'
+import { defaultPrice, materialByCode } from './pricing.ts'
 import { draftQuotation, orderQuotation, submitQuotation } from './quotationBook.ts'
 import { rebates } from './rebates.ts'
 
@@ -71,6 +71,15 @@ it('takes a settlement back with its credit note, but not a balance that orders 
   expect((await call(`${path}/unsettle`)).msg).toContain('已被订单抵扣')
   expect(db(rebates).get(due.id).status).toBe('SETTLED')
   expect(auditBooks(db)).toEqual([])
+})
+
+it('buys at the price of the framework contract, else of the agreement, else at cost with its tax', async () => {
+  const { db } = await start()
+  const ask = (code: string, partnerId: number) =>
+    defaultPrice(db, 'purchase', { partnerId, materialId: materialByCode(db, code).id })
+  expect(ask('MCU-001', 1)).toMatchObject({ price: 6.8, taxRate: 13, source: 'CONTRACT_PRICE' })
+  expect(ask('PWR-001', 1)).toMatchObject({ price: 1.155, taxRate: 13, source: 'SUPPLIER_PRICE' })
+  expect(ask('PWR-001', 2)).toMatchObject({ price: 1.243, taxRate: 13, source: 'REF_COST' })
 })
 
 it('keeps a customer that has documents', async () => {

@@ -13,6 +13,7 @@ import { defineTable, type Database, type Row } from '../../state.ts'
 import { materials, type StoredMaterial } from '../wms/catalogue.ts'
 import { customers } from './partners.ts'
 import { customerPrices, supplierPrices } from './prices.ts'
+import { isInForce, purchaseContracts } from './purchaseContracts.ts'
 
 export const materialByCode = (db: Database, code: string): StoredMaterial =>
   db(materials).rows.find((material) => material.code === code)!
@@ -103,10 +104,18 @@ function salesPrice(db: Database, { partnerId, materialId, qty, date }: Required
   return { price: retailPrice, taxRate: null, source: retailPrice == null ? null : 'RETAIL' }
 }
 
+/** The framework contract in force, else the supplier's agreement, else what the material usually costs. */
 function purchasePrice(
   db: Database,
   { partnerId, materialId, qty, date }: Required<PriceQuestion>,
 ): FoundPrice {
+  const covered = db(purchaseContracts)
+    .rows.filter(({ contractType, currency }) => contractType === 'FRAMEWORK' && currency === 'CNY')
+    .filter((contract) => isInForce(contract, partnerId, date))
+    .flatMap(({ items }) => items)
+    .findLast((line) => line.materialId === materialId)
+  if (covered) return { price: covered.price, taxRate: covered.taxRate, source: 'CONTRACT_PRICE' }
+
   const agreed = db(supplierPrices).rows.find(
     (row) => row.supplierId === partnerId && row.materialId === materialId && holdsOn(date, row),
   )
@@ -116,7 +125,8 @@ function purchasePrice(
     return { price: best?.price ?? agreed.price, taxRate: agreed.taxRate, source: 'SUPPLIER_PRICE' }
   }
   const { refCost } = db(materials).get(materialId)
-  return { price: refCost, taxRate: null, source: refCost == null ? null : 'REF_COST' }
+  if (refCost == null) return { price: null, taxRate: null, source: null }
+  return { price: round4(refCost * 1.13), taxRate: 13, source: 'REF_COST' }
 }
 
 /** Refuses a price in CNY that is beyond a blocking limit. */

@@ -185,7 +185,7 @@ export default defineModule({
     orderSaved.listen(({ db }, { order }) => {
       if (!order.rebateAmount) return
       const balance = rebateBalance(db, order.partnerId, order.id)
-      if (order.rebateAmount > balance) {
+      if (!(order.rebateAmount <= balance)) {
         throw new Refusal(`可用返利余额只有 ¥${balance}`, `The rebate balance is only ¥${balance}`)
       }
     }),

@@ -12,11 +12,10 @@ import { Refusal } from '../../answers.ts'
 import { raiseBill } from '../../books/bills.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
 import { day, isDate, now } from '../../clock.ts'
-import { ownedBy, seenBy } from '../../dataScope.ts'
+import { partOf, seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
-import { ownersOf } from './orderBook.ts'
 import { orderTraced } from './orderTrace.ts'
 import { suppliers } from './partners.ts'
 import { tradeDocs } from './tradeBook.ts'
@@ -28,7 +27,7 @@ export interface StoredShipment extends Omit<ShipmentRow, 'carrierSupplierCode' 
 
 export const shipments = defineTable<StoredShipment>()
 
-ownedBy(shipments, ({ tradeDocId }, db) => ownersOf(db, 'sales', db(tradeDocs).find(tradeDocId)?.orderId))
+partOf(shipments, ({ tradeDocId }, seen) => seen(tradeDocs).find(tradeDocId))
 
 /** `note` stands in the timeline when nothing is said; an event without one needs its text. */
 const EVENTS: Record<ShipmentAction, { from: ShipmentStatus[]; to?: ShipmentStatus; note?: string }> = {

@@ -10,10 +10,12 @@ import { actor } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { billsOf } from '../../books/bills.ts'
 import { outgoing } from '../../books/opening.ts'
-import { quantityOf } from '../../books/stockTables.ts'
+import { moveStock } from '../../books/stock.ts'
+import { quantityOf, stockValues } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
 import { sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
+import { blankMaterial, materials } from '../wms/catalogue.ts'
 import { warehouseIds } from '../wms/places.ts'
 import { processes } from '../workflow/models.ts'
 import { approveFully } from '../workflow/start.ts'
@@ -72,6 +74,18 @@ test('a foreign order is received in parts and partly replaced, and its bills ad
   const { data: trace } = await call<OrderTrace>(`GET /bi/trace/order/purchase/${order.id}`)
   expect(trace.tradeDocs!.map(({ kind }) => kind)).toEqual(['PURCHASE_IN', 'PURCHASE_RETURN', 'PURCHASE_IN'])
   expect(sumOf(trace.bills!, ({ amount }) => amount)).toBe(712.34)
+  expect(auditBooks(db)).toEqual([])
+})
+
+test('goods come back at the cost at which they left, though the shelf is empty since', async () => {
+  const { db, by, approved, post } = await start()
+  const { id: materialId } = db(materials).insert({ ...blankMaterial(), code: 'NEW-1', name: '样机' })
+  const receipt = { bizType: 'IN', docBizType: 'OTHER', docNo: 'T1' } as const
+  moveStock(by, receipt, [{ materialId, warehouseId, qty: 10, cost: 7 }])
+  const order = approved('sales', 0, { items: [{ materialId, qty: 10, price: 50 }] })
+  const { items } = carryOut(by, 'sales', order)
+  await post('salesReturn', { orderId: order.id, items: [{ ...items[0], qty: 4 }] })
+  expect(db(stockValues).get(materialId)).toMatchObject({ qty: 4, amount: 28 })
   expect(auditBooks(db)).toEqual([])
 })
 

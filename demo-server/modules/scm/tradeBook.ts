@@ -6,9 +6,9 @@ import { Refusal } from '../../answers.ts'
 import { raiseBill, type BillShare } from '../../books/bills.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
 import { moveStock, type StockLine } from '../../books/stock.ts'
-import { materialText, stockAt, type Movement } from '../../books/stockTables.ts'
+import { materialText, movements, stockAt, type Movement } from '../../books/stockTables.ts'
 import { isDate } from '../../clock.ts'
-import { ownedBy } from '../../dataScope.ts'
+import { partOf } from '../../dataScope.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { announce, defineSignal } from '../../signals.ts'
@@ -21,7 +21,6 @@ import {
   expectUnderWay,
   openQty,
   orders,
-  ownersOf,
   partnerOfOrder,
   recordProgress,
   type StoredLine,
@@ -54,7 +53,7 @@ export type StoredTradeDoc = TradeDoc & { kind: TradeDocKind }
 /** All four kinds; a document never changes. */
 export const tradeDocs = defineTable<Readonly<StoredTradeDoc>>()
 
-ownedBy(tradeDocs, ({ kind, orderId }, db) => ownersOf(db, TRADES[kind].orderKind, orderId))
+partOf(tradeDocs, ({ kind, orderId }, seen) => seen(orders[TRADES[kind].orderKind]).find(orderId))
 
 export const tradePosted = defineSignal<{ doc: StoredTradeDoc; order: StoredOrder; movements: Movement[] }>()
 
@@ -108,7 +107,10 @@ export function postTradeDoc(by: Actor, kind: TradeDocKind, input: TradeDocPaylo
       partnerName,
       reservedFor: kind === 'salesOut' ? { sourceType: 'SALES', sourceId: order.id } : undefined,
     },
-    parts.map((part) => stockLine(part, input.warehouseId, sign, order.exchangeRate)),
+    parts.map((part) => ({
+      ...stockLine(part, input.warehouseId, sign, order.exchangeRate),
+      cost: kind === 'salesReturn' ? shippedCost(db, order, part.line) : undefined,
+    })),
   )
 
   const doc = db(tradeDocs).insert({
@@ -197,6 +199,16 @@ function stockLine({ item, line, amount, taxAmount }: Part, warehouseId: number,
     serials: item.serialNos?.split(','),
     price: ((amount - taxAmount) * rate) / qty,
   } satisfies StockLine
+}
+
+/** What comes back is worth what it was when it left. Nobody knows that of goods that were sold without this order. */
+function shippedCost(db: Database, order: StoredOrder, { id }: StoredLine): number | undefined {
+  const shipped = tradeDocsOf(db, 'sales', order.id)
+    .flatMap(({ kind, items }) => (kind === 'salesOut' ? items : []))
+    .filter(({ orderItemId }) => orderItemId === id)
+    .map((item) => db(movements).get(item.id))
+  const qty = sumOf(shipped, (movement) => movement.qty)
+  return qty ? sumOf(shipped, ({ costAmount }) => costAmount) / qty : undefined
 }
 
 function contentsOf(db: Database, order: StoredOrder, warehouseId: number, parts: Part[], moved: Movement[]) {

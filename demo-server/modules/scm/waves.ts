@@ -66,8 +66,11 @@ export function completeWave(by: Actor, wave: StoredWave): WaveCompletion {
   return done
 }
 
+/** While people pick, nothing that is on the cart already; afterwards all that was picked. */
 function pickListOf(db: Database, wave: StoredWave): WavePickList {
-  const notices = noticesOf(db, wave).filter(({ status }) => status !== 'CANCELLED')
+  const isListed = (notice: StoredDelivery) =>
+    wave.status === 'PICKING' ? isPending(notice) : notice.status !== 'CANCELLED'
+  const notices = noticesOf(db, wave).filter(isListed)
   const lines = new Map<string, WavePickLine>()
   for (const { deliveryNo, picks } of notices) {
     for (const { locationId, materialId, batchNo, expiryDate, qty } of picks) {

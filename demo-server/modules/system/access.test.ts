@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import type { MenuRecord, UserInfo } from '../../../src/api/system/auth.ts'
 import type { FeatureCatalog } from '../../../src/api/system/tenant.ts'
 import { menus, roles } from '../../access.ts'
+import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 
 it('protects the administrator’s role, and keeps menus and departments from moving under themselves', async () => {
@@ -19,6 +20,11 @@ it('protects the administrator’s role, and keeps menus and departments from mo
     ['PUT /system/menu/1', { parentId: 1001 }],
     ['PUT /system/menu/1001', { type: 'F' }],
     ['DELETE /system/menu/1001'],
+    // The way back to the menus.
+    ['PUT /system/menu/1002', { status: 0 }],
+    ['PUT /system/menu/1', { visible: 0 }],
+    // Another page's address.
+    ['PUT /system/menu/1012', { path: 'role' }],
     ['PUT /system/dept/2', { parentId: 3 }],
     ['PUT /system/tenant/1/status', { status: 0 }],
     ['DELETE /system/tenant/1'],
@@ -45,6 +51,7 @@ it('gives a new tenant’s administrator the chosen modules and their own people
     name: '新租户',
     status: 1,
     packageId: null,
+    accountLimit: 2,
     menuIds: [...menuIds, 1003],
     adminUsername: 'xin',
   }
@@ -57,13 +64,24 @@ it('gives a new tenant’s administrator the chosen modules and their own people
   expect((await call<MenuRecord[]>('GET /auth/menus')).data.map(({ path }) => path)).toEqual([
     '/wms',
     '/fin',
+    '/hr',
     '/system',
   ])
   expect((await call('GET /system/user')).data).toMatchObject({ total: 1 })
+  expect((await call('GET /fin/voucher')).code).toBe(400)
+
+  const { data: deptId } = await call<number>('POST /system/dept', { name: '总部', parentId: 0 })
+  const hire = (phone: string, values = {}) =>
+    call('POST /hr/employee', { empNo: phone, name: '新人', phone, deptId, entryDate: day(), ...values })
+  expect((await hire('13900000001', { deptId: 1 })).code).toBe(400)
+  expect((await hire('13900000001')).code).toBe(200)
+  expect((await hire('13900000002')).msg).toContain('上限 2')
+  expect((await call('GET /hr/employee')).data).toMatchObject({ total: 1, records: [{ name: '新人' }] })
   expect((await call('GET /system/tenant')).code).toBe(403)
   expect((await call('GET /system/role/1')).code).toBe(404)
 
   await signIn('admin')
+  expect((await call('GET /hr/employee?keyword=新人')).data).toMatchObject({ total: 0 })
   await call(`PUT /system/tenant/${id}/status`, { status: 0 })
   expect((await signIn('xin', 'Secret123')).msg).toBe('租户已停用')
   expect((await signIn('hefeng')).msg).toBe('租户已到期')

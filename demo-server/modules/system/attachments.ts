@@ -21,6 +21,7 @@ export const attachments = defineTable<AttachmentRow>()
 export default defineModule({
   name: 'system',
   partners: true,
+  tenants: true,
 
   routes({ db, get, post, del }) {
     get('/system/attachment', async (call) => {

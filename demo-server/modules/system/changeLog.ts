@@ -5,6 +5,7 @@ import { expectRecord } from './recordAccess.ts'
 
 export default defineModule({
   name: 'system',
+  tenants: true,
 
   routes({ db, get }) {
     get('/system/change-log', async (call) => {

@@ -1,5 +1,5 @@
 import type { ChatSessionGrant } from '../../../src/api/system/chat.ts'
-import { users } from '../../access.ts'
+import { tokenOf, signedInUser, users } from '../../access.ts'
 import { Forbidden } from '../../answers.ts'
 import { chatService } from '../../chat/index.ts'
 import { defineModule } from '../../module.ts'
@@ -26,7 +26,10 @@ export default defineModule({
       if (user.deptId === null) throw new Forbidden()
       // The page's own address: a development server may stand in between.
       const origin = request.headers.origin ?? `${request.protocol}://${request.host}`
-      return db(chat).createSession(user.id, `${origin}${CHAT_PREFIX}`, user)
+      const token = tokenOf(request)
+      return db(chat).createSession(user.id, `${origin}${CHAT_PREFIX}`, user, () =>
+        Boolean(signedInUser(db, token)),
+      )
     })
   },
 })

@@ -31,6 +31,7 @@ export const dictItems = defineTable<ItemRow>((db) =>
 export default defineModule({
   name: 'system',
   partners: true,
+  tenants: true,
   menus: {
     '/system': [
       templatesGroup(
@@ -92,16 +93,17 @@ export default defineModule({
       search: ['name', 'type'],
       sort: (a, b) => a.id - b.id,
       check(values, old) {
-        if (old) Object.assign(values, { type: old.type, kind: old.kind })
+        if (!old) return
+        Object.assign(values, { type: old.type, kind: old.kind })
+        if (old.kind === 'SYSTEM' && values.status === 0)
+          throw new Refusal(`${old.name}是系统字典，不能停用`, `${old.type} belongs to the system`)
       },
       removing(row) {
-        if (row.kind === 'SYSTEM')
-          throw new Refusal(`${row.name}是系统字典，不能删除`, `${row.type} belongs to the system`)
-        db(dictItems).remove(
-          db(dictItems)
-            .rows.filter((item) => item.dictType === row.type)
-            .map((item) => item.id),
-        )
+        const items = db(dictItems).rows.filter(({ dictType }) => dictType === row.type)
+        // Forms live on what came with the system.
+        if (row.kind === 'SYSTEM' || items.some(({ builtin }) => builtin))
+          throw new Refusal(`${row.name}是内置字典，不能删除`, `${row.type} is built in`)
+        db(dictItems).remove(items.map(({ id }) => id))
       },
     })
 

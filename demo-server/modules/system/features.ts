@@ -12,7 +12,7 @@ const EXTRAS: Text = ['协同与扩展', 'Collaboration and extras']
 
 /** A module's key is the path of its top-level menu. */
 const MODULES: [key: string, group: Text, description: Text, requires?: string[]][] = [
-  ['system', BASICS, ['组织、角色和物料档案', 'Departments, roles and materials']],
+  ['system', BASICS, ['组织、员工账号、角色和物料档案', 'Departments, staff accounts, roles and materials']],
   ['workflow', BASICS, ['待办、申请和审批流程', 'To-dos, requests and approval flows']],
   ['wms', SUPPLY, ['出入库、库存和盘点', 'Receipts, issues, stock and counts']],
   ['scm', SUPPLY, ['订单、合同、价格和发货', 'Orders, contracts, prices and deliveries'], ['wms']],
@@ -30,6 +30,9 @@ const MODULES: [key: string, group: Text, description: Text, requires?: string[]
   ['cloud', EXTRAS, ['企业文件存储与共享', 'Storing and sharing files']],
   ['ai', EXTRAS, ['问答和智能录入', 'Questions and assisted entry']],
 ]
+
+/** Pages of other modules that every company needs. */
+const BASIC_PAGES = ['wms/material/index', 'hr/employee/index']
 
 const INDUSTRIES: [key: string, name: Text, description: Text, features: string[]][] = [
   [
@@ -52,8 +55,8 @@ const INDUSTRIES: [key: string, name: Text, description: Text, features: string[
   ],
 ]
 
-/** Pages that change the installation for everybody. */
-const OPERATOR_ONLY = /^(monitor:|sys:(menu|tenant|tenantPackage|dict|config|im|appRelease):)/
+/** Pages that change the installation for everybody: of the system's own, tenants keep their roles and departments. */
+const OPERATOR_ONLY = /^(monitor:|sys:(?!role:|dept:))/
 
 function below(rows: MenuRow[], menu: MenuRow): MenuRow[] {
   if (OPERATOR_ONLY.test(menu.perms)) return []
@@ -76,8 +79,8 @@ export function featureCatalog(db: Database, say = (zh: string, _en: string) => 
 
   const features = MODULES.map(([key, group, description, requires = []]) => {
     const top = topMenus.find(({ path }) => path === `/${key}`)!
-    const isOwn = ({ id, component }: MenuRow) =>
-      id === top.id || (key === 'system' && component === 'wms/material/index')
+    const isPart = ({ id, component }: MenuRow) =>
+      id === top.id || (key === 'system' && BASIC_PAGES.includes(component))
     return {
       key,
       name: say(...top.name),
@@ -85,7 +88,7 @@ export function featureCatalog(db: Database, say = (zh: string, _en: string) => 
       group: say(...group),
       required: group === BASICS,
       requires,
-      menuIds: idsOf(isOwn),
+      menuIds: idsOf(isPart),
     }
   }).filter(({ menuIds }) => menuIds.length)
 

@@ -149,7 +149,7 @@ export default defineModule({
       (call) => {
         const found = platformOf(call)
         if (!canSignIn(found)) throw new Refusal('未开放平台登录', 'Platform sign-in is off')
-        const { agreements } = publicConfig(db)
+        const { agreements } = publicConfig(db, undefined, call.request.headers['user-agent'])
         if (agreements && call.query.agreementVersion !== agreements.version) {
           throw new Refusal('请先阅读并同意用户协议和隐私政策', 'Please agree to the agreements first')
         }

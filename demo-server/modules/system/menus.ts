@@ -1,5 +1,5 @@
 import type { MenuNode } from '../../../src/api/system/menu.ts'
-import { menus, roles, type MenuRow } from '../../access.ts'
+import { addressOf, menus, roles, type MenuRow } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
 import type { Database } from '../../state.ts'
@@ -7,15 +7,18 @@ import { tenantPackages, tenants, withinTenant } from '../../tenants.ts'
 import { menuTree } from '../auth.ts'
 import { accessGroup } from './menuGroups.ts'
 
+const PAGE = 'system/menu/index'
+
 export default defineModule({
   name: 'system',
+  tenants: true,
   menus: {
     '/system': [
       accessGroup({
         id: 1002,
         name: ['菜单管理', 'Menus'],
         path: 'menu',
-        component: 'system/menu/index',
+        component: PAGE,
         icon: 'MenuOutlined',
         perms: 'sys:menu:list',
         buttons: {
@@ -30,10 +33,7 @@ export default defineModule({
   routes({ db, get, resource }) {
     get<MenuNode[]>(
       '/system/menu',
-      ({ user, say }) =>
-        menuTree(withinTenant(db, user.tenantId, db(menus).rows), ({ name, english }) =>
-          say(name, english ?? name),
-        ) as MenuNode[],
+      ({ user, say }) => menuTree(withinTenant(db, user.tenantId, db(menus).rows), say) as MenuNode[],
       { perm: ['sys:menu:list', 'sys:role:list'] },
     )
 
@@ -44,15 +44,15 @@ export default defineModule({
       required: ['name', 'type'],
       check(values, old) {
         checkPlace(db, { parentId: 0, ...old, ...values })
-        if (!old || values.name === undefined) return
-        // A form opened in English sends the English name back; only another name is a renaming.
-        if (values.name === old.english) values.name = old.name
-        else if (values.name !== old.name) values.english = undefined
+        // A form opened in English sends the English name back, which is no renaming.
+        if (old?.given && values.name === old.given[1]) values.name = old.given[0]
       },
+      saved: () => checkMenus(db),
       removing({ id }) {
         if (hasChildren(db, id)) throw new Refusal('请先删除下级菜单', 'Delete what stands below it first')
       },
       removed({ id }) {
+        checkMenus(db)
         for (const holder of [...db(roles).rows, ...db(tenantPackages).rows, ...db(tenants).rows]) {
           holder.menuIds = holder.menuIds.filter((each) => each !== id)
         }
@@ -70,6 +70,34 @@ function checkPlace(db: Database, { id, parentId, type }: Partial<MenuRow> & { p
   }
   if (id && withAncestors(db, [parentId]).includes(id)) {
     throw new Refusal('上级菜单不能是本菜单或其下级', 'A menu cannot stand below itself')
+  }
+}
+
+/** Every page keeps an address of its own, and administrators keep the way to this one. */
+function checkMenus(db: Database): void {
+  const pages = db(menus).rows.filter(({ type }) => type === 'C')
+  const names = new Map<string, string>()
+  for (const page of pages) {
+    const address = addressOf(db, page)
+    const other = names.get(address.toLowerCase())
+    if (other) {
+      throw new Refusal(
+        `地址 ${address} 已被「${other}」使用`,
+        `"${other}" has the address ${address} already`,
+      )
+    }
+    names.set(address.toLowerCase(), page.name)
+  }
+  const isOpen = (id: number) => {
+    const { status, visible } = db(menus).get(id)
+    return status === 1 && visible === 1
+  }
+  const own = pages.filter(({ component }) => component === PAGE)
+  if (!own.some(({ id }) => withAncestors(db, [id]).every(isOpen))) {
+    throw new Refusal(
+      '菜单管理及其上级菜单须保持启用和显示，否则无人能再修改菜单',
+      'The menus page and what stands above it must stay on, or nobody could change the menus any more',
+    )
   }
 }
 

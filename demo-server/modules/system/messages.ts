@@ -9,6 +9,7 @@ import type { PageResult } from '../../../src/api/client.ts'
 export default defineModule({
   name: 'system',
   partners: true,
+  tenants: true,
 
   seed(db) {
     const staff = db(users).rows.filter((user) => user.deptId !== null)

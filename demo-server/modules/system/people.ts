@@ -1,9 +1,10 @@
-import { depts, roles, showUser, users, userName, type Dept, type User } from '../../access.ts'
-import { Refusal } from '../../answers.ts'
+import { depts, deptsOf, roles, showUser, users, userName, type Dept, type User } from '../../access.ts'
+import { NotFound, Refusal } from '../../answers.ts'
 import { defineModule, type Api } from '../../module.ts'
 import type { ResourceOptions } from '../../module.ts'
 import { bySort } from '../../state.ts'
-import { PLATFORM_TENANT } from '../../tenants.ts'
+import { isOwn } from '../../tenants.ts'
+import { employees } from '../hr/staff.ts'
 import { accessGroup } from './menuGroups.ts'
 
 type ShownUser = ReturnType<typeof showUser>
@@ -25,6 +26,7 @@ export const peopleFilters: ResourceOptions<ShownUser, ShownUser>['filters'] = {
 
 export default defineModule({
   name: 'system',
+  tenants: true,
   menus: {
     '/system': [
       accessGroup({
@@ -45,45 +47,60 @@ export default defineModule({
   },
 
   routes(api) {
-    const { db, get, resource } = api
+    const { db, get, del, resource } = api
     servePeople(api, '/system/user')
     servePeople(api, '/workflow/identity/users')
     get('/workflow/identity/roles', ({ user }) =>
       db(roles)
-        .rows.filter(({ tenantId = PLATFORM_TENANT }) => tenantId === user.tenantId)
+        .rows.filter(isOwn(user))
         .map(({ id, name, code, status }) => ({ id, name, code, status })),
     )
 
-    const branch = (parentId: number): DeptNode[] =>
-      db(depts)
-        .rows.filter((dept) => dept.parentId === parentId)
+    const branch = (all: Dept[], parentId: number): DeptNode[] =>
+      all
+        .filter((dept) => dept.parentId === parentId)
         .toSorted(bySort)
-        .map((dept) => ({ ...dept, leaderName: userName(db, dept.leaderUserId), children: branch(dept.id) }))
-    get<DeptNode[]>('/system/dept', () => branch(0))
+        .map((dept) => ({
+          ...dept,
+          leaderName: userName(db, dept.leaderUserId),
+          children: branch(all, dept.id),
+        }))
+    get<DeptNode[]>('/system/dept', (call) => branch(deptsOf(call), 0))
 
     resource('/system/dept', depts, {
-      only: ['create', 'update', 'remove'],
+      only: ['create', 'update'],
       perms: 'sys:dept',
       labels: { name: ['部门名称', 'Name'] },
       required: ['name'],
-      check(values, old) {
-        if (
-          old &&
-          values.parentId !== undefined &&
-          withBranches(db(depts).rows, old.id).includes(values.parentId)
-        ) {
+      check(values, old, call) {
+        const all = deptsOf(call)
+        if (old && !all.includes(old)) throw new NotFound()
+        values.tenantId = call.user.tenantId
+        const { parentId } = values
+        if (parentId && !all.some(({ id }) => id === parentId)) throw new NotFound()
+        if (old && parentId && withBranches(all, old.id).includes(parentId)) {
           throw new Refusal('上级部门不能是本部门或其下级', 'A department cannot stand below itself')
         }
       },
-      removing(dept) {
-        if (db(depts).rows.some((each) => each.parentId === dept.id)) {
+    })
+    del(
+      '/system/dept/:id',
+      (call) => {
+        const all = deptsOf(call)
+        const dept = all.find(({ id }) => id === call.id)
+        if (!dept) throw new NotFound()
+        if (all.some(({ parentId }) => parentId === dept.id)) {
           throw new Refusal('请先删除下级部门', 'Delete its sub-departments first')
         }
-        if (db(users).rows.some((user) => user.deptId === dept.id)) {
+        const isThere = ({ deptId, status }: { deptId: number | null; status: unknown }) =>
+          deptId === dept.id && status !== 0 && status !== 'LEFT'
+        if (db(users).rows.some(isThere) || db(employees).rows.some(isThere)) {
           throw new Refusal('部门下还有人员，不能删除', 'There are still people in the department')
         }
+        dept.isDeleted = true
       },
-    })
+      { perm: 'sys:dept:remove' },
+    )
   },
 })
 

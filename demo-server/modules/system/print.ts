@@ -14,7 +14,6 @@ const XML = 'application/xml; charset=utf-8'
 
 export default defineModule({
   name: 'system',
-  partners: true,
   menus: {
     '/system': [
       templatesGroup({

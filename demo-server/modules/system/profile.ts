@@ -1,5 +1,5 @@
 import type { Profile, ProfileInfo } from '../../../src/api/system/profile.ts'
-import { showUser, users } from '../../access.ts'
+import { showUser, signOut, tokenOf, users } from '../../access.ts'
 import { FileAnswer, Refusal } from '../../answers.ts'
 import { files } from '../../files.ts'
 import { defineModule } from '../../module.ts'
@@ -10,6 +10,7 @@ const MAX_AVATAR = 2 * 1024 * 1024
 export default defineModule({
   name: 'system',
   partners: true,
+  tenants: true,
 
   routes({ db, get, post, put }) {
     get<Profile>('/profile', ({ user }) => {
@@ -22,15 +23,19 @@ export default defineModule({
       const isPartner = user.supplierId || user.customerId
       db(users).update(user.id, { nickname, email, ...(isPartner && { phone }) })
     })
-    put<void, { oldPassword: string; newPassword: string }>('/profile/password', ({ user, body }) => {
-      if (passwordOf(db, user.id)?.text !== body.oldPassword) {
-        throw new Refusal('原密码不正确', 'The current password is wrong')
-      }
-      if (body.newPassword === body.oldPassword) {
-        throw new Refusal('新密码不能与原密码相同', 'Choose a password other than the current one')
-      }
-      setPassword(db, user.id, body.newPassword)
-    })
+    put<void, { oldPassword: string; newPassword: string }>(
+      '/profile/password',
+      ({ user, body, request }) => {
+        if (passwordOf(db, user.id)?.text !== body.oldPassword) {
+          throw new Refusal('原密码不正确', 'The current password is wrong')
+        }
+        if (body.newPassword === body.oldPassword) {
+          throw new Refusal('新密码不能与原密码相同', 'Choose a password other than the current one')
+        }
+        setPassword(db, user.id, body.newPassword)
+        signOut(db, user, tokenOf(request))
+      },
+    )
 
     post<string>('/profile/avatar', async ({ user, upload }) => {
       const file = (await upload()).files[0]

@@ -4,7 +4,7 @@ import { Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
 import { bySort, type Database } from '../../state.ts'
-import { PLATFORM_TENANT, tenants, withinTenant } from '../../tenants.ts'
+import { isOwn, tenants, withinTenant } from '../../tenants.ts'
 import { accessGroup } from './menuGroups.ts'
 import { peopleFilters } from './people.ts'
 
@@ -17,6 +17,7 @@ const needs = (action: string) => ({ perm: `sys:role:${action}` })
 
 export default defineModule({
   name: 'system',
+  tenants: true,
   menus: {
     '/system': [
       accessGroup({
@@ -144,10 +145,7 @@ export default defineModule({
   },
 })
 
-const ownRoles = ({ db, user }: Caller) =>
-  db(roles)
-    .rows.filter(({ tenantId = PLATFORM_TENANT }) => tenantId === user.tenantId)
-    .toSorted(bySort)
+const ownRoles = ({ db, user }: Caller) => db(roles).rows.filter(isOwn(user)).toSorted(bySort)
 
 const ownUsers = ({ db, user }: Caller) => db(users).rows.filter(({ tenantId }) => tenantId === user.tenantId)
 

@@ -37,6 +37,8 @@ it('keeps system dictionaries whole and lets business ones grow', async () => {
   const idOf = (value: string) => data.records.find((item) => item.value === value)!.id
   expect(await call(`DELETE /system/dict/data/${idOf('SF')}`)).toMatchObject({ code: 400 })
   expect(await call(`DELETE /system/dict/data/${idOf('NEW')}`)).toMatchObject({ code: 200 })
+  const found = await call<Page<{ id: number }>>('GET /system/dict/type?type=scm_carrier')
+  expect(await call(`DELETE /system/dict/type/${found.data.records[0]!.id}`)).toMatchObject({ code: 400 })
 })
 
 it('keeps those who have left out of the chat’s directory', async () => {

@@ -1,5 +1,5 @@
 import type { NewTenant, TenantBody, TenantRecord } from '../../../src/api/system/tenant.ts'
-import { ADMIN_ROLE, roles, sessions, users } from '../../access.ts'
+import { accountsOf, ADMIN_ROLE, roles, signOut, users } from '../../access.ts'
 import { Refusal, type Text } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
@@ -84,7 +84,7 @@ export default defineModule({
         ...tenant,
         platform: tenant.id === PLATFORM_TENANT,
         packageName: db(tenantPackages).find(tenant.packageId)?.name ?? null,
-        accountCount: accountsOf(db, tenant.id).length,
+        accountCount: accountsOf(db, tenant.id).filter(({ status }) => status === 1).length,
         adminUsername: db(users).find(tenant.adminUserId)?.username ?? '',
       }),
       check(values, old) {
@@ -120,11 +120,7 @@ export default defineModule({
     )
 
     get(`${PACKAGES}/features`, ({ say }) => featureCatalog(db, say), EITHER_PAGE)
-    get(
-      `${PACKAGES}/menu-tree`,
-      ({ say }) => menuTree(grantableMenus(db), ({ name, english }) => say(name, english ?? name)),
-      EITHER_PAGE,
-    )
+    get(`${PACKAGES}/menu-tree`, ({ say }) => menuTree(grantableMenus(db), say), EITHER_PAGE)
     get(
       `${PACKAGES}/options`,
       () => db(tenantPackages).rows.flatMap(({ id, name, status }) => (status === 1 ? { id, name } : [])),
@@ -150,13 +146,8 @@ export default defineModule({
   },
 })
 
-const accountsOf = (db: Database, id: number) => db(users).rows.filter(({ tenantId }) => tenantId === id)
-
-function signOutAll(db: Database, tenantId: number): void {
-  for (const [token, { userId }] of db(sessions)) {
-    if (db(users).find(userId)?.tenantId === tenantId) db(sessions).delete(token)
-  }
-}
+const signOutAll = (db: Database, tenantId: number) =>
+  accountsOf(db, tenantId).forEach((account) => signOut(db, account))
 
 function granted(db: Database, wanted: number[]): number[] {
   const grantable = new Set(grantableMenus(db).map(({ id }) => id))

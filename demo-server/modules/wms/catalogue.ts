@@ -202,6 +202,12 @@ export const materials = defineState((db) => {
   return table
 })
 
+/** Where the material usually lies, if that is in this warehouse. */
+export function usualShelf(db: Database, materialId: number, warehouseId: number): number | null {
+  const shelf = db(locations).find(db(materials).get(materialId).defaultLocationId)
+  return shelf?.warehouseId === warehouseId && shelf.status === 1 ? shelf.id : null
+}
+
 export const matches = ({ code, name, barcode }: StoredMaterial, keyword = ''): boolean =>
   [code, name, barcode ?? ''].some((text) => text.toLowerCase().includes(keyword.trim().toLowerCase()))
 

@@ -163,10 +163,10 @@ export function transfer(
   })
 }
 
-/** For an account that has just been closed: whatever it had to decide about is asked of others. */
+/** For an account that has just been closed: what it had to decide about, now or later, is asked of others. */
 export function passOnTasks(db: Database, { id }: User, time = now()): void {
-  for (const task of db(tasks).rows.filter(({ userId, state }) => userId === id && state === 'OPEN')) {
-    step(db, db(instances).get(task.instanceId), time, (run) => ask(run, task))
+  for (const task of db(tasks).rows.filter((each) => each.userId === id && isUnfinished(each))) {
+    step(db, db(instances).get(task.instanceId), time, (run) => passOn(run, task))
   }
 }
 
@@ -188,7 +188,7 @@ export function terminate(db: Database, instance: Instance, user: User, reason: 
  */
 export function askAnew(db: Database, instance: Instance, user: User, time = now()): void {
   step(db, instance, time, (run) => {
-    run.asked = tasksOf(db, instance).filter(({ state }) => state === 'OPEN' || state === 'WAITING')
+    run.asked = tasksOf(db, instance).filter(isUnfinished)
     for (const task of run.asked) task.state = 'VOID'
     instance.nodeStatus = {}
     note(run, 'START', instance.flow.name, user.id, '内容已修改，重新审批')
@@ -314,20 +314,19 @@ function leaveBranch(run: Run, { branch, node }: Place): void {
   if (!node.branches?.some(({ id }) => nodeStatus[id] === 'RUNNING')) leave(run, node)
 }
 
-function askApprovers(
-  run: Run,
-  node: FlowNode,
-  found = resolveAssignee(run.db, node.assignee, run.instance.startUserId),
-): void {
+function askApprovers(run: Run, node: FlowNode): void {
   const { db, instance } = run
+  const found = resolveAssignee(db, node.assignee, instance.startUserId)
   const asked =
     found.length || node.emptyAction !== 'TO_ADMIN' ? found : administrators(db, instance.startUserId)
-  if (!asked.length) {
-    note(run, 'APPROVE', node.name, null, '没有审批人，自动通过')
-    leave(run, node)
-    return
-  }
-  const added = asked.map((user) => addTask(run, node, user))
+  if (asked.length) return askEach(run, node, asked)
+  note(run, 'APPROVE', node.name, null, '没有审批人，自动通过')
+  leave(run, node)
+}
+
+/** All at once, or one after the other where the step says so. */
+function askEach(run: Run, node: FlowNode, people: User[]): void {
+  const added = people.map((user) => addTask(run, node, user))
   for (const task of node.approveMode === 'SEQUENTIAL' ? added.slice(0, 1) : added) ask(run, task)
 }
 
@@ -348,44 +347,44 @@ function addTask(run: Run, node: Pick<FlowNode, 'id' | 'name'>, { id: userId }: 
   })
 }
 
-/** Accounts may have been closed since the task was made. */
 function ask(run: Run, task: Task): void {
-  const { db, instance, time } = run
-  const user = standIn(db, task.userId)
-  // Nobody takes over the decision about their own request.
-  if (!user || (user.id !== task.userId && user.id === instance.startUserId)) return drop(run, task)
-  if (user.id !== task.userId) {
-    note(run, 'TRANSFER', task.nodeName, task.userId, `账号已停用，转交给${user.nickname}`)
-  }
-  Object.assign(task, { userId: user.id, state: 'OPEN', createTime: time })
-  tell(run, [user.id], `${instance.name}待您审批`, `当前节点：${task.nodeName}`, linkTo(task))
+  Object.assign(task, { state: 'OPEN', createTime: run.time })
+  tell(run, [task.userId], `${run.instance.name}待您审批`, `当前节点：${task.nodeName}`, linkTo(task))
 }
 
-/** The others decide; without any, the step looks again for whom it addresses. */
-function drop(run: Run, task: Task): void {
+/**
+ * The successor decides, else the others at this step. Without any, the step looks again for whom it addresses, and in the
+ * end the administrators are asked: what somebody was to look at never passes by itself.
+ */
+function passOn(run: Run, task: Task): void {
   const { db, instance } = run
+  const isAsked = task.state === 'OPEN'
+  const successor = standIn(db, task.userId)
+  // Nobody takes over the decision about their own request.
+  if (successor && successor.id !== instance.startUserId) {
+    note(run, 'TRANSFER', task.nodeName, task.userId, `账号已停用，转交给${successor.nickname}`)
+    task.userId = successor.id
+    if (isAsked) ask(run, task)
+    return
+  }
   task.state = 'VOID'
   const node = nodeOf(instance, task.nodeId)
-  const [next] = unfinishedAt(db, instance, node)
-  if (!next) {
-    const done = new Set(
-      tasksOf(db, instance).flatMap((each) => (each.nodeId === node.id ? each.userId : [])),
-    )
-    const found = resolveAssignee(db, node.assignee, instance.startUserId)
-    askApprovers(
-      run,
-      node,
-      found.filter(({ id }) => !done.has(id)),
-    )
-  } else if (next.state === 'WAITING') ask(run, next)
+  const others = unfinishedAt(db, instance, node)
+  if (others.some(({ state }) => state === 'OPEN')) return
+  if (others.length) return ask(run, others[0]!)
+  const before = tasksOf(db, instance).flatMap(({ nodeId, userId }) => (nodeId === node.id ? userId : []))
+  const found = resolveAssignee(db, node.assignee, instance.startUserId).filter(
+    ({ id }) => !before.includes(id),
+  )
+  askEach(run, node, found.length ? found : administrators(db, instance.startUserId))
 }
 
 const linkTo = ({ id, instanceId }: Task) => `/workflow/todo?instanceId=${instanceId}&taskId=${id}`
 
+const isUnfinished = ({ state }: Task): boolean => state === 'OPEN' || state === 'WAITING'
+
 const unfinishedAt = (db: Database, instance: Instance, { id }: FlowNode): Task[] =>
-  tasksOf(db, instance).filter(
-    ({ nodeId, state }) => nodeId === id && (state === 'OPEN' || state === 'WAITING'),
-  )
+  tasksOf(db, instance).filter((task) => task.nodeId === id && isUnfinished(task))
 
 const close = ({ time }: Run, task: Task, action: TaskAction) =>
   Object.assign(task, { state: 'DONE', action, endTime: time })
@@ -402,7 +401,7 @@ const OUTCOMES = { APPROVED: '已通过', REJECTED: '被拒绝', CANCELED: '已�
 function finish(run: Run, status: ApprovalEnd['status']): void {
   const { db, instance, time } = run
   for (const task of tasksOf(db, instance)) {
-    if (task.state === 'OPEN' || task.state === 'WAITING') task.state = 'VOID'
+    if (isUnfinished(task)) task.state = 'VOID'
   }
   for (const [id, state] of Object.entries(instance.nodeStatus)) {
     if (state === 'RUNNING') delete instance.nodeStatus[id]

@@ -6,6 +6,7 @@ import { NotFound, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import type { Fields } from '../../module.ts'
 import { round2 } from '../../money.ts'
+import { announce, defineSignal } from '../../signals.ts'
 import { bySort, type Database } from '../../state.ts'
 import {
   approve,
@@ -25,6 +26,9 @@ export const startable = (db: Database): Process[] =>
     .rows.filter(({ status, published, document }) => status === 1 && published && !document)
     .toSorted(bySort)
 
+/** For whoever can carry out what somebody has asked for. */
+export const requestApproved = defineSignal<{ processKey: string; userId: number }>()
+
 export function startRequest(
   db: Database,
   modelKey: string,
@@ -35,11 +39,11 @@ export function startRequest(
   const process = startable(db).find((each) => each.modelKey === modelKey)
   if (!process) throw new NotFound()
   const formData = readForm(process.published!.form, values)
-  return beginInstance(
-    db,
-    { ...run(process), name: `${userName(db, userId)}的${process.name}`, startUserId: userId, formData },
-    time,
-  )
+  const name = `${userName(db, userId)}的${process.name}`
+  const ended: Submission['ended'] = ({ status }, by) => {
+    if (status === 'APPROVED') announce(by, requestApproved, { processKey: modelKey, userId })
+  }
+  return beginInstance(db, { ...run(process), name, startUserId: userId, formData, ended }, time)
 }
 
 interface Submission {

@@ -8,6 +8,7 @@ import { approve, copies, instances, reject, tasks, transfer, type Task } from '
 
 export default defineModule({
   name: 'workflow',
+  tenants: true,
 
   routes({ db, get, post }) {
     const approving = { perm: 'wf:task:todo' }

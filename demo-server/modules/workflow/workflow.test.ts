@@ -256,3 +256,25 @@ it('asks the administrators when nobody else can be asked', async () => {
   const list = await call<PageResult<ApprovalInstance>>('GET /workflow/instance?status=APPROVED')
   expect(list.data.records[0]).toMatchObject({ id, name: '陆远的转正申请' })
 })
+
+it('asks the administrators in place of closed accounts, even where nobody needs to be found', async () => {
+  const { act, asked, call, db, idOf, signIn, start } = await openOffice()
+  const process = db(processes).rows.find(({ modelKey }) => modelKey === 'regular_employment')!
+  const passing = { emptyAction: 'AUTO_PASS' } as const
+  process.published!.flow = flow(
+    { ...approver('付款审批', user('accountant')), ...passing },
+    { ...approver('会签', user('buyer', 'planner')), ...passing, approveMode: 'SEQUENTIAL' },
+  )
+  const id = await start('sales', 'regular_employment', {})
+  const close = async (username: string) => {
+    await signIn('admin')
+    await call(`PUT /hr/employee/${idOf(username)}/account/status`, { status: 0 })
+  }
+  await close('accountant')
+  expect(asked(id)).toEqual(['付款审批 沈嘉禾'])
+  await act('admin', id, 'approve')
+  await close('planner')
+  expect(asked(id)).toEqual(['会签 何静'])
+  await close('buyer')
+  expect(asked(id)).toEqual(['会签 沈嘉禾'])
+})

@@ -32,6 +32,8 @@ export interface SalaryProfile extends Partial<SalaryTerms> {
   positionName: string | null
   empStatus: string
   schemeName?: string | null
+  /** Whoever keeps the profiles leaves their own to a colleague. */
+  isOwn?: boolean
 }
 
 export interface SalaryQuery {

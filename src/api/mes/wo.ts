@@ -88,6 +88,8 @@ export interface WorkOrderQuery extends PageQuery {
   endDate?: string
   /** In progress after the planned finish. */
   late?: boolean
+  /** In progress, with materials still to be issued. */
+  toIssue?: boolean
 }
 
 export type WoSplitPayload = Pick<WorkOrderPayload, 'qty' | 'planStart' | 'planEnd'>

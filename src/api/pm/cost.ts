@@ -13,7 +13,7 @@ export interface ProjectCostPayload {
 export interface ProjectCost extends ProjectCostPayload {
   id: number
   source: ProjectCostSource
-  /** The stock issue behind a material cost. */
+  /** The stock issue or the claim behind it. */
   sourceNo?: string | null
   /** An entry without a status counts. */
   status?: ApprovalStatus | null

@@ -42,3 +42,28 @@ test.each([
   const [price, typed] = document.items.map((line) => line.price)
   expect({ currency, exchangeRate, price, typed }).toEqual({ exchangeRate: null, ...expected })
 })
+
+test('an amount that is converted back is what it was, unless something was typed over it', async () => {
+  vi.mocked(listCurrencies).mockResolvedValue([])
+  vi.mocked(getCurrencyRate).mockImplementation(async (code) => ({ USD: 7.1, EUR: 7.7 })[code] ?? null)
+  const confirm = vi.spyOn(modal, 'confirm')
+  confirm.mockImplementation(({ onOk }) => onOk!() as never)
+  const items = [{ price: 100 }, { price: 100 }]
+  const document = reactive({ currency: 'CNY', items })
+  const change = (to: string) => changeCurrency(document, to, '2026-01-01')
+  const prices = () => document.items.map(({ price }) => price)
+
+  await change('USD')
+  document.items[1]!.price = 20
+  await change('EUR')
+  expect(prices()).toEqual([12.987, 18.4416])
+  await change('CNY')
+  expect(prices()).toEqual([100, 142])
+
+  await change('USD')
+  confirm.mockImplementation(({ other }) => other!.onClick() as never)
+  await change('EUR')
+  confirm.mockImplementation(({ onOk }) => onOk!() as never)
+  await change('CNY')
+  expect(prices(), 'it was meant in euros').toEqual([108.4507, 154])
+})

@@ -8,6 +8,7 @@ import {
 } from '@/api/system/print'
 import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
+import { cache, SETTINGS_HOLD } from '@/utils/cache'
 import { translate } from '@/utils/i18n'
 import { applyPrintTemplate, normalizePrintDoc } from './document'
 import { PRINT_COMMON_KEY, resolvePrintLayout } from './layout'
@@ -59,10 +60,9 @@ export function buildPrintPayload(
   }
 }
 
-let savedTemplates: PrintTemplates | undefined
+const TEMPLATES = 'print templates'
 
-/** The tenant's template settings by key, read once for the page unless forced. */
+/** The tenant's template settings by key. Those who edit them need them as they are now. */
 export async function loadPrintTemplates(force = false): Promise<PrintTemplates> {
-  if (force || !savedTemplates) savedTemplates = (await getPrintTemplates()) ?? {}
-  return savedTemplates
+  return cache(TEMPLATES, async () => (await getPrintTemplates()) ?? {}, force ? 0 : SETTINGS_HOLD)
 }

@@ -94,6 +94,8 @@ export default {
     partOfList: 'The first {n} of {total}',
     saved: 'Saved',
     saveSuccess: 'Saved successfully',
+    savedInPart:
+      'The record was saved, but its custom fields and other additions were not. Open it from the list to add them.',
     deleted: 'Deleted',
     deleteSuccess: 'Deleted successfully',
     operationSuccess: 'Done',

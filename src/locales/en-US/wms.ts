@@ -193,6 +193,7 @@ export default {
     materialNotFound: 'No material found with code, name or barcode "{code}"',
     noSerial: 'No serial numbers in stock at this location',
     warehouseOff: '"{name}" is disabled: choose another warehouse',
+    materialOff: '"{name}" is disabled: choose another material',
   },
   units: {
     title: 'Alternate Units',
@@ -449,6 +450,13 @@ export default {
     selectKit: 'Please select the kit',
     noBom: 'This material has no usable BOM, or you may not view BOMs',
     bomLoaded: '{n} components filled from BOM {version}; please check batches and serial numbers',
+    followTitle: 'Adjust the components to {qty}?',
+    followContent: 'For {n} components, the quantity is still that of another number of kits.',
+    follow: 'Adjust in Proportion',
+    keep: 'Keep as Is',
+    dropTitle: 'Another kit was chosen. Remove the {n} components of the last one?',
+    drop: 'Remove',
+    keepParts: 'Keep',
     confirmed: 'Confirmed',
   },
   material: {

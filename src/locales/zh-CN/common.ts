@@ -94,6 +94,7 @@ export default {
     partOfList: '仅显示前 {n} 条，共 {total} 条',
     saved: '已保存',
     saveSuccess: '保存成功',
+    savedInPart: '记录已保存，但自定义字段等附加内容未能保存，请从列表中打开该记录后补填',
     deleted: '已删除',
     deleteSuccess: '删除成功',
     operationSuccess: '操作成功',

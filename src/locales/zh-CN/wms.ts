@@ -187,6 +187,7 @@ export default {
     materialNotFound: '没有找到编码、名称或条码为「{code}」的物料',
     noSerial: '该位置没有在库序列号',
     warehouseOff: '「{name}」已停用，请选择其他仓库',
+    materialOff: '「{name}」已停用，请选择其他物料',
   },
   units: {
     title: '辅助单位',
@@ -433,6 +434,13 @@ export default {
     selectKit: '请选择成套件',
     noBom: '该物料没有可用的 BOM，或没有查看 BOM 的权限',
     bomLoaded: '已按 BOM {version} 带出 {n} 个子件，请核对批次、序列号',
+    followTitle: '按 {qty} 调整子件数量？',
+    followContent: '{n} 行子件还是原来套数的用量。',
+    follow: '按比例调整',
+    keep: '保持不变',
+    dropTitle: '成套件已更换，移除原来的 {n} 行子件？',
+    drop: '移除',
+    keepParts: '保留',
     confirmed: '已确认',
   },
   material: {

@@ -51,13 +51,14 @@ it('lists visible pages, also below hidden directories', () => {
 })
 
 describe('menu names', () => {
-  it('come from our texts where there are some', () => {
-    const [approvals, plain, reset] = translateMenus([
+  it('come from our texts where there are some, unless an administrator has chosen them', () => {
+    const names = translateMenus([
       menu(3, 'a'),
       menu(4, 'b'),
       menu(99, 'c', { perms: 'hr:employee:resetPwd' }),
-    ])
-    expect([approvals!.name, plain!.name, reset!.name]).toEqual(['审批中心', '服务器4', '员工账号重置密码'])
+      menu(5, 'd', { renamed: true }),
+    ]).map(({ name }) => name)
+    expect(names).toEqual(['审批中心', '服务器4', '员工账号重置密码', '服务器5'])
   })
 
   it('lose the old user administration with all below it', () => {

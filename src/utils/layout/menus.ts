@@ -4,6 +4,8 @@ import { translateOr } from '@/utils/i18n'
 export interface MenuRecord {
   id: number
   name: string
+  /** An administrator has given it this name, which then stands in every language. */
+  renamed?: boolean
   /** Relative to the parent, absolute, or an external link. */
   path: string
   /** The page's file under the views folder, without its extension. */
@@ -44,7 +46,9 @@ export function translateMenus(menus: MenuRecord[] | null | undefined): MenuReco
     .filter((menu) => !isOldUserPage(menu))
     .map((menu) => ({
       ...menu,
-      name: translateOr(KEYS_BY_PERMISSION[menu.perms ?? ''] ?? `menu.${menu.id}`, menu.name),
+      ...(!menu.renamed && {
+        name: translateOr(KEYS_BY_PERMISSION[menu.perms ?? ''] ?? `menu.${menu.id}`, menu.name),
+      }),
       ...(menu.children && { children: translateMenus(menu.children) }),
     }))
 }
@@ -76,6 +80,15 @@ export function walkMenus(
     visit(menu, path, ancestors)
     walkMenus(menu.children ?? [], visit, path, [...ancestors, menu])
   }
+}
+
+/** The full path of one menu of the tree. */
+export function addressOf(menus: readonly MenuRecord[], id: number): string | undefined {
+  let address: string | undefined
+  walkMenus(menus, (menu, path) => {
+    if (menu.id === id) address = path
+  })
+  return address
 }
 
 const isFieldWorkRoot = (menu: MenuRecord) => joinMenuPath('', menu.path) === FIELD_WORK_ROOT

@@ -51,7 +51,8 @@ export function useSignIn() {
   const asksConsent = computed(() => appShell || Boolean(agreementVersion.value))
   const maySubmit = computed(() => !asksConsent.value || (Boolean(agreementVersion.value) && consent.value))
   const asksCaptcha = computed(
-    () => config.captchaMode === 'ALWAYS' || (config.captchaMode === 'AFTER_FAILURE' && failed.value),
+    // A newer server may know further modes.
+    () => config.captchaMode !== 'OFF' && (config.captchaMode === 'ALWAYS' || failed.value),
   )
   watch(agreementVersion, () => (consent.value = false), { flush: 'sync' })
 

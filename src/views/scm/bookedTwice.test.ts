@@ -28,12 +28,13 @@ const doc = (docNo: string, createTime: string, orderNo = 'O1') => ({
 })
 
 it.each([
-  ['shipped', 'salesOut', ShipDialog],
-  ['received', 'purchaseIn', ReceiptDialog],
-])('goods that a colleague books by their order are not %s unseen', async (_, kind, dialog) => {
+  ['shipped', 'salesOut', 'delivery', ShipDialog],
+  ['received', 'purchaseIn', 'asn', ReceiptDialog],
+])('goods that a colleague books by their order are not %s unseen', async (_, kind, noticeKind, dialog) => {
   const docs = [doc('D1', '2026-01-04 09:00:00'), doc('D2', '2026-01-06 09:00:00', 'O12')]
   vi.spyOn(apiClient, 'get').mockImplementation(async (path) => {
     if (path === `/scm/${kind}`) return { records: [...docs], total: docs.length } as never
+    if (path === `/scm/${noticeKind}`) return { records: [{ tradeDocNo: 'D4' }], total: 1 } as never
     return (path.endsWith('/3') ? structuredClone(notice) : []) as never
   })
   const post = vi.spyOn(apiClient, 'post').mockResolvedValue(9)
@@ -46,10 +47,11 @@ it.each([
   await flushPromises()
   const { drawer } = wrapper.getComponent(FormModal).props()
   expect(document.body.textContent).not.toMatch(/D[12]/)
-  docs.push(doc('D3', '2026-01-06 09:00:00'))
+  docs.push(doc('D3', '2026-01-06 09:00:00'), doc('D4', '2026-01-06 09:00:00'))
   await drawer.submit()
   expect(post).not.toHaveBeenCalled()
   expect(document.body.textContent).toContain('D3 (50)')
+  expect(document.body.textContent).not.toContain('D4')
   await drawer.submit()
   expect(post).toHaveBeenCalledOnce()
 })

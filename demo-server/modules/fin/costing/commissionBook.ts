@@ -11,6 +11,7 @@ import { movements } from '../../../books/stockTables.ts'
 import { periodOf } from '../../../clock.ts'
 import { round2, sumOf } from '../../../money.ts'
 import { defineTable, type Database, type Row } from '../../../state.ts'
+import { payrolls, type StoredPayroll } from '../../hr/payrollBook.ts'
 import { orders } from '../../scm/orderBook.ts'
 import { customers } from '../../scm/partners.ts'
 import { tradeDocs, TRADES } from '../../scm/tradeBook.ts'
@@ -44,8 +45,8 @@ export const commissionRules = defineTable<CommissionRule>(() => [
   rule('回款提成', 'RECEIPT', 0.2),
 ])
 
-/** The id is the period. */
-export const commissionSheets = defineTable<Row & { status: CommissionSheetStatus }>()
+/** The id is the period; `payrollId` is the payroll that has taken the amounts over. */
+export const commissionSheets = defineTable<Row & { status: CommissionSheetStatus; payrollId?: number }>()
 export const commissionLines = defineTable<StoredLine>()
 
 export const finalAmount = ({ commissionAmount, adjustAmount }: StoredLine) =>
@@ -53,6 +54,10 @@ export const finalAmount = ({ commissionAmount, adjustAmount }: StoredLine) =>
 
 export const linesOf = (db: Database, period: number) =>
   db(commissionLines).rows.filter((line) => line.period === period)
+
+/** A draft of a payroll may have been deleted. */
+export const payrollWith = (db: Database, period: number): StoredPayroll | undefined =>
+  db(payrolls).find(db(commissionSheets).get(period).payrollId)
 
 export function expectUnconfirmed(db: Database, period: number): void {
   if (db(commissionSheets).find(period)?.status === 'CONFIRMED') {

@@ -14,6 +14,7 @@ import {
   expectUnconfirmed,
   finalAmount,
   linesOf,
+  payrollWith,
 } from './commissionBook.ts'
 import { costingMenu } from './menu.ts'
 
@@ -36,10 +37,14 @@ export default defineModule({
   }),
 
   listeners: [
-    commissionAsked.listen(({ db }, { period, amounts }) => {
-      if (db(commissionSheets).find(period)?.status !== 'CONFIRMED') return
-      for (const line of linesOf(db, period)) {
-        amounts.set(line.salesmanId, round2((amounts.get(line.salesmanId) ?? 0) + finalAmount(line)))
+    commissionAsked.listen(({ db }, { payroll, amounts }) => {
+      for (const sheet of db(commissionSheets).rows) {
+        const takenBy = payrollWith(db, sheet.id) ?? payroll
+        if (sheet.status !== 'CONFIRMED' || sheet.id > payroll.period || takenBy.id !== payroll.id) continue
+        sheet.payrollId = payroll.id
+        for (const line of linesOf(db, sheet.id)) {
+          amounts.set(line.salesmanId, round2((amounts.get(line.salesmanId) ?? 0) + finalAmount(line)))
+        }
       }
     }),
   ],
@@ -71,16 +76,24 @@ export default defineModule({
     })
     get<CommissionSheet | null>('/fin/commission/:period', (call) => sheetOf(db, periodIn(call)), reading)
     post('/fin/commission/:period/generate', (call) => calculateSheet(db, periodIn(call)), editing)
-    for (const [step, status] of [
-      ['confirm', 'CONFIRMED'],
-      ['unconfirm', 'DRAFT'],
-    ] as const) {
-      post(
-        `/fin/commission/:period/${step}`,
-        (call) => void db(commissionSheets).update(periodIn(call), { status }),
-        editing,
-      )
-    }
+    post(
+      '/fin/commission/:period/confirm',
+      (call) => void db(commissionSheets).update(periodIn(call), { status: 'CONFIRMED' }),
+      editing,
+    )
+    post(
+      '/fin/commission/:period/unconfirm',
+      (call) => {
+        const payroll = payrollWith(db, periodIn(call))
+        if (payroll)
+          throw new Refusal(
+            `提成已计入工资表 ${payroll.payrollNo}，不能取消确认`,
+            `The commissions are on the payroll ${payroll.payrollNo}`,
+          )
+        db(commissionSheets).update(periodIn(call), { status: 'DRAFT' })
+      },
+      editing,
+    )
     put<void, CommissionAdjustment>(
       '/fin/commission/line/:id',
       ({ id, body: { adjustAmount, remark } }) => {

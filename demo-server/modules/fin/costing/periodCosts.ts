@@ -104,6 +104,8 @@ export function activityOf(
     overheadCost: sumOf(reports, ({ overheadCost }) => overheadCost),
   }
   const finishedAmount = sumOf(receipts, totalCost)
+  const products = receipts.filter(({ kind }) => kind === 'FINISH')
+  const finishedQty = sumOf(products, ({ totalQty }) => totalQty)
   const rest = (element: keyof CostElements) =>
     round2(charged[element] - sumOf(receipts, (doc) => doc[element]))
   return {
@@ -115,8 +117,10 @@ export function activityOf(
     },
     count: docs.length + reports.length,
     hours: sumOf(reports, ({ hours }) => hours),
-    finishedQty: sumOf(receipts, ({ kind, totalQty }) => (kind === 'FINISH' ? totalQty : 0)),
+    finishedQty,
+    // With what scrap was worth, which is no part of a product's cost.
     finishedAmount,
+    unitCost: finishedQty ? round4(sumOf(products, totalCost) / finishedQty) : null,
     left: round2(totalCost(charged) - finishedAmount),
   }
 }
@@ -151,7 +155,6 @@ export function workOrderCosts(db: Database, cutoff: Cutoff): CostWorkOrderRow[]
       ...materialNames(db, order.materialId),
       ...own,
       wipOpen,
-      unitCost: own.finishedQty ? round4(own.finishedAmount / own.finishedQty) : null,
       wipClose: isOver ? 0 : rest,
       lossAmount: isOver ? rest : 0,
     }

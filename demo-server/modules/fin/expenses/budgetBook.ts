@@ -26,7 +26,10 @@ export function actualsOf(
     const { period, sourceType, entries } = voucher
     if (Math.floor(period / 100) !== budget.budgetYear || sourceType === 'CLOSE' || !counts(voucher)) continue
     for (const { accountId, deptId, debit, credit } of entries) {
-      if (covers(db, budget, accountId, deptId)) months[(period % 100) - 1]! += sign * (debit - credit)
+      const spent = sign * (debit - credit)
+      // What a project takes over was spent all the same.
+      if (sourceType === 'PROJECT' && spent < 0) continue
+      if (covers(db, budget, accountId, deptId)) months[(period % 100) - 1]! += spent
     }
   }
   return months.map(round2)

@@ -5,11 +5,20 @@ import type {
 } from '../../../../src/api/fin/claim.ts'
 import { madeBy, userName, type Actor } from '../../../access.ts'
 import { Refusal, type Text } from '../../../answers.ts'
-import { attachVoucher, credit, debit, voucherOf, type StoredVoucher } from '../../../books/vouchers.ts'
+import { accounts } from '../../../books/accounts.ts'
+import {
+  attachVoucher,
+  credit,
+  debit,
+  originOf,
+  voucherOf,
+  type StoredVoucher,
+} from '../../../books/vouchers.ts'
 import { isDate, now, periodOf } from '../../../clock.ts'
 import { limitSight } from '../../../dataScope.ts'
 import { round2, sumOf } from '../../../money.ts'
 import { nextNo } from '../../../numbers.ts'
+import { announce, defineSignal } from '../../../signals.ts'
 import { defineTable, type Database } from '../../../state.ts'
 import { projects } from '../../pm/projectBook.ts'
 import { listed, startApproval } from '../../workflow/start.ts'
@@ -25,6 +34,9 @@ export interface StoredClaim extends ExpenseClaim {
 }
 
 export const expenseClaims = defineTable<StoredClaim>()
+
+/** Submitted, approved or back with its claimant. */
+export const claimMoved = defineSignal<StoredClaim>()
 
 limitSight(expenseClaims, ofApplicant)
 
@@ -49,7 +61,16 @@ export function editClaim(by: Actor, claim: StoredClaim, input: ExpenseClaimPayl
 }
 
 /** Answers the overruns of the budgets that warn; one that blocks refuses. */
-export function submitClaim({ db }: Actor, claim: StoredClaim): Text[] {
+export function submitClaim(by: Actor, claim: StoredClaim): Text[] {
+  const { db } = by
+  claim.items.forEach(({ accountId }, index) => {
+    if (db(accounts).get(accountId).status === 1) return
+    const [line, name] = [index + 1, accountName(db, accountId)]
+    throw new Refusal(
+      `第 ${line} 行的科目 ${name} 已停用，请改选`,
+      `Line ${line}: account ${name} is disabled`,
+    )
+  })
   const warnings = db(budgets).rows.flatMap((budget) => {
     const overrun = budget.controlMode !== 'NONE' && overrunOf(db, budget, claim)
     if (overrun && budget.controlMode === 'BLOCK') throw new Refusal(...overrun)
@@ -58,17 +79,25 @@ export function submitClaim({ db }: Actor, claim: StoredClaim): Text[] {
   const lines = claim.items.map(({ accountId, amount, remark }) =>
     `${accountName(db, accountId)} ¥${amount.toFixed(2)} ${remark ?? ''}`.trim(),
   )
+  const details = [listed(lines)]
+  if (warnings.length) {
+    const value = warnings.map(([zh]) => zh).join('\n')
+    details.push({ field: 'overruns', label: '超出预算', type: 'TEXTAREA', value })
+  }
   const submitted = startApproval(db, {
     kind: 'fin_claim',
     record: claim,
     documentNo: claim.claimNo,
     userId: claim.userId,
-    details: [listed(lines)],
-    ended({ status }) {
-      db(expenseClaims).get(claim.id).status = status === 'APPROVED' ? 'APPROVED' : 'DRAFT'
+    details,
+    ended({ status }, last) {
+      const decided = db(expenseClaims).get(claim.id)
+      decided.status = status === 'APPROVED' ? 'APPROVED' : 'DRAFT'
+      announce(last, claimMoved, decided)
     },
   })
   if (!submitted) claim.status = 'APPROVED'
+  announce(by, claimMoved, claim)
   return warnings
 }
 
@@ -122,20 +151,23 @@ export function unpayClaim({ db }: Actor, { id }: StoredVoucher): void {
   if (claim) Object.assign(claim, { status: 'APPROVED' }, unpaid)
 }
 
-/** Against the claim's month; unposted vouchers and claims on their way count as spent. */
+/** Against the month of the claims, whenever they are paid; beside them count unposted vouchers, too. */
 function overrunOf(db: Database, budget: StoredBudget, claim: StoredClaim): Text | false {
   const period = periodOf(claim.claimDate)
   const shareOf = ({ items, deptId }: StoredClaim) =>
     sumOf(items, ({ accountId, amount }) => (covers(db, budget, accountId, deptId) ? amount : 0))
   if (budget.budgetYear !== Math.floor(period / 100) || !shareOf(claim)) return false
   const month = period % 100
-  const underWay = db(expenseClaims).rows.filter(
-    ({ status, claimDate }) =>
-      (status === 'APPROVING' || status === 'APPROVED') && periodOf(claimDate) === period,
+  const others = db(expenseClaims).rows.filter(
+    ({ status, claimDate }) => status !== 'DRAFT' && periodOf(claimDate) === period,
   )
-  const booked = actualsOf(db, budget, (voucher) => voucher.period === period)[month - 1]!
+  const booked = actualsOf(
+    db,
+    budget,
+    (voucher) => voucher.period === period && originOf(db, voucher) !== 'CLAIM',
+  )[month - 1]!
   const planned = budget.months[month - 1]!
-  const excess = round2(booked + sumOf([...underWay, claim], shareOf) - planned)
+  const excess = round2(booked + sumOf([...others, claim], shareOf) - planned)
   const name = [deptName(db, budget.deptId), accountName(db, budget.accountId)].filter(Boolean).join(' ')
   return (
     excess > 0 && [

@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest'
 import type { ExpenseClaim } from '../../../../src/api/fin/claim.ts'
+import { actor } from '../../../access.ts'
 import { accountByCode } from '../../../books/accounts.ts'
-import { day } from '../../../clock.ts'
+import { day, monthDay } from '../../../clock.ts'
 import { startServer } from '../../../testing.ts'
+import { approveFully } from '../../workflow/start.ts'
+import { expenseClaims, payClaim } from './claimBook.ts'
 import { loans, outstanding } from './loanBook.ts'
 
 it("keeps employees to their own claims, within blocking budgets, and repayments within what's owed", async () => {
@@ -17,6 +20,18 @@ it("keeps employees to their own claims, within blocking budgets, and repayments
   expect(own.records).toMatchObject([{ id, userName: '吴倩', deptName: '华南销售组' }])
   expect((await call(`POST /fin/claim/${id}/submit`)).msg).toContain('超出')
   expect((await call(`POST /fin/claim/${id}/pay`, payment)).code).toBe(403)
+
+  await call(`PUT /fin/claim/${id}`, { claimDate: day(), items: [{ ...items[0], amount: 1990 }] })
+  await call(`POST /fin/claim/${id}/submit`)
+  approveFully(db, db(expenseClaims).get(id as number))
+  payClaim(actor(db, 'shixin'), db(expenseClaims).get(id as number), { ...payment, date: monthDay(1, 5) })
+  const { data: next } = await call('POST /fin/claim', {
+    claimDate: day(),
+    items: [{ ...items[0], amount: 11 }],
+  })
+  expect((await call(`POST /fin/claim/${next}/submit`)).msg, 'paid next month, but spent in this').toContain(
+    '超出',
+  )
 
   await signIn('sales')
   for (const line of [`GET /fin/claim/${id}`, `DELETE /fin/claim/${id}`, `POST /fin/claim/${id}/submit`]) {

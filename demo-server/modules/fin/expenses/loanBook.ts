@@ -14,6 +14,7 @@ import { limitSight } from '../../../dataScope.ts'
 import { round2, sumOf } from '../../../money.ts'
 import { nextNo } from '../../../numbers.ts'
 import { defineTable, type Database } from '../../../state.ts'
+import { instances, terminate } from '../../workflow/engine.ts'
 import { startApproval } from '../../workflow/start.ts'
 import { deptName } from '../names.ts'
 import { moneyAccount } from '../treasury.ts'
@@ -76,6 +77,16 @@ export function submitLoan({ db }: Actor, loan: StoredLoan): boolean {
   })
   if (!submitted) loan.status = 'APPROVED'
   return loan.status === 'APPROVING'
+}
+
+/** Nothing is lent to somebody who leaves: what wasn't paid out is a draft again. */
+export function stopLoans(by: Actor, userId: number): void {
+  const own = by.db(loans).rows.filter((loan) => loan.userId === userId)
+  for (const loan of own) {
+    if (loan.status === 'APPROVING')
+      terminate(by.db, by.db(instances).get(loan.flowInstanceId!), by.user, '申请人已离职')
+    if (loan.status === 'APPROVED') loan.status = 'DRAFT'
+  }
 }
 
 export function payLoan(by: Actor, loan: StoredLoan, { accountId, date }: Payment): void {

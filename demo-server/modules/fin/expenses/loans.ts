@@ -3,6 +3,7 @@ import { voucherOf, voucherUndone } from '../../../books/vouchers.ts'
 import { seenBy } from '../../../dataScope.ts'
 import { defineModule, type Call } from '../../../module.ts'
 import { codeRule } from '../../../numbers.ts'
+import { workHandedOver } from '../../hr/staff.ts'
 import { asAllowed, ownDraft } from './applicants.ts'
 import {
   draftLoan,
@@ -10,6 +11,7 @@ import {
   payLoan,
   repayLoan,
   showLoan,
+  stopLoans,
   submitLoan,
   undoLoanPayment,
   type Payment,
@@ -36,7 +38,10 @@ export default defineModule({
     buttonRoles: { [paying.perm]: ['accountant', 'cashier'] },
   }),
   codeRules: { fin_loan: codeRule(['借款单', 'Employee loan'], 'LN') },
-  listeners: [voucherUndone.listen(undoLoanPayment)],
+  listeners: [
+    voucherUndone.listen(undoLoanPayment),
+    workHandedOver.listen((by, { fromUserId }) => stopLoans(by, fromUserId)),
+  ],
 
   dashboard: ({ db, can, say }) => ({
     todos: [

@@ -202,7 +202,8 @@ function serveCompany({ db, get, post }: Api, kind: ContractKind): void {
   )
 }
 
-const OPEN = { open: true }
+/** A signature is a picture. */
+const OPEN = { open: true, longestText: 500_000 }
 
 export default defineModule({
   name: 'scm',

@@ -1,5 +1,4 @@
 import type { ReorderPayload, ReorderSuggestion } from '../../../../src/api/scm/planning.ts'
-import type { OrderKind } from '../../../../src/utils/scm/kinds.ts'
 import type { Actor } from '../../../access.ts'
 import { defineModule } from '../../../module.ts'
 import { round4, sumOf } from '../../../money.ts'
@@ -8,20 +7,20 @@ import { planOf } from '../../mes/materials.ts'
 import { matches, materials, type StoredMaterial } from '../../wms/catalogue.ts'
 import { transitQty } from '../../wms/docBook.ts'
 import { availableToPromise } from '../atp.ts'
-import { isUnderWay, openQty, orders } from '../orderBook.ts'
+import { comingQty, isUnderWay, openQty, orders } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
 import { defaultPrice } from '../pricing.ts'
 import { purchasingMenu, usualSupplierId } from './documents.ts'
 import { draftRequisition, requisitions } from './requisitions.ts'
 
-const onOrder = (db: Database, kind: OrderKind, materialId: number, counts = isUnderWay) =>
-  sumOf(db(orders[kind]).rows.filter(counts), ({ items }) =>
+const soldQty = (db: Database, materialId: number) =>
+  sumOf(db(orders.sales).rows.filter(isUnderWay), ({ items }) =>
     sumOf(items, (line) => (line.materialId === materialId ? openQty(line) : 0)),
   )
 
 /** What somebody has asked for is on its way: else everybody who sees the shortage would order it once more. */
 const onTheirWay = (db: Database, materialId: number) =>
-  onOrder(db, 'purchase', materialId, ({ status }) => status !== 'COMPLETED' && status !== 'CLOSED') +
+  comingQty(db, materialId) +
   sumOf(db(requisitions).rows, ({ status, items }) =>
     status === 'CLOSED'
       ? 0
@@ -35,7 +34,7 @@ function suggestionFor(by: Actor, material: StoredMaterial): ReorderSuggestion {
   const reorderPoint = material.reorderPoint ?? 0
   const { available: inStock, lines } = availableToPromise(by, { materialId })
   const available = round4(inStock + transitQty(db, materialId))
-  const [poOpen, soOpen] = [onTheirWay(db, materialId), onOrder(db, 'sales', materialId)]
+  const [poOpen, soOpen] = [onTheirWay(db, materialId), soldQty(db, materialId)]
   const woNet = sumOf(lines, ({ type, qty }) => (type === 'WO' || type === 'WM' ? qty : 0))
   const projected = round4(available + poOpen + woNet - soOpen)
   const gap = round4(reorderPoint - projected)

@@ -7,7 +7,7 @@ import { defineModule } from '../../../module.ts'
 import { round4, sumOf } from '../../../money.ts'
 import { codeRule, nextNo } from '../../../numbers.ts'
 import { defineTable, type Database } from '../../../state.ts'
-import { materials } from '../../wms/catalogue.ts'
+import { materials, usualShelf } from '../../wms/catalogue.ts'
 import { warehouseIds } from '../../wms/places.ts'
 import { approveFully } from '../../workflow/start.ts'
 import {
@@ -23,7 +23,7 @@ import {
   type StoredOrder,
 } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
-import { postTradeDoc, tradePosted } from '../tradeBook.ts'
+import { postTradeDoc, tradePosted, type StoredTradeDoc } from '../tradeBook.ts'
 import { expectStatus, nextLineId, purchasingMenu, usualLots, withMaterial } from './documents.ts'
 
 type NoticeLine = Pick<AsnLine, 'id' | 'materialId' | 'qty' | 'batchNo' | 'remark'> & { orderItemId: number }
@@ -101,6 +101,33 @@ const endNotices = (db: Database, order: StoredOrder) =>
     .filter(({ orderId }) => orderId === order.id)
     .forEach(cancelNotice)
 
+/** Of one notice or receipt, or of several. */
+type Goods = Pick<NoticeLine, 'qty' | 'batchNo'> & { orderItemId: number | null }
+
+/** Takes the goods out of what was received, and answers whether they were all there. */
+function takeFrom(received: Goods[], { orderItemId, batchNo, qty }: Goods): boolean {
+  let missing = qty
+  for (const part of received) {
+    const isOther = batchNo && part.batchNo && part.batchNo !== batchNo
+    if (part.orderItemId !== orderItemId || isOther) continue
+    const found = Math.min(part.qty, missing)
+    part.qty = round4(part.qty - found)
+    missing = round4(missing - found)
+  }
+  return !missing
+}
+
+/** What came without a notice, by phone or with the order in hand, ends the notices whose goods were all among it. */
+function endCovered(db: Database, { docNo, orderId, items }: StoredTradeDoc): void {
+  let received: Goods[] = items
+  for (const notice of awaited(db).filter((each) => each.orderId === orderId)) {
+    const rest = received.map(({ orderItemId, batchNo, qty }) => ({ orderItemId, batchNo, qty }))
+    if (!notice.items.every((line) => takeFrom(rest, line))) continue
+    received = rest
+    Object.assign(notice, { status: 'RECEIVED', tradeDocNo: docNo, receivedTime: now() })
+  }
+}
+
 const MOST_PIECES = 9999
 
 /** Neither the notice nor its receipt names serial numbers, so the pieces are numbered after the notice's line. */
@@ -112,7 +139,8 @@ export function receiveNotice(by: Actor, notice: StoredNotice, receipt: AsnRecei
   const items = notice.items.flatMap(({ id, orderItemId, materialId, batchNo }, index) => {
     const line = receipt.lines?.find(({ asnItemId }) => asnItemId === id)
     if (!line?.qty) return []
-    const { qty, locationId } = line
+    const { qty } = line
+    const locationId = line.locationId ?? usualShelf(by.db, materialId, receipt.warehouseId)
     const { serialEnabled, code } = by.db(materials).get(materialId)
     if (serialEnabled && !(Number.isInteger(qty) && qty <= MOST_PIECES)) {
       throw new Refusal(
@@ -126,8 +154,9 @@ export function receiveNotice(by: Actor, notice: StoredNotice, receipt: AsnRecei
   if (!items.length) throw new Refusal('实收数量不能全部为 0', 'Receive at least one line')
   const { warehouseId, bizDate } = receipt
   const head = { orderId: notice.orderId, warehouseId, bizDate, remark: `送货通知 ${notice.asnNo}` }
+  notice.status = 'RECEIVED'
   const { docNo } = postTradeDoc(by, 'purchaseIn', { ...head, items })
-  Object.assign(notice, { status: 'RECEIVED', tradeDocNo: docNo, receivedTime: now() })
+  Object.assign(notice, { tradeDocNo: docNo, receivedTime: now() })
 }
 
 export const showNoticeRow = (db: Database, { items, ...notice }: StoredNotice): AsnRow => ({
@@ -158,8 +187,13 @@ export default defineModule({
       throw new Refusal('供应商已发货，不能撤销审核', 'The supplier has shipped; the order stays approved')
     }),
     orderClosed.listen(({ db }, { kind, order }) => kind === 'purchase' && endNotices(db, order)),
-    // The goods may have been received without their notice.
-    tradePosted.listen(({ db }, { doc, order }) => doc.kind === 'purchaseIn' && endNotices(db, order)),
+    tradePosted.listen(({ db }, { doc, order }) => {
+      if (doc.kind !== 'purchaseIn') return
+      // The notice that is being received has no receipt yet.
+      const isNoticed = db(shippingNotices).rows.some((row) => row.status === 'RECEIVED' && !row.tradeDocNo)
+      if (!isNoticed) endCovered(db, doc)
+      endNotices(db, order)
+    }),
   ],
 
   history({ db, on, after }) {

@@ -1,6 +1,7 @@
 import type { Supplement, WoDocPayload, WoItem, WoPostKind, WorkOrder } from '@/api/mes/wo'
 import { generateRowKey } from '@/composables/useLineItems'
 import { translate } from '@/utils/i18n'
+import { leftToReceive } from '@/utils/mes/wo'
 import { round4, sumBy, toNumber } from '@/utils/number'
 import { formatQty } from '@/utils/wms/helpers'
 
@@ -89,11 +90,14 @@ export const splitOff = (line: WoDocLine): WoDocLine => ({
   batchNo: '',
 })
 
+/** A line at 0 is one that stays out this time. */
+const movedLines = ({ items }: WoDocFields): WoDocLine[] => items.filter(({ qty }) => qty !== 0)
+
 export const toDocPayload = (form: WoDocFields, withCost: boolean): WoDocPayload => ({
   warehouseId: form.warehouseId!,
   bizDate: form.bizDate,
   remark: form.remark || null,
-  items: form.items.map((line) => ({
+  items: movedLines(form).map((line) => ({
     materialId: line.materialId,
     locationId: line.locationId || null,
     batchNo: line.batchNo || null,
@@ -116,7 +120,7 @@ export function limitsOf(source: WoDocSource): { item: WoItem; limit: number; hi
     kind,
     progress: { order: wo, scrapIn },
   } = source
-  if (kind === 'finish') return [{ item: wo, limit: rest(wo.qty, wo.finishedQty) }]
+  if (kind === 'finish') return [{ item: wo, limit: leftToReceive(wo) }]
   if (kind === 'return') return wo.materials.map((item) => ({ item, limit: toNumber(item.issuedQty) }))
   if (kind === 'scrap') {
     const scrapped = sumBy(wo.ops, 'scrapQty', round4)

@@ -80,5 +80,6 @@ export default {
   depAmount: 'Depreciation',
   voucher: 'Voucher',
   depreciated: 'Assets depreciated: {count}; voucher generated (unapproved)',
+  depreciatedNone: 'No assets to depreciate; no voucher generated',
   undone: 'Depreciation undone',
 }

@@ -17,6 +17,7 @@ export default {
   saved: 'Customer refund {no} recorded. Find it under customer refunds in Receipts to generate its voucher.',
   madeBefore: 'The earlier attempt had arrived: the refund was made over {amount}, without the changes since',
   submitted: 'Customer refund {no} submitted for payment approval',
+  sent: 'Customer refund submitted. Find it under customer refunds in Receipts.',
   businessType: 'Settlement business type',
   allTypes: 'All settlement types',
   receiptType: 'Customer receipt',

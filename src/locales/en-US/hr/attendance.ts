@@ -84,6 +84,7 @@ export default {
   },
   hoursN: '{n} h',
   needTime: 'Enter at least the start or the end time',
+  unchanged: 'These are the times on record already: there is nothing to enter',
   manualSaved: 'Attendance entered',
   minN: '{n} min',
   hN: '{n} h',

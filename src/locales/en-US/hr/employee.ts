@@ -3,6 +3,8 @@ export default {
   deptRole: 'Department / Roles',
   employmentStatus: 'Employment Status',
   accountStatus: 'Sign-in',
+  disableCaution:
+    '{name} is signed out at once. What waits for their approval goes to a successor, the other approvers or the administrators, and does not come back.',
   accountSettings: 'Account Settings',
   loginPhone: 'Mobile (login account)',
   phoneRequired: 'Enter the mobile number',
@@ -83,6 +85,7 @@ export default {
   idCardInvalid: 'Invalid ID number',
   changeSubmitted: '{type} submitted; it takes effect once approved',
   changeDone: '{type} completed',
+  changeWaits: 'Not yet in effect',
   training: 'Training',
   hours: 'Hours',
   attendance: 'Attendance',

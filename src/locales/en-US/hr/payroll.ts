@@ -21,9 +21,9 @@ export default {
   confirmedBy: '· Confirmed by {name} {time}',
   keywordPh: 'Employee no. or name',
   dailyTip:
-    'Daily wage = (base salary + post allowance) / paid days of a month (default 21.75). The attendance deduction covers absence, personal leave, sick leave (default 40%) and lateness or leaving early (default CNY 50 each); see System → Business Rules.',
+    'Daily wage = (base salary + post allowance) / paid days of a month (default {monthPayDays}). The attendance deduction covers absence, personal leave, sick leave (default {sickDeductRate}%) and lateness or leaving early (default CNY {latePenalty} each); see System → Business Rules.',
   taxTip:
-    'Tax is withheld cumulatively: taxable income of the year = sum of (gross pay − own insurance and housing fund − special deductions − basic allowance (default 5000)); tax of the month = cumulative tax − tax already withheld.',
+    'Tax is withheld cumulatively: taxable income of the year = sum of (gross pay − own insurance and housing fund − special deductions − basic allowance (default {taxThreshold})); tax of the month = cumulative tax − tax already withheld.',
   deductTip: 'Absent {absent} d · Late or early {late} × · Personal leave {personal} h · Sick leave {sick} h',
   hoursN: '{n} h',
   adjust: 'Adjust',

@@ -55,7 +55,7 @@ export default {
   leaveHint:
     'Worked out at {day} h per working day (more than {threshold} h within one day loses {lunch} h for lunch) and can be changed; enter {half} h for half a day',
   overtimeHint:
-    'Overtime pay: by default 1.5 times on working days, 2 times on rest days and 3 times on public holidays (set in System → Business Rules)',
+    'Overtime pay: by default {overtimeWorkdayRate} times on working days, {overtimeRestDayRate} times on rest days and {overtimeHolidayRate} times on public holidays (set in System → Business Rules)',
   submitted: 'Submitted for approval',
   payslip: 'Payslips',
   noPayslips: 'No confirmed payslips yet',

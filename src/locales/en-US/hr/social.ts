@@ -1,6 +1,6 @@
 export default {
   add: 'New Scheme',
-  tip: 'Choose a scheme for each employee in Salary Profiles; without one, the default rates of the business rules apply (employee 10.5%, employer 26% unless changed). The base is kept within the limits of the scheme; an upper limit of 0 means none.',
+  tip: 'Choose a scheme for each employee in Salary Profiles; without one, the default rates of the business rules apply (employee {socialPersonal}%, employer {socialCompany}%). The base is kept within the limits of the scheme; an upper limit of 0 means none.',
   confirmDelete: 'Delete the scheme "{name}"?',
   createTitle: 'New Insurance Scheme',
   editTitle: 'Edit Insurance Scheme',

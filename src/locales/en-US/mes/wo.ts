@@ -14,6 +14,7 @@ export default {
   planStart: 'Planned Start',
   planEnd: 'Planned Finish',
   late: 'Late and unfinished',
+  toIssue: 'Materials to issue',
   to: 'to {v}',
   finishWarehouse: 'Completion Warehouse',
   finishWarehouseShort: 'Warehouse',

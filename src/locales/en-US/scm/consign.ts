@@ -44,6 +44,7 @@ export default {
   selectBizDate: 'Select the business date',
   overStock: 'Quantity of {code} exceeds consignment stock',
   needSerials: '{code} requires {n} serial numbers',
+  needQty: '{code} has serial numbers, but no quantity',
   confirmTitle: '{action}?',
   confirmContent: '{n} lines, quantity {qty}. A {order} and inbound/outbound documents will be created.',
   success: 'Settled successfully, {order} created',

@@ -7,6 +7,8 @@ export default {
   issue: 'Outsourcing Issue',
   issued: 'Issued',
   issuedMsg: 'Issued',
+  nextIssue:
+    'Issue the components to the subcontractor first. Create a purchase receipt when the finished items arrive.',
   noBalance: 'No material balance at the subcontractor',
   notMaterial: '{code} is not an outsourcing material',
   overConsumed: 'Over-consumed (consumed more than issued)',

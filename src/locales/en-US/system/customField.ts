@@ -18,6 +18,8 @@ export default {
   fieldKeyPattern: 'Begin with a letter; use only letters, digits and underscores',
   labelPlaceholder: 'e.g. Place of origin',
   inputLabel: 'Enter a label',
+  typeChanged:
+    'Values that records have are not converted: they show as they are, and may have to be entered again when a record is edited.',
   selectType: 'Choose a type',
   optionsTip: 'Separate the choices with commas or line breaks',
   remarkPlaceholder: 'Shown in the form as help text',

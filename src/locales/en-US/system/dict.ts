@@ -30,8 +30,10 @@ export default {
   addData: 'Add Item',
   addDataTitle: 'New Dictionary Item',
   editData: 'Edit Dictionary Item',
-  confirmDeleteData: 'Delete the item "{name}"?',
-  confirmDeleteDataN: 'Delete the {n} selected items?',
+  confirmDeleteData:
+    'Delete the item "{name}"? Records that have it will show only its value. Disable it instead to keep its name.',
+  confirmDeleteDataN:
+    'Delete the {n} selected items? Records that have them will show only their values. Disable them instead to keep their names.',
   label: 'Label',
   labelPlaceholder: 'The text that pages show',
   inputLabel: 'Enter a label',

@@ -9,6 +9,7 @@ export default {
   dataScopeLabel: 'Data scope:',
   allData: 'All Data',
   adminNoDelete: 'The administrator role cannot be deleted',
+  disableCaution: 'Its {n} members lose its menus and rights at once.',
   hasMembers: "Remove the role's members first",
   confirmDelete: 'Delete the role "{name}"?',
   basicInfo: 'Basics',

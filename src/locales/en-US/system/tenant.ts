@@ -5,6 +5,7 @@ export default {
   add: 'New Tenant',
   edit: 'Edit Tenant',
   confirmDelete: 'Delete the tenant "{name}"?',
+  disableCaution: 'Its {n} accounts are signed out at once and cannot sign in any more.',
   platform: 'Platform',
   platformTip: 'The platform tenant has every feature, with no package, expiry or account limit.',
   createTip: "The tenant's administrator is created with it and can use everything that the tenant has.",

@@ -76,5 +76,6 @@ export default {
   depAmount: '折旧额',
   voucher: '凭证',
   depreciated: '已计提 {count} 项资产的折旧，凭证已生成（未审核）',
+  depreciatedNone: '已计提 0 项资产的折旧，没有生成凭证',
   undone: '已撤销',
 }

@@ -15,6 +15,7 @@ export default {
   saved: '客户退款 {no} 已登记，可在收款单的客户退款筛选中查看并生成凭证',
   madeBefore: '上一次提交已成功：登记的退款金额是 {amount}，此后的修改未保存',
   submitted: '客户退款 {no} 已提交付款审批，通过后生效',
+  sent: '客户退款已提交，可在收款单的客户退款筛选中查看',
   businessType: '业务类型',
   allTypes: '全部业务类型',
   receiptType: '客户收款',

@@ -82,6 +82,7 @@ export default {
   },
   hoursN: '{n} 小时',
   needTime: '请至少填写上班或下班时间',
+  unchanged: '上下班时间与现有记录相同，没有需要补录的内容',
   manualSaved: '已补录',
   minN: '{n} 分',
   hN: '{n} 时',

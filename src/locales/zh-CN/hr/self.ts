@@ -54,7 +54,8 @@ export default {
   reason: '事由',
   leaveHint:
     '按工作日每天 {day} 小时自动计算（同一天超过 {threshold} 小时扣午休 {lunch} 小时），可以修改；请半天填 {half} 小时',
-  overtimeHint: '加班费：默认工作日 1.5 倍、休息日 2 倍、法定节假日 3 倍（系统管理 → 业务规则中修改）',
+  overtimeHint:
+    '加班费：默认工作日 {overtimeWorkdayRate} 倍、休息日 {overtimeRestDayRate} 倍、法定节假日 {overtimeHolidayRate} 倍（系统管理 → 业务规则中修改）',
   submitted: '已提交，等待审批',
   payslip: '工资条',
   noPayslips: '还没有已确认的工资条',

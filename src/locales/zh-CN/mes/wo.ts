@@ -14,6 +14,7 @@ export default {
   planStart: '计划开工',
   planEnd: '计划完工',
   late: '已逾期未完工',
+  toIssue: '待领料',
   to: '至 {v}',
   finishWarehouse: '完工入库仓库',
   finishWarehouseShort: '入库仓库',

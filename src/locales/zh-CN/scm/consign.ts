@@ -43,6 +43,7 @@ export default {
   selectBizDate: '请选择业务日期',
   overStock: '{code} 的数量超过寄售库存',
   needSerials: '{code} 需录入 {n} 个序列号',
+  needQty: '{code} 已选序列号，请填写数量',
   confirmTitle: '{action}？',
   confirmContent: '共 {n} 行、数量 {qty}，将生成{order}及出入库单据。',
   success: '结算成功，已生成{order}',

@@ -7,6 +7,7 @@ export default {
   issue: '委外发料',
   issued: '已发',
   issuedMsg: '已发料',
+  nextIssue: '先办理委外发料，把子件发给加工商；委外件做好到货后，再办理采购入库。',
   noBalance: '加工商处没有结存的物料',
   notMaterial: '{code} 不是委外用料',
   overConsumed: '超耗（核销多于实发）',

@@ -18,6 +18,7 @@ export default {
   fieldKeyPattern: '以字母开头，只能包含字母、数字和下划线',
   labelPlaceholder: '如 产地',
   inputLabel: '请输入字段名称',
+  typeChanged: '已填写的值不会转换：列表和详情照原样显示，编辑记录时可能需要重新填写。',
   selectType: '请选择类型',
   optionsTip: '用逗号或换行分隔各个选项',
   remarkPlaceholder: '在表单中作为填写提示显示',

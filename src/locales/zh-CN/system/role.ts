@@ -9,6 +9,7 @@ export default {
   dataScopeLabel: '数据范围：',
   allData: '全部数据',
   adminNoDelete: '内置管理员角色不能删除',
+  disableCaution: '{n} 名成员将立即失去该角色的菜单和权限。',
   hasMembers: '角色下还有成员，请先移除',
   confirmDelete: '确定删除角色“{name}”？',
   basicInfo: '基本信息',

@@ -5,6 +5,7 @@ export default {
   add: '新增租户',
   edit: '编辑租户',
   confirmDelete: '确定删除租户“{name}”？',
+  disableCaution: '该租户的 {n} 个账号将立即退出，且无法登录。',
   platform: '平台',
   platformTip: '平台租户可使用全部功能，不受套餐、到期时间和账号数的限制。',
   createTip: '创建租户时会同时创建它的管理员账号，该账号可使用租户开通的全部功能。',

@@ -11,7 +11,8 @@ interface PayslipLine {
 
 export function payslipLines(slip: Payslip): PayslipLine[] {
   const plain = (key: keyof Payslip): PayslipLine => ({ key, amount: formatMoney(slip[key]) })
-  const deducted = (key: keyof Payslip): PayslipLine => ({ key, amount: `-${formatMoney(slip[key])}` })
+  const deducted = (key: keyof Payslip): PayslipLine =>
+    toNumber(slip[key]) ? { key, amount: `-${formatMoney(slip[key])}` } : plain(key)
   const ifAny = (key: keyof Payslip) => (toNumber(slip[key]) ? [plain(key)] : [])
   const [personal, sick] = [toNumber(slip.personalHours), toNumber(slip.sickHours)]
   const reasons = personal || sick ? 'hr.self.deductDetailLeave' : 'hr.self.deductDetail'

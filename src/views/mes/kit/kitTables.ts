@@ -1,4 +1,5 @@
 import { h, watch } from 'vue'
+import type { KitMaterial } from '@/api/mes/kit'
 import DictTag from '@/components/common/DictTag.vue'
 import { numberColumn } from '@/components/table/moneyColumns'
 import type { AnsweredTable, TableColumn } from '@/composables/useTable'
@@ -6,6 +7,9 @@ import { translate } from '@/utils/i18n'
 import { formatQty } from '@/utils/wms/helpers'
 
 export const PAGE_SIZE = 20
+
+/** Nothing is left to release once somebody has ordered it. */
+export const isSuggested = ({ suggestQty }: KitMaterial): boolean => Number(suggestQty) > 0
 
 /** Each load begins with closed rows and no ticks; what the page reads again by itself leaves them. */
 export function setUpKitList<Row extends object>(

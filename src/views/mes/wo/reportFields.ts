@@ -1,18 +1,19 @@
 import type { EquipmentOption } from '@/api/mes/equipment'
 import type { WorkOrderMold } from '@/api/mes/mold'
-import type { WoOp, WoReportPayload } from '@/api/mes/wo'
+import type { WoOp, WoReportPayload, WorkOrder } from '@/api/mes/wo'
 import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
+import { leftToReport } from '@/utils/mes/wo'
 import { round4, roundTo, toNumber } from '@/utils/number'
 
-/** Proposes the rest of the order as good output, in its standard time. */
+/** Proposes what is left of the operation as good output, in its standard time. */
 export function proposedReport(
-  orderQty: number,
+  order: Pick<WorkOrder, 'qty' | 'ops'>,
   op: WoOp,
   equipment: EquipmentOption[],
   molds: WorkOrderMold[],
 ): WoReportPayload {
-  const remaining = Math.max(round4(toNumber(orderQty) - toNumber(op.goodQty) - toNumber(op.scrapQty)), 0)
+  const remaining = leftToReport(order, op)
   const machines = equipment.filter(({ workCenterId }) => workCenterId === op.workCenterId)
   return {
     opId: op.id,

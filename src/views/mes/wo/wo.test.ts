@@ -3,6 +3,7 @@ import { apiClient } from '@/api/client'
 import type { WorkOrderMold } from '@/api/mes/mold'
 import type { WoCloseCost, WoOp } from '@/api/mes/wo'
 import type { WorkOrderStatus } from '@/enums'
+import { leftToReceive, leftToReport } from '@/utils/mes/wo'
 import { loadWorkOrder } from './loadWorkOrder'
 import { proposedReport, shotsHint } from './reportFields'
 import { actionsFor, closeCostText } from './woActions'
@@ -66,7 +67,22 @@ it.each([
   [7, { stdHours: 0.333 }, 7, 2.33],
   [10, { goodQty: 10, scrapQty: 2 }, 0, 0],
 ])('proposes for %d with %j the rest %d in %d hours', (qty, own, goodQty, hours) => {
-  expect(proposedReport(qty, { ...op, ...own }, [], [])).toMatchObject({ goodQty, scrapQty: 0, hours })
+  const chosen = { ...op, ...own }
+  expect(proposedReport({ qty, ops: [chosen] }, chosen, [], [])).toMatchObject({
+    goodQty,
+    scrapQty: 0,
+    hours,
+  })
+})
+
+it.each([
+  [{ goodQty: 19, scrapQty: 1 }, { goodQty: 10 }, 9, 19],
+  [{ goodQty: 5, scrapQty: 0.1 }, { goodQty: 4.9, scrapQty: 0.1 }, 14.9, 19.8],
+  [{ goodQty: 20, scrapQty: 1 }, {}, 20, 20],
+])('after %j and %j an operation has %d left, and the store %d', (first, second, left, toStore) => {
+  const ops = [first, second].map((output, index) => ({ ...op, id: index + 1, ...output }))
+  const order = { qty: 20, finishedQty: 0, ops }
+  expect([leftToReport(order, ops[1]!), leftToReceive(order)]).toEqual([left, toStore])
 })
 
 it.each([
@@ -76,7 +92,7 @@ it.each([
 ])(
   'preselects equipment and mould only where there is no choice (%#)',
   (machines, molds, equipmentId, moldId) => {
-    expect(proposedReport(1, op, machines, molds)).toMatchObject({ equipmentId, moldId })
+    expect(proposedReport({ qty: 1, ops: [op] }, op, machines, molds)).toMatchObject({ equipmentId, moldId })
   },
 )
 

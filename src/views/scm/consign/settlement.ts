@@ -54,10 +54,12 @@ export function withEntries(fresh: SettleLine[], shown: SettleLine[]): SettleLin
     known.delete(line.id)
     return { ...line, settleQty, price, taxRate, serialNos }
   })
-  return [...lines, ...[...known.values()].filter(hasQty).map((line) => ({ ...line, available: 0 }))]
+  return [...lines, ...[...known.values()].filter(isEntered).map((line) => ({ ...line, available: 0 }))]
 }
 
-export const hasQty = ({ settleQty }: SettleLine): boolean => Number(settleQty) > 0
+/** Serial numbers without a quantity count, so that nobody takes them for settled. */
+export const isEntered = ({ settleQty, serialNos }: SettleLine): boolean =>
+  Number(settleQty) > 0 || splitSerials(serialNos).length > 0
 
 export function lineFault({
   materialCode: code,
@@ -66,7 +68,8 @@ export function lineFault({
   serialEnabled,
   serialNos,
 }: SettleLine): string | undefined {
-  if (settleQty! > available) return translate('scm.consign.overStock', { code })
+  if (!settleQty) return translate('scm.consign.needQty', { code })
+  if (settleQty > available) return translate('scm.consign.overStock', { code })
   const lacksSerials = serialEnabled === 1 && splitSerials(serialNos).length !== settleQty
   return lacksSerials ? translate('scm.consign.needSerials', { code, n: formatQty(settleQty) }) : undefined
 }

@@ -1,6 +1,15 @@
 import { expect, test, vi } from 'vitest'
+import type { AssemblyDoc } from '@/api/wms/assembly'
 import type { MaterialOption } from '@/api/wms/material'
-import { applyMaterial, emptyFields, loadKitFromBom, toPayload } from './assemblyFields'
+import {
+  applyMaterial,
+  emptyFields,
+  followKits,
+  loadKitFromBom,
+  partsBehind,
+  toFields,
+  toPayload,
+} from './assemblyFields'
 
 vi.mock('@/api/mes/bom', () => ({
   listMaterialBoms: async (id: number) =>
@@ -34,4 +43,19 @@ test('components come from the default bill, rounded and without losses', async 
     ],
   })
   expect(await loadKitFromBom(9, 3)).toBeNull()
+})
+
+test('the components follow the kits until somebody has typed their quantity', async () => {
+  const { components } = (await loadKitFromBom(1, 5))!
+  const form = { ...emptyFields(), qty: 10, items: components }
+  form.items[1]!.qty = 11
+  followKits(partsBehind(form), 10)
+  expect(form.items.map(({ qty }) => qty)).toEqual([3.3333, 11])
+  expect(partsBehind(form)).toEqual([])
+
+  const stored = toFields({ ...form, qty: 4, items: [{ qty: 6 }] } as AssemblyDoc)
+  expect(partsBehind(stored)).toEqual([])
+  stored.qty = 6
+  followKits(partsBehind(stored), 6)
+  expect(stored.items[0]!.qty).toBe(9)
 })

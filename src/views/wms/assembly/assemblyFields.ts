@@ -4,7 +4,7 @@ import { getMaterial, type MaterialOption } from '@/api/wms/material'
 import { generateRowKey } from '@/composables/useLineItems'
 import { AssemblyKind } from '@/enums'
 import { getTodayDate } from '@/utils/date'
-import { filledIn } from '@/utils/fillIn'
+import { filledIn, fillOver, isFree } from '@/utils/fillIn'
 import { round4 } from '@/utils/number'
 import { materialText } from '@/utils/wms/helpers'
 
@@ -16,7 +16,11 @@ export interface PartFields extends Partial<Omit<AssemblyPart, 'materialId' | 's
   serialNos: string
 }
 
-export type ComponentFields = PartFields & { key: string }
+export interface ComponentFields extends PartFields {
+  key: string
+  /** How much of it one kit has. */
+  perKit?: number
+}
 
 export interface AssemblyFields extends PartFields {
   kind: AssemblyKind
@@ -46,7 +50,12 @@ export const toFields = (doc: AssemblyDoc): AssemblyFields => ({
   ...doc,
   ...partFields(doc),
   remark: doc.remark ?? '',
-  items: doc.items.map((part) => ({ ...newComponent(), ...partFields(part) })),
+  items: doc.items.map((part) => ({
+    ...newComponent(),
+    ...partFields(part),
+    ...filledIn({ qty: Number(part.qty) }),
+    perKit: Number(doc.qty) ? Number(part.qty) / Number(doc.qty) : undefined,
+  })),
 })
 
 export function toPayload(form: AssemblyFields): AssemblyPayload {
@@ -71,6 +80,16 @@ export function applyMaterial(part: PartFields, material: MaterialOption): void 
   Object.assign(part, { materialId, materialCode, materialName, spec, unit, batchEnabled, serialEnabled })
 }
 
+/** The components for another number of kits, unless somebody has typed how much of them there is. */
+export const partsBehind = ({ qty, items }: AssemblyFields): ComponentFields[] =>
+  items.filter((part) => qty && part.perKit && isFree(part, 'qty') && part.qty !== qtyFor(part, qty))
+
+export function followKits(parts: ComponentFields[], kits: number): void {
+  for (const part of parts) fillOver(part, { qty: qtyFor(part, kits) })
+}
+
+const qtyFor = ({ perKit = 0 }: ComponentFields, kits: number) => round4(perKit * kits)
+
 /** The components of so many kits by the default bill of materials, without its losses; null where there is none. */
 export async function loadKitFromBom(kitId: number, kits: number) {
   // Whoever may not read the bills is told the same as where there are none.
@@ -90,7 +109,7 @@ export async function loadKitFromBom(kitId: number, kits: number) {
         batchEnabled,
         serialEnabled,
       }
-      return { ...newComponent(), ...filledIn(material), qty: round4(qty * kits) }
+      return { ...newComponent(), ...filledIn({ ...material, qty: round4(qty * kits) }), perKit: qty }
     },
   )
   return { version: version ?? '', components: await Promise.all(components) }

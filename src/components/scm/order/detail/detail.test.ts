@@ -1,5 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
+import { shallowRef } from 'vue'
+import { apiClient } from '@/api/client'
 import type { Order, OrderLine } from '@/api/scm/order'
 import { changeOrder, listOrderChanges, type OrderChange } from '@/api/scm/orderChange'
 import { getOrderTrace, type OrderTrace as Trace } from '@/api/scm/orderTrace'
@@ -35,6 +37,7 @@ import { returnLines } from './outsourceLines'
 import { printOrder } from './printOrder'
 import { fillFreeStock, reserveFault, toReserveLines } from './reserveLines'
 import { traceSections } from './traceSections'
+import { useOutsourceHint } from './useOutsourceHint'
 
 vi.mock('@/api/scm/orderChange')
 vi.mock('@/api/scm/orderTrace')
@@ -218,4 +221,20 @@ test('what a subcontractor has left is returned per component, without over-cons
   const row = (issuedQty: number, consumedQty: number) =>
     ({ materialId: 7, issuedQty, returnedQty: 2, consumedQty }) as OutsourceMaterial
   expect(returnLines([row(10, 9), row(10, 5), row(4, 0)])).toMatchObject([{ max: 5, qty: 5 }])
+})
+
+test('parts that a subcontractor lacks go out before anything can be received', async () => {
+  const row = { requiredQty: 10, issuedQty: 10, returnedQty: 4 }
+  vi.spyOn(apiClient, 'get').mockImplementation(async () => [{ ...row }] as never)
+  const order = shallowRef({ id: 3, status: 'APPROVED' } as Order)
+  const { result: hint } = mountComposable(() => useOutsourceHint(() => 'purchase', order))
+  await flushPromises()
+  expect(hint.value).toContain('先办理委外发料')
+  order.value = { ...order.value, supplierConfirm: 'REJECTED' }
+  await flushPromises()
+  expect(hint.value).toBeUndefined()
+  row.returnedQty = 0
+  order.value = { ...order.value, supplierConfirm: 'ACCEPTED' }
+  await flushPromises()
+  expect(hint.value).toBeUndefined()
 })

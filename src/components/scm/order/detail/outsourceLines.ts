@@ -21,6 +21,10 @@ export interface OutsourceLine {
 export const balanceOf = ({ issuedQty, returnedQty, consumedQty }: OutsourceMaterial): number =>
   round4(toNumber(issuedQty) - toNumber(returnedQty) - toNumber(consumedQty))
 
+/** What the subcontractor still needs for the whole order. */
+export const lackOf = ({ requiredQty, issuedQty, returnedQty }: OutsourceMaterial): number =>
+  round4(toNumber(requiredQty) - toNumber(issuedQty) + toNumber(returnedQty))
+
 export function issueLine(row: StockRow): OutsourceLine {
   const max = calcAvailableQty(row)
   return { ...row, key: String(row.id), max, qty: Math.min(1, max) }

@@ -63,11 +63,12 @@ export function useLinePrices(
     line.minQty = agreement?.minQty || null
     const agreed = item ?? agreement
     if (!agreed) return
-    const fill = (field: 'taxRate' | 'unitPrice', value: number) =>
-      (item || !isTypedSince(line, field, chosenAt) ? fillOver : fillIn)(line, { [field]: value })
-    fill('taxRate', Number(agreed.taxRate ?? USUAL_TAX_RATE))
+    /** A contract's terms replace anything, a supplier's what was filled in, or was typed before that supplier was chosen. */
+    const mayReplace = (field: 'taxRate' | 'unitPrice') =>
+      Boolean(item) || isFree(line, field) || !isTypedSince(line, field, chosenAt)
+    if (mayReplace('taxRate')) fillOver(line, { taxRate: Number(agreed.taxRate ?? USUAL_TAX_RATE) })
     const unitPrice = supplier.agreedPrice(line)
-    if (unitPrice !== null) fill('unitPrice', unitPrice)
+    if (unitPrice !== null && mayReplace('unitPrice')) fillOver(line, { unitPrice })
   }
 
   /** Asks at once, but fills the price only when the `current` one has turned out not to exist. */
@@ -112,13 +113,17 @@ export function useLinePrices(
     fillGaps()
   }
 
+  /** Whether the price was looked up, and will be again. That of a contract which the order has left was not. */
+  function isLookedUp(line: LineFields): boolean {
+    const { priceSource, lastPrice } = line
+    return isFree(line, 'unitPrice') && Boolean(priceSource || lastPrice || supplier.agreementOf(line))
+  }
+
   /** What was looked up is no price in another currency; the lines are priced anew as soon as its rate is known. */
   async function chooseCurrency(currency: string): Promise<void> {
     const order = form.value
     if (currency === order.currency) return
-    const filled = order.items
-      .filter((line) => isFree(line, 'unitPrice'))
-      .map((line) => ({ line, unitPrice: line.unitPrice }))
+    const filled = order.items.filter(isLookedUp).map((line) => ({ line, unitPrice: line.unitPrice }))
     for (const { line } of filled) line.unitPrice = null
     const { orderDate } = order
     if ((await inputs.fills(changeCurrency(order, currency, orderDate))) !== 'cancelled') return

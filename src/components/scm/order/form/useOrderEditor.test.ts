@@ -10,6 +10,7 @@ import {
   emptyLine,
   emptyOrder,
   keptPrice,
+  leaveContract,
   lineAmount,
   orderPayload,
   toOrderLine,
@@ -143,6 +144,21 @@ it.each([
 })
 
 it.each(['sales', 'purchase'] as const)(
+  'fills in the last price of the next partner of a %s',
+  async (kind) => {
+    const history = [5, 3]
+    const { editor, line } = await open(kind, {
+      '/scm/price-list/history': () => [{ price: history.pop() }],
+    })
+    await editor.selectPartner(partner(1))
+    await editor.selectMaterial(line, material)
+    expect(line.unitPrice).toBe(3)
+    await editor.selectPartner(partner(2))
+    expect(line.unitPrice).toBe(5)
+  },
+)
+
+it.each(['sales', 'purchase'] as const)(
   'takes the last price of a %s line for no number in another currency',
   async (kind) => {
     const { editor, line } = await open(kind, { '/scm/price-list/history': () => [{ price: 3 }] })
@@ -155,6 +171,20 @@ it.each(['sales', 'purchase'] as const)(
       return line.unitPrice
     }
     expect([await changeCurrency('USD'), await changeCurrency('CNY')]).toEqual([null, 3])
+  },
+)
+
+it.each(['sales', 'purchase'] as const)(
+  'converts the prices of a contract that a %s has left',
+  async (kind) => {
+    const { editor } = await open(kind, { '/fin/currency/rate/of': () => 8 })
+    const by = kind === 'sales' ? { salesContractItemId: 5 } : { contractItemId: 5 }
+    const items = [toOrderLine({ materialId: 7, price: 10, ...by })]
+    Object.assign(editor.form.value, { currency: 'EUR', exchangeRate: 8, items })
+    leaveContract(editor.form.value)
+    vi.spyOn(modal, 'confirm').mockImplementation(({ onOk }) => onOk?.() as never)
+    await editor.prices.chooseCurrency('CNY')
+    expect(editor.form.value.items[0]!.unitPrice).toBe(80)
   },
 )
 

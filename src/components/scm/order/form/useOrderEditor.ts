@@ -145,8 +145,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     const code = partnerName?.split(' ')[0]
     const options = code ? await listPartnerOptions(ORDER_KINDS[kind].partner, code).catch(() => null) : null
     if (form.value !== order || order.partnerId !== partnerId) return
-    const current = changePartner(options?.find(({ id }) => id === partnerId)?.level).catch(() => undefined)
-    await Promise.all([current, ...order.items.map((line) => prices.lookupLastPrice(line, current))])
+    await changePartner(options?.find(({ id }) => id === partnerId)?.level).catch(() => undefined)
   }
 
   function selectPartner({ id, code, name, level }: PartnerOption): Promise<void> {
@@ -154,10 +153,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     const isOfContract = order.contractId || order.salesContractId
     Object.assign(order, { partnerId: id, partnerName: `${code} ${name}`, rebateAmount: null })
     leaveContract(order)
-    for (const line of order.items) {
-      line.lastPrice = undefined
-      takeBackTerms(line, 'unitPrice')
-    }
+    for (const line of order.items) takeBackTerms(line, 'unitPrice')
     if (isOfContract) void prices.chooseCurrency(BASE_CURRENCY)
     partnerChosenAt = performance.now()
     return inputs.fills(changePartner(level))
@@ -166,8 +162,10 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   async function changePartner(level: string | null | undefined): Promise<void> {
     const { partnerId, orderDate, items } = form.value
     partnerLevel.value = level
-    if (kind === 'sales') return prices.lookupSalesPrices(items)
-    await applyTerms(supplier.load({ partnerId, orderDate }))
+    const current =
+      kind === 'sales' ? prices.lookupSalesPrices(items) : applyTerms(supplier.load({ partnerId, orderDate }))
+    const settled = current.catch(() => undefined)
+    await Promise.all([current, ...items.map((line) => prices.lookupLastPrice(line, settled))])
   }
 
   async function applyTerms(areNewest: Promise<boolean>): Promise<void> {
