@@ -84,7 +84,7 @@ it('carries bought goods from desk to desk, and each counts what the one before 
     await call(`POST /mes/inspection/${data}/confirm`)
     return db(ncrs).rows.at(-1)!
   }
-  async function decide(ncr: { id: number; flowInstanceId: number | null }, disposition: string) {
+  async function decide(ncr: { id: number; flowInstanceId?: number | null }, disposition: string) {
     await call(`POST /qms/ncr/${ncr.id}/review`, { disposition, responsibility: 'SUPPLIER' })
     approveFully(db, ncr)
   }

@@ -79,6 +79,11 @@ export function useCustomFields(bizType: string): CustomFields {
       (row as Record<string, RecordId | undefined> | null)?.[options.key ?? 'id']
     let opened: { id?: RecordId; isRead?: boolean } = {}
 
+    async function saveRest(id: Id, { payload, cf }: PayloadWithCustomFields<Payload>): Promise<void> {
+      await options.saveRest?.(id, payload)
+      if (cf && fields.value.length) await saveCustomFieldValues(bizType, id, withSwitches(cf))
+    }
+
     /** The form reads its record again before it saves. What it could not read at its opening has no part in that. */
     async function readValues(id: RecordId): Promise<FormValues> {
       const values = await getCustomFieldValues(bizType, id).catch((error: unknown) => {
@@ -117,11 +122,7 @@ export function useCustomFields(bizType: string): CustomFields {
         return options.update?.(id, payload)
       },
       get saveRest() {
-        if (!options.saveRest && !fields.value.length) return undefined
-        return async (id, { payload, cf }) => {
-          await options.saveRest?.(id, payload)
-          if (cf && fields.value.length) await saveCustomFieldValues(bizType, id, withSwitches(cf))
-        }
+        return options.saveRest || fields.value.length ? saveRest : undefined
       },
     }
   }

@@ -42,7 +42,9 @@ export default defineModule({
       perms: 'sys:menu',
       labels: { name: ['菜单名称', 'Name'], type: ['菜单类型', 'Type'] },
       required: ['name', 'type'],
-      check(values, old) {
+      check(values: Partial<MenuRow & MenuNode>, old) {
+        // The tree tells it by the name, which the form sends back.
+        delete values.renamed
         checkPlace(db, { parentId: 0, ...old, ...values })
         // A form opened in English sends the English name back, which is no renaming.
         if (old?.given && values.name === old.given[1]) values.name = old.given[0]

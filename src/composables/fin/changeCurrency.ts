@@ -3,7 +3,7 @@ import { restate } from '@/utils/fillIn'
 import { translate } from '@/utils/i18n'
 import { round2, round4, toNumber } from '@/utils/number'
 import { isPlain } from '@/utils/sameContent'
-import { getExchangeRate, isForeignCurrency } from './useCurrencies'
+import { BASE_CURRENCY, getExchangeRate, isForeignCurrency } from './useCurrencies'
 
 /** What forms and their lines call an amount in the document's currency, with the decimals that it keeps. */
 const AMOUNTS = {
@@ -83,7 +83,7 @@ export async function changeCurrency(
     for (const { part, name, round, value } of amounts) {
       // Something else was typed while the rates were read.
       if (part[name] !== value) continue
-      const origin = originOf(part, name, from, old)
+      const origin = originOf(part, name, from ?? BASE_CURRENCY, old)
       const converted = origin.currency === to ? origin.value : round((origin.value * origin.rate) / rate)
       restate(part, { [name]: converted })
       part[ORIGINS] = { ...part[ORIGINS], [name]: { ...origin, now: { currency: to, value: converted } } }
