@@ -1,9 +1,11 @@
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { period } from '../demo-server/clock.ts'
+import { commissionSheets } from '../demo-server/modules/fin/costing/commissionBook.ts'
 import {
   button,
   choose,
   confirm,
+  dialog,
   enterDate,
   field,
   number,
@@ -14,6 +16,7 @@ import {
   rowButtons,
   sees,
   sentBy,
+  told,
 } from './steps.ts'
 import { expect, test } from './fixtures.ts'
 
@@ -208,6 +211,10 @@ test('commissions are adjusted and confirmed, but never for a month that failed 
   await expect(page.getByRole('button', { name: /确\s?定|计算|调整/ })).toHaveCount(0)
   await button(page, '重试').click()
   await button(page, '取消确认').click()
+  await button(dialog(page), '确定').click()
+  await told(page, '提成已计入工资表')
+  // As before the month's payroll.
+  demo.server.db(commissionSheets).get(period(-1)).payrollId = undefined
   await confirm(page)
   await button(page, '调整').click()
   await number(page, '调整金额').fill('-50')

@@ -92,7 +92,8 @@ test('an entry by hand starts from the punches of that day', async ({ page, demo
   await button(page, '补录考勤').click()
   await choose(page, '员工', '沈嘉禾')
   await expect(field(dialog(page), '上班时间')).toHaveValue('00:01')
-  await expect(field(dialog(page), '下班时间')).toHaveValue('')
+  // The missing one stays as proposed.
+  await expect(field(dialog(page), '下班时间')).toHaveValue('18:00')
   await field(dialog(page), '补录说明').fill('考勤机故障')
   await button(dialog(page), '保存').click()
   await told(page, '已补录')

@@ -1,5 +1,7 @@
 import { config, disableAutoUnmount, enableAutoUnmount } from '@vue/test-utils'
 import { message } from 'antdv-next'
+// Whether it can work is decided when it loads; a file that has ended may ask for it between two windows.
+import 'dompurify'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeEach } from 'vitest'
 import './builtIns'
