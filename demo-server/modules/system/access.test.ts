@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
 import type { MenuRecord, UserInfo } from '../../../src/api/system/auth.ts'
 import type { FeatureCatalog } from '../../../src/api/system/tenant.ts'
-import { menus, roles } from '../../access.ts'
+import { menus, roles, users } from '../../access.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
+import { employees } from '../hr/staff.ts'
 
 it('protects the administrator’s role, and keeps menus and departments from moving under themselves', async () => {
   const { call, signIn } = await startServer()
@@ -85,4 +86,18 @@ it('gives a new tenant’s administrator the chosen modules and their own people
   await call(`PUT /system/tenant/${id}/status`, { status: 0 })
   expect((await signIn('xin', 'Secret123')).msg).toBe('租户已停用')
   expect((await signIn('hefeng')).msg).toBe('租户已到期')
+})
+
+it('deletes a department once everybody has left it, and records go on naming it', async () => {
+  const { server, call, signIn } = await startServer()
+  await signIn('admin')
+  const { data: deptId } = await call<number>('POST /system/dept', { name: '临时组', parentId: 1 })
+  const [employee, account] = [server.db(employees).get(28), server.db(users).get(28)]
+  for (const row of [employee, account]) row.deptId = deptId
+  expect((await call(`DELETE /system/dept/${deptId}`)).code).toBe(400)
+  Object.assign(employee, { status: 'LEFT' })
+  account.status = 0
+  expect((await call(`DELETE /system/dept/${deptId}`)).code).toBe(200)
+  expect(JSON.stringify(await call('GET /system/dept'))).not.toContain('临时组')
+  expect((await call('GET /hr/employee/28')).data).toMatchObject({ deptName: '临时组' })
 })

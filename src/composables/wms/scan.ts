@@ -34,7 +34,7 @@ export type ScanResult = LocationScan | MaterialScan | UnknownScan
 export interface ScanTip {
   text: string
   ok: boolean
-  /** A refusal after which everything is as before: whoever was scanned last still gets what follows. */
+  /** A refusal after which it is as clear as before to whom and where what follows belongs. */
   isHarmless?: boolean
 }
 

@@ -14,16 +14,17 @@ const line = (key: number) =>
 function open(...keys: number[]) {
   const tips: string[] = []
   const start: ScanWork<Line> = { lines: keys.map(line) }
-  const apply = ({ lines: [first] }: ScanWork<Line>, result: ScanResult): ScanTip => {
+  const apply = vi.fn(({ lines: [first] }: ScanWork<Line>, result: ScanResult): ScanTip => {
     if (!first) return { text: 'none', ok: false }
     if (result.type === 'unknown') first.serials.push(result.code)
     else first.qty = (first.qty ?? 0) + 1
     return { text: `${first.qty}`, ok: true }
-  }
+  })
   const log = scanLog(start, { apply }, ({ text }) => tips.push(text))
   const found = { type: 'material' } as ScanResult
   return {
     ...log,
+    apply,
     tips,
     first: () => log.work.value.lines[0]!,
     count: () => log.scan('M', Promise.resolve(found)),
@@ -74,13 +75,13 @@ test('a serial number that is taken away leaves those that are still looked up',
 })
 
 test('a save takes what was scanned before it, and what follows counts on the document as it is then', async () => {
-  const { first, countLater, count, inTurn, startFrom, waiting } = open(1)
+  const { first, countLater, count, inTurn, change, waiting } = open(1)
   const [before, after] = [countLater(), deferred<void>()]
   let saved: number | null | undefined
-  const save = inTurn(async (done) => {
+  const save = inTurn(async () => {
     saved = first().qty
     await after.promise
-    startFrom({ lines: [line(1)] }, done)
+    change((next) => (next.lines = [line(1)]))
   })
   await count()
   expect([saved, waiting.value]).toEqual([undefined, 2])
@@ -92,19 +93,27 @@ test('a save takes what was scanned before it, and what follows counts on the do
   expect([first().qty, waiting.value]).toEqual([2, 0])
 })
 
-test('what no longer counts on a newer document is told once', async () => {
-  const { first, count, startFrom, tips } = open(1)
-  await count()
-  first().qty = 7
-  startFrom({ lines: [] })
-  startFrom({ lines: [line(1)] })
-  expect(tips).toEqual(['1', '先前扫描的 M 不再计入：none', 'M1 已不在单据中，先前填写的内容不再计入'])
-  expect(first().qty).toBe(7)
-})
-
 test('only the lines that have changed are new ones', async () => {
   const { work, count } = open(1, 2)
   const before = work.value.lines
   await count()
   expect(work.value.lines.map((each, index) => each === before[index])).toEqual([false, true])
+})
+
+test('a code counts once, however many follow', async () => {
+  const { count, apply } = open(1)
+  for (let scan = 0; scan < 5; scan++) await count()
+  expect(apply).toHaveBeenCalledTimes(5)
+})
+
+test('the line that has stopped a save gets no serial number that follows', async () => {
+  const { count, act, tap, work } = open(1)
+  const currents = []
+  for (const isTapped of [false, true]) {
+    act((next) => Object.assign(next, { current: next.lines[0], isPointedAt: true }))
+    if (isTapped) tap(work.value.lines[0]!)
+    await count()
+    currents.push(work.value.current?.key)
+  }
+  expect(currents).toEqual([undefined, 1])
 })

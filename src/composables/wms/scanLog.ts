@@ -11,8 +11,12 @@ export interface ScanWork<Line extends ScanLine = ScanLine> {
   lines: Line[]
   /** Whoever the next serial number belongs to. */
   current?: Line
+  /** The current line has only stopped a save: what is scanned next doesn't belong to it. */
+  isPointedAt?: boolean
   /** The last goods didn't count, so that what follows them must not go to others. */
   hasMissed?: boolean
+  /** The last code didn't count and may have been a shelf's: what follows needn't lie where somebody worked before. */
+  isLost?: boolean
 }
 
 export interface ScanRules<Work extends ScanWork> {
@@ -23,21 +27,20 @@ export interface ScanRules<Work extends ScanWork> {
   apply: (work: Work, result: ScanResult) => ScanTip | Promise<void>
   /** What else comes of an entry on a line's card. */
   onEntry?: (line: Work['lines'][number], field: string, work: Work) => void
+  /** Where a tap on a line's card does more than choose it. */
+  onTap?: (line: Work['lines'][number], work: Work) => void
 }
 
 interface Scan {
   code: string
   /** Null when the look-up has failed. */
   answer?: ScanResult | null
-  isAsking?: boolean
-  /** What the user was told. */
-  tip?: ScanTip
 }
 
 interface HandAct<Work> {
   byHand: (work: Work) => void
   /** Something was entered there since then, and what that field held before. */
-  entry?: { line: ScanLine; field: string; before: unknown; since: number; isGone?: boolean }
+  entry?: { line: ScanLine; field: string; before: unknown; since: number }
 }
 
 /** No scanner takes longer for a code. */
@@ -50,16 +53,17 @@ export const lineIn = <Work extends ScanWork>(
 ): Work['lines'][number] | undefined => lines.find((line) => line.key === key)
 
 /**
- * The list of what was done on a sheet, in its order: codes with their answers, and what was done by hand. The work is done anew
- * from this list whenever something is added or answered, so that neither a late answer nor another document upsets it. What is
- * assigned to its lines is an entry by hand.
+ * Codes count in the order in which they were scanned, however late they are looked up. What is done by hand meanwhile is shown
+ * at once, and done anew behind them. What is assigned to a line is an entry by hand.
  */
 export function scanLog<Work extends ScanWork>(
-  base: Work,
-  { apply, onEntry }: ScanRules<Work>,
+  start: Work,
+  { apply, onEntry, onTap }: ScanRules<Work>,
   show: (tip: ScanTip) => void,
 ) {
   type Line = Work['lines'][number]
+  /** Without what is still in `acts`. */
+  let base = copyWork(start)
   let acts: (Scan | HandAct<Work>)[] = []
   /** Codes after this one wait for the end of a task. */
   let held: HandAct<Work> | undefined
@@ -68,76 +72,64 @@ export function scanLog<Work extends ScanWork>(
   let shown = new Map<ScanLine['key'], { line: Line; card: Line }>()
   /** How many codes don't count yet. */
   const waiting = ref(0)
+  /** Whether what was done by hand has codes before it that are still looked up. */
   const isBehind = ref(false)
 
-  function play(): void {
-    const next: Work = { ...copyOf({ ...base, lines: [] }), lines: base.lines.map(copyLine) }
-    next.current &&= lineIn(next, next.current)
-    const news: ScanTip[] = []
-    const unread = new Set<Line>()
-    let isHeld = false
-    let isDue = false
-    let rest = 0
-    for (const act of acts) {
-      if (act === held) isHeld = true
-      if ('byHand' in act) {
-        act.byHand(next)
-        const { entry } = act
-        const line = entry && lineIn(next, entry.line)
-        if (line && isRefused(line)) unread.add(line)
-        if (!entry || entry.isGone || line) continue
-        entry.isGone = true
-        news.push(refused('mobile.common.lineGone', { name: materialText(entry.line) }))
-      } else if (isDue || isHeld || !count(next, act, news, unread)) {
-        rest++
-        isDue ||= !isHeld
-      }
+  /** The last entry may still be going on. */
+  function play(isOver = false): void {
+    for (let [act] = acts; act && act !== held; [act] = acts) {
+      if ('code' in act ? !count(act) : act.entry && acts.length === 1 && !isOver) break
+      if ('byHand' in act) act.byHand(base)
+      acts.shift()
     }
+    const next = copyWork(base)
+    for (const act of acts) if ('byHand' in act) act.byHand(next)
+    waiting.value = acts.filter((act) => 'code' in act).length
+    isBehind.value = Boolean(acts[0] && 'code' in acts[0])
     present(next)
-    waiting.value = rest
-    isBehind.value = isDue
-    news.forEach(show)
   }
 
   /** False as long as something has to be asked. */
-  function count(next: Work, scan: Scan, news: ScanTip[], unread: Set<Line>): boolean {
-    const { code, answer, tip: told, isAsking } = scan
-    if (answer === undefined || isAsking) return false
-    const isShelf = answer?.type === 'location'
-    // Goods that were refused have been put aside, whatever changes.
-    let tip = told && !told.ok && !isShelf ? told : undefined
+  function count(scan: Scan): boolean {
+    const { code, answer } = scan
+    if (answer === undefined) return false
+    if (base.isPointedAt) Object.assign(base, { current: undefined, isPointedAt: false })
     // It would be counted into a number that isn't one.
-    const faulty = [...unread].find(isRefused)
-    if (faulty) tip ??= refused('mobile.common.mendFirst', { code, name: materialText(faulty) })
-    if (!answer) tip ??= refused('mobile.common.notCounted', { code })
-    if (!tip) {
-      const outcome = apply(next, answer!)
-      if (outcome instanceof Promise) {
-        scan.isAsking = true
-        void settle(scan, outcome)
-        return false
-      }
-      tip = outcome
+    const faulty = base.lines.find(isRefused)
+    const tip = faulty
+      ? refused('mobile.common.mendFirst', { code, name: materialText(faulty) })
+      : answer
+        ? apply(base, answer)
+        : refused('mobile.common.notCounted', { code })
+    if (tip instanceof Promise) {
+      scan.answer = undefined
+      void settle(
+        scan,
+        tip.then(() => answer!),
+      )
+      return false
     }
-    if (!isShelf && !tip.isHarmless) {
-      next.hasMissed = !tip.ok
-      if (next.hasMissed) next.current = undefined
-    }
-    if (!told || (told.ok && !tip.ok)) {
-      scan.tip = tip
-      news.push(told ? refused('mobile.common.noLonger', { code, reason: tip.text }) : tip)
-    }
+    if (!tip.isHarmless) note(tip, answer?.type)
+    show(tip)
     return true
   }
 
-  async function settle(scan: Scan, answer: Promise<ScanResult | void>): Promise<void> {
+  function note({ ok }: ScanTip, type?: ScanResult['type']): void {
+    if (type === 'location') base.isLost = !ok
+    else {
+      base.isLost ||= !ok && type !== 'material'
+      base.hasMissed = !ok
+      if (!ok) base.current = undefined
+    }
+  }
+
+  async function settle(scan: Scan, answer: Promise<ScanResult>): Promise<void> {
     try {
-      scan.answer = (await answer) ?? scan.answer
+      scan.answer = await answer
     } catch (error) {
       if (!isHandled(error)) console.error(error)
       scan.answer = null
     }
-    scan.isAsking = false
     play()
   }
 
@@ -188,7 +180,16 @@ export function scanLog<Work extends ScanWork>(
   return {
     work,
     waiting,
+    isBehind,
     act: (byHand: (work: Work) => void) => act(byHand),
+    tap: (line: ScanLine) =>
+      act((next) => {
+        const own = lineIn(next, line)
+        if (!own) return
+        next.current = own
+        onTap?.(own, next)
+        Object.assign(next, { hasMissed: false, isPointedAt: false })
+      }),
     async scan(code: string, lookUp: Promise<ScanResult>, fill?: (code: string) => ScanTip): Promise<void> {
       const scan: Scan = { code }
       acts.push(scan)
@@ -203,26 +204,32 @@ export function scanLog<Work extends ScanWork>(
       await settle(scan, forField())
     },
     /** Runs when all codes so far have been looked up; those to come count afterwards. */
-    async inTurn<Result>(task: (done: object) => Promise<Result>): Promise<Result> {
-      const done = (held = { byHand: () => undefined })
-      acts.push(done)
+    async inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
+      const own = (held = { byHand: () => undefined })
+      acts.push(own)
       try {
         play()
         await until(isBehind).toBe(false)
-        return await task(done)
+        return await task()
       } finally {
-        if (held === done) held = undefined
+        if (held === own) held = undefined
         play()
       }
     },
-    /** The document has changed. What was done until `done` is in it by now. */
-    startFrom(changed: Work, done?: object): void {
-      acts = acts.slice(acts.findIndex((each) => each === done) + 1)
-      if (held === done) held = undefined
-      base = changed
+    /** The document has changed: codes that are still looked up count on it as it is now. */
+    change(change: (work: Work) => void): void {
+      play(true)
+      change(base)
+      base = copyWork(base)
       play()
     },
   }
+}
+
+function copyWork<Work extends ScanWork>(work: Work): Work {
+  const copy: Work = { ...copyOf({ ...work, lines: [] }), lines: work.lines.map(copyLine) }
+  copy.current &&= lineIn(copy, copy.current)
+  return copy
 }
 
 /** A count may have thousands of lines, which are flat but for their serial numbers. */

@@ -7,8 +7,6 @@ export interface ScanTaker {
   scan: (code: string, fill?: FillField) => unknown
   /** How many of them don't count yet. */
   waiting: Readonly<Ref<number>>
-  /** What the scan box asks for. */
-  placeholder: () => string
 }
 
 /** What `ScanPage` gives to what lies in it. */

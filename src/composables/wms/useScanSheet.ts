@@ -15,15 +15,10 @@ interface ScanSheetOptions<Doc, Work extends ScanWork> {
   read: () => Promise<Doc>
   warehouseId: (work: Work) => number | null
   /** The work as the document has it, before anything was done here. */
-  start: (document: Doc) => Work
-  /** How the work goes on with what others have changed, where it doesn't start anew from that. */
-  goOn?: (work: Work, now: Doc) => void
-  rules: ScanRules<Work> & {
-    /** Where a tap on a line's card does more than choose it. */
-    onTap?: (line: Work['lines'][number], work: Work) => void
-  }
-  /** What the scan box asks for. */
-  placeholder: () => string
+  start: Work
+  /** How the work goes on with what others have changed. */
+  goOn: (work: Work, now: Doc) => void
+  rules: ScanRules<Work>
   /** Goods that no line has don't belong here, unless a colleague has just added them. */
   isClosed?: boolean
   /** What must be seen before it is saved, once a colleague has changed it. */
@@ -31,8 +26,7 @@ interface ScanSheetOptions<Doc, Work extends ScanWork> {
   /** Says so itself when nothing is left to do: the sheet closes unless it holds something. */
   isOver: (document: Doc) => boolean
   isChanged: (work: Work) => boolean
-  /** `done` stands for what the save takes along; see `scanLog`. */
-  save: (done: object) => Promise<unknown>
+  save: () => Promise<unknown>
   close: () => void
 }
 
@@ -47,8 +41,8 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
-  const log = scanLog(start(document.value), rules, (tip) => isOpen && page.show(tip))
-  const { work, waiting, inTurn, act, startFrom } = log
+  const log = scanLog(start, rules, (tip) => isOpen && page.show(tip))
+  const { work, waiting, isBehind, inTurn, act, change, tap } = log
   const lookUp = useScanLookUp(
     () => warehouseId(work.value),
     () => work.value.lines,
@@ -67,8 +61,7 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
   function follow(now: Doc): boolean {
     const before = weighed?.(work.value)
     document.value = now
-    if (options.goOn) act((next) => options.goOn!(next, now))
-    else startFrom(start(now))
+    change((next) => options.goOn(next, now))
     isUntold ||= !isSameContent(weighed?.(work.value), before)
     if (!isOver(now)) return true
     if (!dirty.value) close()
@@ -93,11 +86,10 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
 
   if (isOver(document.value)) onMounted(close)
   else {
-    const { placeholder } = options
-    page.join({ scan: (code, fill) => log.scan(code, find(code), fill), waiting, placeholder })
+    page.join({ scan: (code, fill) => log.scan(code, find(code), fill), waiting })
   }
 
-  async function saveWhole(done: object): Promise<void> {
+  async function saveWhole(): Promise<void> {
     page.focus()
     tried.value = true
     // The cards lead to what they refuse.
@@ -105,7 +97,7 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
     isSending.value = true
     try {
       if (!follow(await read())) return
-      if (!isUntold) return void (await save(done))
+      if (!isUntold) return void (await save())
       isUntold = false
       message.warning(translate('common.msg.changedMeanwhile'))
     } finally {
@@ -113,20 +105,13 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
     }
   }
 
-  const tap = (line: Line): void =>
-    act((next) => {
-      const own = lineIn(next, line)
-      if (!own) return
-      next.current = own
-      next.hasMissed = false
-      rules.onTap?.(own, next)
-    })
-
   return {
     work,
     waiting,
+    isBehind,
     act,
-    startFrom,
+    change,
+    renew,
     saving,
     /** The user has tried to save: what is missing is marked. */
     tried,
@@ -143,7 +128,7 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
       // Its card comes into sight when it is chosen, which it may be already.
       act((next) => (next.current = undefined))
       await nextTick()
-      tap(line)
+      act((next) => Object.assign(next, { current: lineIn(next, line), isPointedAt: true }))
     },
     mayLeave,
     async leave(): Promise<void> {

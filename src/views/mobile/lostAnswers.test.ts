@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { h, reactive, type Component } from 'vue'
 import { getDelivery, pickDelivery } from '@/api/scm/delivery'
 import { getOrder } from '@/api/scm/order'
-import { createTradeDoc } from '@/api/scm/trade'
+import { createTradeDoc, getTradeDoc, listTradeDocs } from '@/api/scm/trade'
 import { confirmStockDoc, createStockDoc, getStockDoc } from '@/api/wms/doc'
 import { listLocationOptions, suggestPutawayLocations } from '@/api/wms/location'
 import { getMaterialByBarcode, listMaterialOptions } from '@/api/wms/material'
@@ -150,6 +150,42 @@ test.each(['at once', 'only with the next goods'])(
   },
 )
 
+test('what is received is recognised among the receipts of colleagues, and a total typed since holds it', async () => {
+  const order = (doneQty: number) => {
+    const items = [{ ...material(3), qty: 20, doneQty }]
+    return { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
+  }
+  useUserStore().$patch({ user: { id: 1 }, perms: ['scm:purchaseIn:list'] } as never)
+  const receipts = [{ id: 5, createBy: 1, qty: 5 }]
+  vi.mocked(listTradeDocs).mockImplementation(async () => ({ records: receipts, total: 1 }) as never)
+  vi.mocked(getTradeDoc).mockImplementation(async (_, id) => {
+    const { qty } = receipts.find((each) => each.id === id)!
+    return { items: [{ orderItemId: 3, qty }] } as never
+  })
+  vi.mocked(getOrder).mockResolvedValue(order(5) as never)
+  vi.mocked(createTradeDoc)
+    .mockReset()
+    .mockRejectedValueOnce(lost())
+    .mockImplementationOnce(async () => {
+      receipts.unshift({ id: 7, createBy: 2, qty: 2 }, { id: 6, createBy: 1, qty: 5 })
+      vi.mocked(getOrder).mockResolvedValue(order(12) as never)
+      throw lost()
+    })
+    .mockResolvedValue(8)
+  const { wrapper, submit } = open(ReceiveSheet, { order: order(5) })
+  const qty = wrapper.get('[role=spinbutton]')
+  await qty.setValue('5')
+  // The first one has never arrived, and what was booked before is another.
+  await submit()
+  await submit()
+  await qty.setValue('8')
+  // What the colleague has received is seen first.
+  await submit()
+  await submit()
+  const sent = vi.mocked(createTradeDoc).mock.calls.map(([, { items }]) => items.map((item) => item.qty))
+  expect(sent).toEqual([[5], [5], [3]])
+})
+
 test('what is put away is not moved again, and what was scanned beside it stays', async () => {
   const stock = (qty: number) => {
     const records = [material(3), material(4, 1)].map((each) => ({ ...each, qty, frozenQty: 0 }))
@@ -181,6 +217,36 @@ test('what is put away is not moved again, and what was scanned beside it stays'
       items.map(({ materialId, qty, serialNos }) => `${materialId}: ${serialNos ?? qty}`),
     )
   expect(moved).toEqual([['3: 10'], ['4: S1,S2']])
+})
+
+test('serial numbers that are scanned while others are put away belong to the same goods', async () => {
+  const stock = (qty: number) =>
+    ({
+      records: [{ ...material(4, 1), warehouseId: 1, locationId: 1, qty, frozenQty: 0 }],
+      total: 1,
+    }) as never
+  vi.mocked(listStock).mockResolvedValue(stock(2))
+  vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2'])
+  vi.mocked(createStockDoc).mockReset().mockResolvedValue(42)
+  let confirm!: (inApproval: boolean) => void
+  vi.mocked(confirmStockDoc)
+    .mockReset()
+    .mockReturnValueOnce(new Promise((resolve) => (confirm = resolve)))
+    .mockResolvedValue(false)
+  const { wrapper, scan, submit } = open(PutAway)
+  wrapper.getComponent({ name: 'WarehouseSelect' }).vm.$emit('update:value', 1)
+  await flushPromises()
+  await scan('IN', 'M4', 'S1', 'A-01')
+  await submit()
+  await scan('S2', 'A-01')
+  vi.mocked(listStock).mockResolvedValue(stock(1))
+  confirm(false)
+  await flushPromises()
+  await submit()
+  const moved = vi
+    .mocked(createStockDoc)
+    .mock.calls.map(([, { items }]) => items.map((item) => item.serialNos))
+  expect(moved).toEqual([['S1'], ['S2']])
 })
 
 test('goods that a colleague has just received are looked at before they are received again', async () => {
@@ -316,3 +382,14 @@ test.each([
     expect(cards.map((card) => card.props('current'))).toEqual([false, true])
   },
 )
+
+test('after a refused save, somebody is still where they were, and not at the line at fault', async () => {
+  vi.mocked(getDelivery).mockResolvedValue(delivery as never)
+  const { wrapper, scan, submit } = open(PickSheet, { delivery })
+  await scan('A-01')
+  await submit()
+  const cards = wrapper.findAllComponents({ name: 'ScanLine' })
+  expect(cards.map((card) => card.props('current'))).toEqual([true, false])
+  await scan('M3')
+  expect(cards.map((card) => card.props('line').picked)).toEqual([0, 1])
+})

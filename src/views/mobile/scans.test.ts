@@ -4,8 +4,8 @@ import type { Order } from '@/api/scm/order'
 import type { StockCheck } from '@/api/wms/check'
 import { listStockSerials, type StockRow } from '@/api/wms/stock'
 import { deferred } from '@/composables/testing'
-import type { ScanLine, ScanResult } from '@/composables/wms/scan'
-import { lineIn, scanLog, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
+import type { ScanResult } from '@/composables/wms/scan'
+import { scanLog, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
 import * as counting from './check/counting'
 import * as picking from './pick/picking'
 import * as putaway from './putaway/moves'
@@ -42,7 +42,7 @@ const picks = items.map((item) => ({ ...item, deliveryItemId: item.id }))
 
 interface Sheet {
   start: () => ScanWork
-  rules: ScanRules<ScanWork> & { onTap?: (line: ScanLine, work: ScanWork) => void }
+  rules: ScanRules<ScanWork>
   qty: string
   place?: string
 }
@@ -101,12 +101,7 @@ async function work({ start, rules, qty, place }: Sheet, seed: number, isSlow: b
     const code = codes[roll(codes.length)]!
     if (kind === 0) Object.assign(line, { [qty]: step / 100 + 1 })
     else if (kind === 1 && place) Object.assign(line, { [place]: step + 10 })
-    else if (kind === 2)
-      log.act((next) => {
-        next.current = lineIn(next, line)!
-        next.hasMissed = false
-        rules.onTap?.(next.current, next)
-      })
+    else if (kind === 2) log.tap(line)
     else {
       const answer = deferred<ScanResult>()
       const found = answerTo(code)

@@ -1,5 +1,5 @@
-import type { ScanLine, ScanResult, ScanTip } from '@/composables/wms/scan'
-import { lineIn, scanLog, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
+import type { ScanResult, ScanTip } from '@/composables/wms/scan'
+import { scanLog, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
 
 /** Of material 2 there are serial numbers. */
 export const goods = (id: number, ratio = 1): ScanResult => ({
@@ -17,16 +17,11 @@ export const failing = null
 
 /** Faster than a timer, of which thousands of scans would need one each. */
 export async function settled(): Promise<void> {
-  for (let turn = 0; turn < 12; turn++) await Promise.resolve()
+  for (let turn = 0; turn < 40; turn++) await Promise.resolve()
 }
 
 /** A sheet on which somebody works, without its screen. */
-export function sheetOf<Work extends ScanWork>(
-  start: Work,
-  rules: ScanRules<NoInfer<Work>> & {
-    onTap?: (line: NoInfer<Work>['lines'][number], work: NoInfer<Work>) => void
-  },
-) {
+export function sheetOf<Work extends ScanWork>(start: Work, rules: ScanRules<NoInfer<Work>>) {
   const tips: ScanTip[] = []
   const log = scanLog<Work>(start, rules, (tip) => tips.push(tip))
   return {
@@ -43,11 +38,5 @@ export function sheetOf<Work extends ScanWork>(
       }
       return tips.slice(told).map(({ ok }) => ok)
     },
-    tap: (line: ScanLine) =>
-      log.act((next) => {
-        const own = lineIn(next, line)!
-        Object.assign(next, { current: own, hasMissed: false })
-        rules.onTap?.(own, next)
-      }),
   }
 }

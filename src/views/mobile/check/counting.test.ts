@@ -106,3 +106,18 @@ test('a serial counts on one line only, and a line whose serials are removed is 
     { actualQty: 1, serialNos: 'S2' },
   ])
 })
+
+test('after a code that may have been another shelf, nothing is counted until somebody is somewhere', async () => {
+  const { scan, tap, lines } = await open(line(1), line(3, { locationId: 2 }))
+  expect(await scan(goods(1), serial('X'), goods(3), shelf(2), goods(3))).toEqual([
+    true,
+    false,
+    false,
+    true,
+    true,
+  ])
+  await scan(failing)
+  tap(lines()[1]!)
+  await scan(goods(3))
+  expect(lines().map(({ actualQty }) => actualQty)).toEqual([1, 2])
+})

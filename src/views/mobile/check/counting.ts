@@ -85,6 +85,8 @@ export const listedLines = ({ lines, location, onlyHere }: Counting): CountLine[
 /** Whoever taps a card has gone there, unless it is only listed to be corrected. */
 export function onTap({ locationId: id, locationCode }: CountLine, counting: Counting): void {
   const { location, onlyHere } = counting
+  if (location && onlyHere && location.id !== id) return
+  counting.isLost = false
   if (location && onlyHere) return
   counting.place = id ? { id, code: locationCode ?? '' } : undefined
   if (location) counting.location = counting.place
@@ -153,7 +155,8 @@ export function mergeCounts(latest: StockCheck, lines: CountLine[]): StockCheckP
 }
 
 function countMaterial(counting: Counting, scan: MaterialScan): ScanTip {
-  const { lines, current, place } = counting
+  const { lines, current, place, isLost } = counting
+  if (isLost && place) return refused('mobile.common.locationAgain', { code: scan.material.code })
   const fits = (line: CountLine) =>
     line.materialId === scan.material.id && (line.locationId || 0) === (place?.id ?? 0)
   const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(lines, scan, place))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DeliveryNotice } from '@/api/scm/delivery'
-import { goods, sheetOf, shelf } from '../testing'
+import { failing, goods, serial, sheetOf, shelf } from '../testing'
 import * as picking from './picking'
 
 interface Slot {
@@ -9,17 +9,17 @@ interface Slot {
   batchNo?: string
 }
 
-const startWith = (...slots: Slot[]) =>
-  picking.startPicking({
+const notice = (...slots: Slot[]) =>
+  ({
     warehouseId: 1,
     items: [{ id: 5, materialId: 1, materialCode: 'M1' }],
     picks: slots.map(({ at, ...slot }, id) => {
       return { id, deliveryItemId: 5, locationId: at, locationCode: `A${at}`, ...slot }
     }),
-  } as unknown as DeliveryNotice)
+  }) as unknown as DeliveryNotice
 
 function open(...slots: Slot[]) {
-  const sheet = sheetOf(startWith(...slots), { ...picking, apply: picking.applyScan })
+  const sheet = sheetOf(picking.startPicking(notice(...slots)), { ...picking, apply: picking.applyScan })
   return { ...sheet, picked: () => sheet.lines().map((line) => line.picked) }
 }
 
@@ -47,22 +47,23 @@ test('a carton fills several lines of its location, but only those of one batch'
   ])
 })
 
-test('picks stay when the office mends a shortage, and what is no longer wanted is told', async () => {
-  const { scan, lines, picked, startFrom, tips } = open(
-    { at: 1, qty: 4 },
-    { at: 2, qty: 3 },
-    { at: 4, qty: 1 },
-  )
+test('picks stay when the office mends a shortage, and what is no longer wanted is to be put back', async () => {
+  const { scan, lines, change } = open({ at: 1, qty: 4 }, { at: 2, qty: 3 }, { at: 4, qty: 1 })
   await scan(shelf(1), goods(1), shelf(2), goods(1), goods(1))
   lines()[0]!.picked = 2
-  lines()[2]!.picked = 1
-  const told = tips.length
-  startFrom(startWith({ at: 1, qty: 4 }, { at: 3, qty: 6 }))
-  expect(picked()).toEqual([2, 0])
-  expect(tips.slice(told).map(({ text }) => text)).toEqual([
-    '先前扫描的 code 不再计入：A2 没有待拣的物料',
-    '先前扫描的 code 不再计入：M1：请到库位 A1、A3 拣货',
-    '先前扫描的 code 不再计入：M1：请到库位 A1、A3 拣货',
-    'M1 已不在单据中，先前填写的内容不再计入',
+  change((next) => picking.followPicks(next, notice({ at: 1, qty: 4 }, { at: 3, qty: 6 })))
+  expect(lines().map(({ qty, picked }) => [qty, picked])).toEqual([
+    [4, 2],
+    [6, 0],
+    [0, 2],
   ])
+})
+
+test('after a code that may have been another shelf, nothing is picked until somebody is somewhere', async () => {
+  const { scan, tap, lines, picked } = open({ at: 7, qty: 9 }, { at: 8, qty: 9 })
+  const scans = [shelf(7), goods(1), serial('X'), goods(1), shelf(8), goods(1), failing, goods(1)]
+  expect(await scan(...scans)).toEqual([true, true, false, false, true, true, false, false])
+  tap(lines()[0]!)
+  expect(await scan(goods(1))).toEqual([true])
+  expect(picked()).toEqual([2, 1])
 })

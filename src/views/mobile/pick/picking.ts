@@ -12,7 +12,7 @@ import {
   type ScanTip,
   type UnknownScan,
 } from '@/composables/wms/scan'
-import type { ScanWork } from '@/composables/wms/scanLog'
+import { lineIn, type ScanWork } from '@/composables/wms/scanLog'
 import { translate } from '@/utils/i18n'
 import { isRefused, round4, sumBy, toNumber } from '@/utils/number'
 import { inWalkingOrder } from '@/utils/scm/lines'
@@ -57,6 +57,15 @@ export const startPicking = ({ items, picks, warehouseId }: Notice): Picking => 
   return { warehouseId, lines }
 }
 
+/** The office has suggested anew: what was picked stays with its slot, and is to be put back where none is wanted. */
+export function followPicks(picking: Picking, notice: Notice): void {
+  const { lines } = startPicking(notice)
+  const gone = picking.lines.filter((line) => pickedQty(line) && !lineIn({ lines }, line))
+  const now = lines.map((line) => ({ ...line, ...entriesOf(lineIn(picking, line) ?? line) }))
+  picking.lines = [...now, ...gone.map((line) => ({ ...line, qty: 0 }))]
+}
+const entriesOf = ({ picked, serials }: PickLine) => ({ picked, serials })
+
 /** The lines of the notice that the suggested slots don't cover. */
 export const shortItems = ({ items, picks }: Pick<DeliveryNotice, 'items' | 'picks'>): DeliveryItem[] =>
   items.filter(
@@ -77,7 +86,7 @@ export const toPickPayload = (line: PickLine): DeliveryPickPayload => ({
 
 /** Whoever taps a card has gone there. */
 export function onTap({ locationId: id, locationCode }: PickLine, picking: Picking): void {
-  picking.location = id ? { id, code: locationCode ?? '' } : undefined
+  Object.assign(picking, { location: id ? { id, code: locationCode ?? '' } : undefined, isLost: false })
 }
 
 export function onEntry(line: PickLine, field: string): void {
@@ -87,9 +96,10 @@ export function onEntry(line: PickLine, field: string): void {
 export function applyScan(picking: Picking, result: ScanResult): ScanTip | Promise<void> {
   if (result.type === 'material') return pickMaterial(picking, result)
   if (result.type === 'unknown') return pickSerial(picking, result)
-  const { id, code } = (picking.location = result.location)
+  Object.assign(picking, { location: result.location, isLost: false })
+  const { id, code } = result.location
   const first = picking.lines.find((line) => isOpen(line) && line.locationId === id)
-  if (!first) return refused('mobile.pick.nothingHere', { code })
+  if (!first) return ignored('mobile.pick.nothingHere', { code })
   picking.current = first
   return accepted('mobile.common.locationN', { code })
 }
@@ -97,6 +107,8 @@ export function applyScan(picking: Picking, result: ScanResult): ScanTip | Promi
 function pickMaterial(picking: Picking, { material, ratio }: MaterialScan): ScanTip {
   const open = picking.lines.filter((line) => line.materialId === material.id && isOpen(line))
   if (!open.length) return refused('mobile.pick.notNeeded', { code: material.code })
+  if (picking.isLost && picking.location)
+    return refused('mobile.common.locationAgain', { code: material.code })
   const place = picking.location?.id ?? 0
   const here = open.filter(({ locationId }) => (locationId || 0) === place)
   // A pack is of one batch.

@@ -39,3 +39,15 @@ test('a shelf after goods that did not count moves nothing', async () => {
   expect(await scan(...scans)).toEqual([true, true, false, false, true, false, false, true, true])
   expect(lines()[2]).toMatchObject({ qty: 2, serials: ['S1', 'S2'], toLocationId: 1 })
 })
+
+test('serial numbers that follow for another shelf do not take the first ones along', async () => {
+  vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2', 'S3'])
+  const { scan, lines, tips } = open()
+  const scans = [goods(2), serial('S1'), shelf(1), serial('S2'), shelf(2), serial('S3')]
+  expect(await scan(...scans)).toEqual([true, true, true, true, false, false])
+  expect(tips.at(-2)!.text).toBe(' 已有其他目标库位，S2 未计入：请先确认上架，再重新扫描')
+  expect(lines()[2]).toMatchObject({ qty: 1, serials: ['S1'], toLocationId: 1 })
+  // A shelf that was scanned by mistake gives way.
+  expect(await scan(goods(2), shelf(2))).toEqual([true, true])
+  expect(lines()[2]).toMatchObject({ qty: 1, toLocationId: 2 })
+})

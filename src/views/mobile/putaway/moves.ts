@@ -14,6 +14,7 @@ import {
   type UnknownScan,
 } from '@/composables/wms/scan'
 import type { ScanWork } from '@/composables/wms/scanLog'
+import { translate } from '@/utils/i18n'
 import { calcAvailableQty, materialText, splitSerials } from '@/utils/wms/helpers'
 
 /** What lies in one slot of the source. */
@@ -27,6 +28,8 @@ export interface MoveLine extends ScanLine, Pick<StockRow, 'warehouseId' | 'loca
   /** How many targets were scanned. */
   scans?: number
   serials: string[]
+  /** Those that were there when the target was named. */
+  placed?: string[]
 }
 
 export type Moving = ScanWork<MoveLine>
@@ -60,7 +63,7 @@ export function takeOut(moving: Moving, moved: StockDocLinePayload[]): void {
     const gone = splitSerials(item.serialNos)
     line.serials = line.serials.filter((serial) => !gone.includes(serial))
     line.qty = line.serialEnabled === 1 ? line.serials.length : line.available
-    if (!line.serials.length) Object.assign(line, { toLocationId: null, suggestedId: null })
+    if (!line.serials.length) Object.assign(line, { toLocationId: null, suggestedId: null, placed: [] })
   }
 }
 
@@ -75,6 +78,7 @@ export const isMove = (line: MoveLine): boolean => Boolean(line.qty && targetOf(
 
 export function onEntry(line: MoveLine, field: string): void {
   if (field === 'serials') line.qty = line.serials.length
+  if (field === 'toLocationId') line.placed = [...line.serials]
 }
 
 export function applyScan(moving: Moving, result: ScanResult): ScanTip | Promise<void> {
@@ -83,12 +87,22 @@ export function applyScan(moving: Moving, result: ScanResult): ScanTip | Promise
   return scanTarget(moving, result)
 }
 
-function scanTarget({ current }: Moving, { location }: LocationScan): ScanTip {
+function scanTarget(moving: Moving, { location }: LocationScan): ScanTip {
   const { id, code } = location
+  const { current } = moving
   if (!current) return refused('mobile.putaway.scanItemFirst')
   if (isOff(location)) return refused('mobile.common.locationOff', { code })
   if (id === current.locationId) return refused('mobile.putaway.sameLocation')
-  Object.assign(current, { toLocationId: id, suggestedId: null, scans: (current.scans ?? 0) + 1 })
+  const { serials, placed = [], toLocationId, scans = 0 } = current
+  const there = serials.filter((serial) => placed.includes(serial))
+  if (toLocationId && toLocationId !== id && there.length && there.length < serials.length) {
+    // A transfer's line has one target.
+    Object.assign(current, { serials: there, qty: there.length })
+    moving.current = undefined
+    const rest = serials.filter((serial) => !there.includes(serial)).join(translate('mobile.common.listSep'))
+    return refused('mobile.putaway.otherTarget', { name: materialText(current), serials: rest })
+  }
+  Object.assign(current, { toLocationId: id, suggestedId: null, scans: scans + 1, placed: [...serials] })
   return { text: `${materialText(current)} → ${code}`, ok: true }
 }
 

@@ -4,240 +4,157 @@ import type { ScanResult } from '@/composables/wms/scan'
 import { failing, goods, serial, sheetOf, shelf } from '../testing'
 import * as receiving from './receiving'
 
-const A = shelf(7)
-const B = shelf(8)
+const off = { type: 'location', location: { id: 9, code: 'A9', name: '', status: 0 } } as ScanResult
+const known: Record<string, ScanResult | null> = { A: shelf(7), B: shelf(8), off, failing }
 
-/** Each line has so much of its material open. */
-function open(lines: [materialId: number, limit: number][], warehouseId: number | null = 1) {
-  const items = lines.map(([materialId, qty], id) => {
+/** `M1*50` is a carton of 50 pieces of material 1; what nobody knows may be a serial number. */
+function answerTo(code: string): ScanResult | null {
+  if (code in known) return known[code]!
+  const [, id, ratio = 1] = /^M(\d)(?:\*(\d+))?$/.exec(code) ?? []
+  return id ? goods(Number(id), Number(ratio)) : serial(code)
+}
+
+/** Each line, such as `1x30`, has so much of its material open. */
+function open(lines: string, warehouseId: number | null = 1) {
+  const items = lines.split(' ').map((line, id) => {
+    const [materialId, qty] = line.split('x').map(Number)
     return { id, materialId, materialCode: `M${materialId}`, qty, serialEnabled: Number(materialId === 2) }
   })
   const start = receiving.startReceiving({ items } as unknown as Order, { warehouseId })
   const sheet = sheetOf(start, { ...receiving, apply: receiving.applyScan })
-  const places = () => sheet.lines().map(({ qty, locationId }) => [qty, locationId])
-  return { ...sheet, places }
+  return {
+    ...sheet,
+    scan: (codes: string) => sheet.scan(...codes.split(' ').map(answerTo)),
+    /** How much lies where. */
+    places: () =>
+      sheet
+        .lines()
+        .map(({ qty, locationId }) => `${qty}@${locationId}`)
+        .join(' '),
+  }
 }
 
-test.each<[string, [number, number][], (ScanResult | null)[], boolean, [number, number | null][]]>([
-  [
-    'scanned after it',
-    [
-      [1, 30],
-      [1, 70],
-    ],
-    [goods(1, 50), A],
-    true,
-    [
-      [30, 7],
-      [20, 7],
-    ],
-  ],
-  [
-    'scanned after single ones',
-    [
-      [1, 1],
-      [1, 70],
-    ],
-    [goods(1), goods(1), A],
-    true,
-    [
-      [1, 7],
-      [1, 7],
-    ],
-  ],
-  [
-    'other than that of the first line',
-    [
-      [1, 30],
-      [1, 70],
-    ],
-    [A, goods(1, 20), B, goods(1, 50)],
-    true,
-    [
-      [20, 7],
-      [50, 8],
-    ],
-  ],
-  [
-    'that has no line left',
-    [
-      [1, 30],
-      [1, 40],
-    ],
-    [A, goods(1, 20), B, goods(1, 50)],
-    false,
-    [
-      [20, 7],
-      [0, null],
-    ],
-  ],
-  ['changed before anything was put there', [[1, 5]], [A, goods(1, 6), B, goods(1, 5)], true, [[5, 8]]],
-  [
-    'of its own, each after its goods',
-    [
-      [1, 5],
-      [3, 5],
-    ],
-    [goods(1), A, goods(3), B],
-    true,
-    [
-      [1, 7],
-      [1, 8],
-    ],
-  ],
-  [
-    'of its own, each before its goods',
-    [
-      [1, 5],
-      [3, 5],
-    ],
-    [A, goods(1), B, goods(3)],
-    true,
-    [
-      [1, 7],
-      [1, 8],
-    ],
-  ],
-  [
-    'together with others',
-    [
-      [1, 5],
-      [3, 5],
-    ],
-    [goods(1), goods(3), A],
-    true,
-    [
-      [1, 7],
-      [1, 7],
-    ],
-  ],
-  ['other than the one on which the first pieces lie', [[1, 5]], [goods(1), A, goods(1), B], false, [[2, 7]]],
-  [
-    'that is scanned before its serial numbers',
-    [[2, 5]],
-    [goods(2), A, serial('S1'), serial('S2')],
-    true,
-    [[2, 7]],
-  ],
-  [
-    'when others have failed, which is not theirs',
-    [[1, 50]],
-    [goods(1, 50), failing, A],
-    false,
-    [[50, null]],
-  ],
-  ['when others are unknown', [[1, 50]], [goods(1, 50), serial('X'), A], false, [[50, null]]],
-  [
-    'when others are too many',
-    [
-      [1, 50],
-      [3, 1],
-    ],
-    [goods(1, 50), goods(3, 2), A],
-    false,
-    [
-      [50, null],
-      [0, null],
-    ],
-  ],
-])('goods lie as a whole on a shelf %s', async (_, lines, scans, isOk, expected) => {
+test.each([
+  ['scanned after it', '1x30 1x70', 'M1*50 A', true, '30@7 20@7'],
+  ['scanned after single ones', '1x1 1x70', 'M1 M1 A', true, '1@7 1@7'],
+  ['other than that of the first line', '1x30 1x70', 'A M1*20 B M1*50', true, '20@7 50@8'],
+  ['that has no line left', '1x30 1x40', 'A M1*20 B M1*50', false, '20@7 0@null'],
+  ['changed before anything was put there', '1x5', 'A M1*6 B M1*5', true, '5@8'],
+  ['of its own, each after its goods', '1x5 3x5', 'M1 A M3 B', true, '1@7 1@8'],
+  ['of its own, scanned twice', '1x5 3x5', 'M1 A A M3 B', true, '1@7 1@8'],
+  ['of its own, each before its goods', '1x5 3x5', 'A M1 B M3', true, '1@7 1@8'],
+  ['together with others', '1x5 3x5', 'M1 M3 A', true, '1@7 1@7'],
+  ['other than the one on which the first pieces lie', '1x5', 'M1 A M1 B', false, '2@7'],
+  ['after others were refused theirs', '1x5 3x5', 'M1 A M1 B M3 B', true, '2@7 1@8'],
+  ['that is refused to others among them', '1x5 3x5', 'M1 A M1 M3 B B', true, '2@7 1@8'],
+  ['that is scanned before their serial numbers', '2x5 3x5', 'M2 A S1 S2 M3 B', true, '2@7 1@8'],
+  ['other than that of the first serial numbers', '2x5', 'M2 S1 A S2 B', false, '2@7'],
+  ['when others have failed, which is not theirs', '1x50', 'M1*50 failing A', false, '50@null'],
+  ['when others are unknown', '1x50', 'M1*50 X A', false, '50@null'],
+  ['when others are too many', '1x50 3x1', 'M1*50 M3*2 A', false, '50@null 0@null'],
+  ['but not on the one before a shelf that is off', '1x5 3x5', 'A M1 off M3', false, '1@7 0@null'],
+  ['but not on the one before an unknown code', '1x5 3x5', 'A M1 X M3', false, '1@7 0@null'],
+  ['once it is scanned again after such a code', '1x5 3x5', 'A M1 failing M3 A M3', true, '1@7 1@7'],
+])('goods lie as a whole on a shelf %s', async (_, lines, codes, isOk, expected) => {
   const { scan, places } = open(lines)
-  expect((await scan(...scans)).at(-1)).toBe(isOk)
-  expect(places()).toEqual(expected)
+  expect((await scan(codes)).at(-1)).toBe(isOk)
+  expect(places()).toBe(expected)
 })
 
 test('goods that wait for their shelf get it once the others are scanned again, or they are tapped', async () => {
-  const { scan, tap, lines, places } = open([
-    [1, 9],
-    [3, 9],
-  ])
-  expect(await scan(goods(1), failing, A, goods(3), A)).toEqual([true, false, false, true, true])
-  expect(places()).toEqual([
-    [1, 7],
-    [1, 7],
-  ])
-  const other = open([
-    [1, 9],
-    [3, 9],
-  ])
-  await other.scan(goods(1), failing)
-  other.tap(other.lines()[0]!)
-  expect(await other.scan(A)).toEqual([true])
+  const { scan, tap, lines, places } = open('1x9 3x9')
+  expect(await scan('M1 failing A M3 A')).toEqual([true, false, false, true, true])
+  expect(places()).toBe('1@7 1@7')
   // What was typed without a shelf has none, unless its card is tapped.
   lines()[0]!.qty = 5
   tap(lines()[0]!)
-  expect(places()[0]).toEqual([5, 7])
+  expect(places()).toBe('5@7 1@7')
+
+  const other = open('1x50 3x9')
+  await other.scan('M1*25 A M3 M1*25 X A')
+  expect(other.tips.at(-1)!.text).toBe('A7：请点选放在这里的物料，再扫描库位')
+  other.tap(other.lines()[0]!)
+  expect(await other.scan('A B')).toEqual([true, true])
+  expect(other.places()).toBe('50@7 1@8')
+})
+
+test('a card that is corrected while its goods wait does not part them from the others', async () => {
+  const { scan, tap, lines, places } = open('1x9 3x9')
+  await scan('M1 M3')
+  tap(lines()[0]!)
+  lines()[0]!.qty = 4
+  await scan('A')
+  expect(places()).toBe('4@7 1@7')
 })
 
 test('serial numbers go only to what was scanned right before them', async () => {
-  const { scan, lines } = open([
-    [2, 9],
-    [1, 9],
+  const { scan, lines } = open('2x9 1x9')
+  expect(await scan('M2 S1 S1 S2 failing S3 M2 S3')).toEqual([
+    true,
+    true,
+    false,
+    true,
+    false,
+    false,
+    true,
+    true,
   ])
-  const scans = [
-    goods(2),
-    serial('S1'),
-    serial('S1'),
-    serial('S2'),
-    failing,
-    serial('S3'),
-    goods(2),
-    serial('S3'),
-  ]
-  expect(await scan(...scans)).toEqual([true, true, false, true, false, false, true, true])
   expect(lines()[0]).toMatchObject({ qty: 3, serials: ['S1', 'S2', 'S3'] })
   lines()[0]!.serials = ['S1', 'S3']
   expect(lines()[0]).toMatchObject({ qty: 2, serials: ['S1', 'S3'] })
 })
 
 test('without a warehouse, what may be a shelf is no serial number', async () => {
-  const { scan, act, tips, places } = open([[2, 9]], null)
-  expect(await scan(goods(2), serial('A7'))).toEqual([true, false])
+  const { scan, act, tips, places } = open('2x9', null)
+  expect(await scan('M2 A7')).toEqual([true, false])
   expect(tips.at(-1)!.text).toBe('请先选择仓库')
   act((next) => receiving.chooseWarehouse(next, 1))
-  expect(await scan(A, serial('S1'))).toEqual([true, true])
-  expect(places()).toEqual([[1, 7]])
+  expect(await scan('A S1')).toEqual([true, true])
+  expect(places()).toBe('1@7')
 })
 
 test('another warehouse has other shelves, and the first one gets its own back', async () => {
-  const { scan, act, places, work } = open([
-    [1, 9],
-    [3, 9],
-  ])
-  await scan(A, goods(1))
+  const { scan, act, places, work } = open('1x9 3x9')
+  await scan('A M1')
   act((next) => receiving.chooseWarehouse(next, 2))
-  expect([places(), work.value.location]).toEqual([
-    [
-      [1, null],
-      [0, null],
-    ],
-    undefined,
-  ])
-  await scan(B, goods(3))
+  expect([places(), work.value.location]).toEqual(['1@null 0@null', undefined])
+  await scan('B M3')
   act((next) => receiving.chooseWarehouse(next, 1))
-  expect([places(), work.value.location?.id]).toEqual([
-    [
-      [1, 7],
-      [1, null],
-    ],
-    7,
-  ])
+  expect([places(), work.value.location?.id]).toEqual(['1@7 1@null', 7])
 })
 
 test('a suggested location gives way to a shelf, and a chosen one stays until the next is scanned', async () => {
-  const { scan, lines, places } = open([
-    [1, 9],
-    [3, 9],
-  ])
-  await scan(goods(1))
+  const { scan, lines, places } = open('1x9 3x9')
+  await scan('M1')
   lines()[0]!.suggestedId = 5
   expect(receiving.placeOf(lines()[0]!)).toBe(5)
-  await scan(A, B)
+  await scan('A B')
   lines()[1]!.locationId = 6
-  await scan(goods(3), goods(3))
-  expect(places()).toEqual([
-    [1, 7],
-    [2, 6],
+  await scan('M3 M3')
+  expect(places()).toBe('1@7 2@6')
+  expect(await scan('B M3')).toEqual([true, false])
+})
+
+test('what turns out to be booked is taken off a total that was typed since, and the rest keeps its shelf', async () => {
+  const { scan, lines, change, places, work } = open('1x9 2x9 3x9')
+  await scan('M1*5 M2 S1 A')
+  const booked = lines().filter(({ qty }) => qty)
+  await scan('M2 S2 M3')
+  lines()[0]!.qty = 8
+  change((next) => receiving.takeBooked(next, booked))
+  expect(places()).toBe('3@7 1@7 1@null')
+  expect(work.value.lines.map(({ limit, serials }) => [limit, serials])).toEqual([
+    [4, []],
+    [8, ['S2']],
+    [9, []],
   ])
-  expect(await scan(B, goods(3))).toEqual([true, false])
+})
+
+test('goods keep waiting for their shelf when a colleague has received the others', async () => {
+  const { scan, change, places } = open('1x5 3x5')
+  await scan('M1 M3')
+  const items = [{ id: 1, materialId: 3, qty: 5 }]
+  change((next) => receiving.followOrder(next, { items } as never))
+  await scan('A')
+  expect(places()).toBe('1@7 1@7')
 })

@@ -32,6 +32,8 @@ export interface ReceivingLine extends ScanLine, Place {
   qty: number | null
   /** The location was chosen by hand, which counts until the next shelf is scanned. */
   isChosen?: boolean
+  /** The location was there before the first serial number, and so is that of all that follow. */
+  isAhead?: boolean
   batchNo: string
   serials: string[]
 }
@@ -42,10 +44,12 @@ export interface Receiving extends ScanWork<ReceivingLine> {
   warehouseId: number | null
   /** Of the goods that are scanned after it. */
   location?: Shelf
-  /** Scanned since the last shelf: the next one is theirs. The newest comes last. */
-  unplaced: ReceivingLine[]
+  /** Scanned since the last shelf: the next one is theirs. */
+  unplaced: number[]
+  /** Its card was tapped to say what lies on the next shelf. */
+  tapped?: number
   /** What was where in the warehouses that were left: they may have been the right ones. */
-  left: Record<string, { location?: Shelf; places: Place[] }>
+  left: Record<string, { location?: Shelf; places: Record<number, Place> }>
 }
 
 const NOWHERE: Place = { locationId: null, suggestedId: null }
@@ -64,14 +68,30 @@ export const startReceiving = (
   }),
 })
 
-/** The order as it is when these goods have been received. */
-export const withReceived = (order: Order, lines: ReceivingLine[]): Order => ({
-  ...order,
-  items: order.items.map((item) => {
-    const qty = lineIn({ lines }, { ...item, key: item.id })?.qty
-    return { ...item, doneQty: round4(toNumber(item.doneQty) + toNumber(qty)) }
-  }),
-})
+/** Others receive the same order, and change it. What was entered for goods that nobody awaits any more stays in sight. */
+export function followOrder(receiving: Receiving, order: Pick<Order, 'items'>): void {
+  const { lines } = startReceiving(order, receiving)
+  const gone = receiving.lines.filter((line) => line.qty && !lineIn({ lines }, line))
+  const now = lines.map((line) => Object.assign(lineIn(receiving, line) ?? line, { limit: line.limit }))
+  receiving.lines = [...now, ...gone.map((line) => ({ ...line, limit: 0 }))]
+}
+
+/** These goods are in. */
+export function takeBooked(receiving: Receiving, booked: ReceivingLine[]): void {
+  for (const { key, qty, serials } of booked) {
+    const line = receiving.lines.find((each) => each.key === key)
+    if (!line) continue
+    line.limit = Math.max(0, round4(line.limit - toNumber(qty)))
+    line.serials = line.serials.filter((serial) => !serials.includes(serial))
+    const rest = Math.max(0, round4(toNumber(line.qty) - toNumber(qty)))
+    line.qty = line.serialEnabled === 1 ? line.serials.length : rest
+    if (line.qty) continue
+    Object.assign(line, NOWHERE, { batchNo: '', isChosen: false })
+    receiving.unplaced = receiving.unplaced.filter((other) => other !== key)
+  }
+  receiving.lines = receiving.lines.filter(({ limit, qty }) => limit || qty)
+  receiving.left = {}
+}
 
 export const hasEntries = ({ qty, batchNo, locationId }: ReceivingLine): boolean =>
   Boolean(qty || batchNo || locationId)
@@ -91,13 +111,11 @@ export const toReceiptLine = (line: ReceivingLine): TradeDocLinePayload => ({
 
 export function chooseWarehouse(receiving: Receiving, id: number | null): void {
   const { warehouseId, location, lines, left } = receiving
-  left[`${warehouseId}`] = {
-    location,
-    places: lines.map(({ locationId, suggestedId }) => ({ locationId, suggestedId })),
-  }
+  const places = lines.map(({ key, locationId, suggestedId }) => [key, { locationId, suggestedId }])
+  left[`${warehouseId}`] = { location, places: Object.fromEntries(places) }
   const back = left[`${id}`]
-  Object.assign(receiving, { warehouseId: id, location: back?.location })
-  lines.forEach((line, index) => Object.assign(line, back?.places[index] ?? NOWHERE))
+  Object.assign(receiving, { warehouseId: id, location: back?.location, isLost: false })
+  for (const line of lines) Object.assign(line, back?.places[line.key] ?? NOWHERE)
 }
 
 export function onEntry(line: ReceivingLine, field: string, receiving: Receiving): void {
@@ -106,11 +124,14 @@ export function onEntry(line: ReceivingLine, field: string, receiving: Receiving
   if (field === 'qty' && receiving.location && line.qty && !line.locationId) putOn(receiving.location, line)
   if (field !== 'locationId') return
   line.isChosen = Boolean(line.locationId)
-  if (line.isChosen) receiving.unplaced = receiving.unplaced.filter((other) => other !== line)
+  if (line.isChosen) receiving.unplaced = receiving.unplaced.filter((key) => key !== line.key)
 }
 
 /** A tap on a card is as good as its barcode where serial numbers are to follow. */
 export function onTap(line: ReceivingLine, receiving: Receiving): void {
+  // Who only corrects a card of what waits means all of it.
+  const isOneOfMany = receiving.unplaced.includes(line.key) && !receiving.hasMissed
+  receiving.tapped = isOneOfMany ? undefined : line.key
   if (line.serialEnabled === 1 && !line.qty) putDown(receiving, line)
 }
 
@@ -123,21 +144,31 @@ export function applyScan(receiving: Receiving, result: ScanResult): ScanTip {
 function scanShelf(receiving: Receiving, shelf: LocationOption): ScanTip {
   const { id, code } = shelf
   if (isOff(shelf)) return refused('mobile.common.locationOff', { code })
-  // It may belong to the goods that didn't count.
-  if (receiving.hasMissed && !receiving.location) return refused('mobile.receive.goodsFirst', { code })
-  const { current, unplaced, lines } = receiving
-  const isTapped = current?.qty && !current.locationId && current !== unplaced.at(-1)
-  const goods = isTapped ? [current] : unplaced.filter(({ qty, serialEnabled }) => qty || serialEnabled === 1)
-  const other = goods.find((line) => !isAt(shelf, line))
-  if (other) return refusedAt(shelf, other)
+  const { current, unplaced, lines, tapped } = receiving
+  const waiting = lines.filter(
+    ({ key, qty, serialEnabled }) => unplaced.includes(key) && (qty || serialEnabled === 1),
+  )
+  // It may belong to the goods that didn't count. Those that did would be counted twice if they were scanned again.
+  if (receiving.hasMissed && !receiving.location)
+    return refused(`mobile.receive.${waiting.length ? 'tapGoods' : 'goodsFirst'}`, { code })
+  const isTapped =
+    current?.qty && current.key === tapped && (!current.locationId || unplaced.includes(current.key))
+  const goods = isTapped ? [current] : waiting
+  const others = goods.filter((line) => !isAt(shelf, line))
+  if (others.length) {
+    // Those that follow needn't wait for them.
+    receiving.unplaced = unplaced.filter((key) => !others.some((line) => line.key === key))
+    return refusedAt(shelf, ...others)
+  }
+  // Scanned twice, it is still that of its goods alone.
+  if (!goods.length && !receiving.location && current?.qty && current.locationId === id)
+    return { text: `${materialText(current)} → ${code}`, ok: true }
   for (const line of lines) line.isChosen = false
   for (const line of goods) putOn(shelf, line)
-  receiving.unplaced = unplaced.filter((line) => !goods.includes(line))
+  receiving.unplaced = goods.length ? unplaced.filter((key) => !goods.some((line) => line.key === key)) : []
   receiving.location = goods.length ? undefined : { id, code }
-  if (goods.length) {
-    const names = goods.map(materialText).join(translate('mobile.common.listSep'))
-    return { text: `${names} → ${code}`, ok: true }
-  }
+  receiving.tapped = undefined
+  if (goods.length) return { text: `${namesOf(goods)} → ${code}`, ok: true }
   if (current && !current.qty) putOn(shelf, current)
   return accepted('mobile.common.currentLocationN', { code })
 }
@@ -148,7 +179,8 @@ const roomOf = ({ qty, limit }: ReceivingLine): number => Math.max(0, round4(lim
 const isAt = (shelf: Shelf | undefined, { qty, locationId, isChosen }: ReceivingLine): boolean =>
   !shelf || !qty || !locationId || isChosen || locationId === shelf.id
 
-const putOn = ({ id }: Shelf, line: ReceivingLine) => void (line.locationId = id)
+const putOn = ({ id }: Shelf, line: ReceivingLine) =>
+  void Object.assign(line, { locationId: id, isAhead: !line.qty })
 
 /** Goods lie on the shelf that was scanned before them, and else wait for theirs. */
 function putDown(receiving: Receiving, line: ReceivingLine): void {
@@ -156,14 +188,17 @@ function putDown(receiving: Receiving, line: ReceivingLine): void {
   if (line.isChosen) return
   if (location) return putOn(location, line)
   if (!line.qty) line.locationId = null
-  receiving.unplaced = [...unplaced.filter((other) => other !== line), line]
+  receiving.unplaced = [...unplaced.filter((key) => key !== line.key), line.key]
 }
 
-const refusedAt = (shelf: Shelf | undefined, line: ReceivingLine): ScanTip =>
-  refused('mobile.receive.otherLocation', { name: materialText(line), code: shelf?.code })
+const namesOf = (lines: ReceivingLine[]) => lines.map(materialText).join(translate('mobile.common.listSep'))
+
+const refusedAt = (shelf: Shelf | undefined, ...lines: ReceivingLine[]): ScanTip =>
+  refused('mobile.receive.otherLocation', { name: namesOf(lines), code: shelf?.code })
 
 function receiveMaterial(receiving: Receiving, { material, unit, ratio }: MaterialScan): ScanTip {
-  const { lines, location } = receiving
+  const { lines, location, isLost } = receiving
+  if (isLost && location) return refused('mobile.common.locationAgain', { code: material.code })
   const own = lines.filter(({ materialId }) => materialId === material.id)
   const here = own.filter((line) => isAt(location, line))
   const first = here.find(roomOf) ?? own.find(roomOf) ?? own[0]
@@ -187,16 +222,18 @@ function receiveMaterial(receiving: Receiving, { material, unit, ratio }: Materi
   return accepted('mobile.receive.added', { name, qty, total: formatQty(sumBy(own, 'qty', round4)) })
 }
 
-function receiveSerial({ lines, current: line, warehouseId, location }: Receiving, code: string): ScanTip {
+function receiveSerial(receiving: Receiving, code: string): ScanTip {
+  const { lines, current: line, warehouseId, location, isLost } = receiving
   // It may be a shelf.
   if (!warehouseId) return ignored('wms.common.selectWarehouseFirst')
   if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
   if (lines.some(({ serials }) => serials.includes(code)))
     return ignored('mobile.common.serialScanned', { code })
+  if (isLost && location) return refused('mobile.common.locationAgain', { code })
   if (!isAt(location, line)) return refusedAt(location, line)
   const name = materialText(line)
   if (line.serials.length >= line.limit) return refused('mobile.receive.overQty', { name })
-  if (location && !line.locationId) putOn(location, line)
+  if (!line.locationId || !line.isAhead) putDown(receiving, line)
   line.qty = line.serials.push(code)
   return accepted('mobile.common.serialAdded', { name, code, n: line.qty })
 }
