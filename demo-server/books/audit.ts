@@ -4,13 +4,13 @@ import { periodOf } from '../clock.ts'
 import { tradeLines } from '../modules/bi/tradeLines.ts'
 import { costRuns } from '../modules/fin/costing/costRuns.ts'
 import { woDocs, workOrders } from '../modules/mes/workOrderBook.ts'
-import { chargesOf, closesOf, netOf } from '../modules/pm/accounting.ts'
+import { chargesOf, closesOf } from '../modules/pm/accounting.ts'
 import { projects } from '../modules/pm/projectBook.ts'
 import { orders } from '../modules/scm/orderBook.ts'
 import { tradeDocs, TRADES } from '../modules/scm/tradeBook.ts'
 import { materials } from '../modules/wms/catalogue.ts'
 import { stockDocs } from '../modules/wms/docBook.ts'
-import { round4, sumOf } from '../money.ts'
+import { round2, round4, sumOf } from '../money.ts'
 import type { Database } from '../state.ts'
 import { accountFor } from './accounts.ts'
 import { bills, writeOffs } from './bills.ts'
@@ -139,14 +139,14 @@ const auditPartners = (db: Database): string[] =>
 /** However a project's customer is charged, it is for one contract, and that is earned once. */
 const auditProjects = (db: Database): string[] =>
   db(projects).rows.flatMap((project) => {
-    const { ofPlan, ofOrder, delivered } = chargesOf(db, project)
+    const { ofPlan, ofOrder, delivered, contractNet } = chargesOf(db, project)
     const charged = sumOf([...ofPlan, ...ofOrder], ({ amount }) => amount)
     const earned = delivered + sumOf(closesOf(db, project.id), ({ revenue }) => revenue)
     const { code, contractAmount } = project
     if (!contractAmount) return []
     return [
       ...(charged > contractAmount ? [`${code}: ${charged} charged of a contract of ${contractAmount}`] : []),
-      ...(earned > netOf(contractAmount, project) ? [`${code}: more earned than the contract`] : []),
+      ...(round2(earned) > contractNet ? [`${code}: more earned than the contract`] : []),
     ]
   })
 

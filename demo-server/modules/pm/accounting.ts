@@ -13,10 +13,12 @@ import { addDays, addMonths, day, firstDayOf, isDate, period, periodOf } from '.
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
+import { tradeLines } from '../bi/tradeLines.ts'
 import { expenseClaims } from '../fin/expenses/claimBook.ts'
 import { check, lastDayOf, monthChecked } from '../fin/monthEnd.ts'
 import { isUnderWay, orders } from '../scm/orderBook.ts'
 import { billsOfOrder } from '../scm/orderTrace.ts'
+import { tradeDocs, TRADES } from '../scm/tradeBook.ts'
 import {
   approvedEntries,
   countedCosts,
@@ -43,20 +45,33 @@ export const closesOf = (db: Database, projectId: number) =>
 export const isPosted = (db: Database, { closeId }: { closeId?: number }) =>
   stands(db, db(closes).find(closeId))
 
-export const netOf = (amount: number, { taxRate }: StoredProject) =>
-  round2(amount / (1 + (taxRate ?? 0) / 100))
+const netOf = (amount: number, { taxRate }: StoredProject) => round2(amount / (1 + (taxRate ?? 0) / 100))
 const charged = (raised: StoredBill[]) => sumOf(raised, ({ amount }) => amount)
 
-/** The deliveries of the project's order charge its customer by themselves, and have earned what they charge. */
-export function chargesOf(db: Database, { id, salesOrderId }: StoredProject) {
-  const order = db(orders.sales).find(salesOrderId)
+/**
+ * The deliveries of the project's order charge its customer by themselves, and have earned what they charge. The rest of the
+ * contract is the work that is billed by plan, and earns as it proceeds.
+ */
+export function chargesOf(db: Database, project: StoredProject) {
+  const order = db(orders.sales).find(project.salesOrderId)
   const ofOrder = order ? billsOfOrder(db, { kind: 'sales', order }) : []
-  return {
-    order,
-    ofOrder,
-    ofPlan: ofProject(db(billingItems), id).flatMap(({ billId }) => db(bills).find(billId) ?? []),
-    delivered: sumOf(ofOrder, ({ amount, taxAmount }) => amount - taxAmount),
-  }
+  const ofPlan = ofProject(db(billingItems), project.id).flatMap(({ billId }) => db(bills).find(billId) ?? [])
+  const delivered = sumOf(ofOrder, ({ amount, taxAmount }) => amount - taxAmount)
+  const { totalAmount = 0, taxAmount = 0, exchangeRate = 1 } = order ?? {}
+  const ordered = round2(totalAmount * exchangeRate)
+  const work = netOf(Math.max((project.contractAmount ?? 0) - ordered, charged(ofPlan)), project)
+  const goods = order && isUnderWay(order) ? (totalAmount - taxAmount) * exchangeRate : delivered
+  return { order, ordered, ofOrder, ofPlan, delivered, work, contractNet: round2(goods + work) }
+}
+
+/** The budget is for the work; what was delivered costs, too. */
+const goodsCost = (db: Database, { salesOrderId }: StoredProject): number => {
+  const docNos = new Set(
+    db(tradeDocs).rows.flatMap(({ orderId, kind, docNo }) =>
+      salesOrderId && orderId === salesOrderId && TRADES[kind].orderKind === 'sales' ? docNo : [],
+    ),
+  )
+  return docNos.size ? sumOf(tradeLines(db, 'sales'), ({ docNo, cost }) => (docNos.has(docNo) ? cost : 0)) : 0
 }
 
 const ratio = (part: number, whole: number) => (whole ? round2(part / whole) : null)
@@ -76,11 +91,11 @@ function accountsOf(db: Database, stored: StoredProject): ProjectAccounting {
     stored,
   )
   const [laborCost, expenseCost, budget] = [project.laborCost!, project.expenseCost!, project.budgetAmount!]
-  const { ofPlan, ofOrder, delivered } = chargesOf(db, stored)
+  const { ofPlan, ofOrder, delivered, work, contractNet } = chargesOf(db, stored)
   const raised = [...ofPlan, ...ofOrder]
-  const contractNet = netOf(contractAmount ?? 0, stored)
-  const revenue = Math.max(round2((contractNet * progress) / 100), delivered)
+  const revenue = round2(delivered + (work * progress) / 100)
   const actualCost = round2(laborCost + expenseCost)
+  const grossProfit = round2(revenue - actualCost - goodsCost(db, stored))
   const [pv, ev] = [plannedRate(stored), progress].map((rate) => round2((budget * rate) / 100)) as [
     number,
     number,
@@ -102,8 +117,8 @@ function accountsOf(db: Database, stored: StoredProject): ProjectAccounting {
     budget,
     pv,
     ev,
-    grossProfit: round2(revenue - actualCost),
-    grossMargin: ratio((revenue - actualCost) * 100, revenue),
+    grossProfit,
+    grossMargin: ratio(grossProfit * 100, revenue),
     billed: charged(raised),
     received: sumOf(raised, ({ settledAmount }) => settledAmount),
     spi: ratio(ev, pv),
@@ -215,9 +230,9 @@ function unbilled(db: Database, id: number) {
 
 /** What is still to be delivered of the project's order will be charged, too. */
 function expectWithinContract(db: Database, project: StoredProject, amount: number): void {
-  const { order, ofOrder, ofPlan } = chargesOf(db, project)
-  const ordered = order && isUnderWay(order) ? order.totalAmount * order.exchangeRate : 0
-  const left = round2(project.contractAmount! - charged(ofPlan) - Math.max(charged(ofOrder), ordered))
+  const { order, ordered, ofOrder, ofPlan } = chargesOf(db, project)
+  const toDeliver = order && isUnderWay(order) ? ordered : 0
+  const left = round2(project.contractAmount! - charged(ofPlan) - Math.max(charged(ofOrder), toDeliver))
   if (!project.contractAmount || amount <= left) return
   const [zh, en] = order
     ? [`，订单 ${order.orderNo} 随出库计费`, `, beside the deliveries of ${order.orderNo}`]

@@ -7,11 +7,13 @@ import { accountByCode } from '../../books/accounts.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { balanceOf, stepVoucher, vouchers } from '../../books/vouchers.ts'
 import { day, period } from '../../clock.ts'
-import { sumOf } from '../../money.ts'
+import { round2, sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
+import { tradeLines } from '../bi/tradeLines.ts'
 import { expenseClaims } from '../fin/expenses/claimBook.ts'
 import { approveOrder, closeOrder, placeOrder } from '../scm/orderBook.ts'
 import { materialByCode } from '../scm/pricing.ts'
+import { tradeDocs } from '../scm/tradeBook.ts'
 import { carryOut } from '../scm/tradeSeeds.ts'
 import { approveFully } from '../workflow/start.ts'
 import { closeMonth } from './accounting.ts'
@@ -54,6 +56,11 @@ it('charges the customer of an order once, and earns it once', async () => {
   Object.assign(db(projects).get(projectId), { status: 'FINISHED' } satisfies Partial<StoredProject>)
   const { data } = await call<ProjectAccounting>(`GET /pm/accounting/${projectId}`)
   expect(data).toMatchObject({ billed: 1400, revenue: data.contractNet })
+  const delivered = tradeLines(db, 'sales').filter(({ docNo }) => docNo === db(tradeDocs).rows.at(-1)!.docNo)
+  expect(data.grossProfit).toBe(round2(data.revenue! - sumOf(delivered, ({ cost }) => cost)))
+  expect((await call('POST /pm/project', { ...values, code: 'ZZ2', salesOrderId: order.id })).msg).toContain(
+    'ZZ1',
+  )
   closeMonth(by, period())
   expect(auditBooks(db)).toEqual([])
 })

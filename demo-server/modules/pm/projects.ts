@@ -207,6 +207,11 @@ export default defineModule({
       show: (project) => showProject(db, project),
       check(values, _old, { user }) {
         expectOrder(values.planStart!, values.planEnd!)
+        const made = db(projects).rows.find(
+          ({ salesOrderId }) => salesOrderId && salesOrderId === values.salesOrderId,
+        )
+        // Each would earn the order's deliveries.
+        if (made) throw new Refusal(`该订单已有项目 ${made.code}`, `The order has the project ${made.code}`)
         Object.assign(values, { status: 'PLANNING', managerId: values.managerId ?? user.id })
       },
       saved: (project) => enrolManager(db, project),
