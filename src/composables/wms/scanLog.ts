@@ -17,6 +17,8 @@ export interface ScanWork<Line extends ScanLine = ScanLine> {
   hasMissed?: boolean
   /** The last code didn't count and may have been a shelf's: what follows needn't lie where somebody worked before. */
   isLost?: boolean
+  /** Codes that didn't count and may have been anything, until each is scanned again or somebody says by a tap what is meant. */
+  missed?: string[]
 }
 
 export interface ScanRules<Work extends ScanWork> {
@@ -94,6 +96,7 @@ export function scanLog<Work extends ScanWork>(
     const { code, answer } = scan
     if (answer === undefined) return false
     if (base.isPointedAt) Object.assign(base, { current: undefined, isPointedAt: false })
+    if (answer) forgive(code, answer.type)
     // It would be counted into a number that isn't one.
     const faulty = base.lines.find(isRefused)
     const tip = faulty
@@ -109,17 +112,24 @@ export function scanLog<Work extends ScanWork>(
       )
       return false
     }
-    if (!tip.isHarmless) note(tip, answer?.type)
+    if (!tip.isHarmless) note(tip, code, answer?.type)
     show(tip)
     return true
   }
 
-  function note({ ok }: ScanTip, type?: ScanResult['type']): void {
+  /** A shelf that is scanned again belongs to what came before it, whatever has failed since. */
+  function forgive(code: string, type: ScanResult['type']): void {
+    const { missed = [] } = base
+    base.missed = missed[0] === code && type === 'location' ? [] : missed.filter((other) => other !== code)
+  }
+
+  function note({ ok }: ScanTip, code: string, type?: ScanResult['type']): void {
     if (type === 'location') base.isLost = !ok
+    else if (ok) base.hasMissed = false
     else {
-      base.isLost ||= !ok && type !== 'material'
-      base.hasMissed = !ok
-      if (!ok) base.current = undefined
+      base.current = undefined
+      if (type === 'material') base.hasMissed = true
+      else Object.assign(base, { isLost: true, missed: [...(base.missed ?? []), code] })
     }
   }
 
@@ -188,7 +198,7 @@ export function scanLog<Work extends ScanWork>(
         if (!own) return
         next.current = own
         onTap?.(own, next)
-        Object.assign(next, { hasMissed: false, isPointedAt: false })
+        Object.assign(next, { hasMissed: false, isPointedAt: false, missed: [] })
       }),
     async scan(code: string, lookUp: Promise<ScanResult>, fill?: (code: string) => ScanTip): Promise<void> {
       const scan: Scan = { code }

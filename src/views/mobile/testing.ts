@@ -20,6 +20,14 @@ export async function settled(): Promise<void> {
   for (let turn = 0; turn < 40; turn++) await Promise.resolve()
 }
 
+/** The look-up of this code fails. */
+export const failingAt = (code: string) => ({ type: 'failing' as const, code })
+
+function codeOf(result: ScanResult | ReturnType<typeof failingAt>): string {
+  if (result.type === 'material') return result.material.code
+  return result.type === 'location' ? result.location.code : result.code
+}
+
 /** A sheet on which somebody works, without its screen. */
 export function sheetOf<Work extends ScanWork>(start: Work, rules: ScanRules<NoInfer<Work>>) {
   const tips: ScanTip[] = []
@@ -29,11 +37,12 @@ export function sheetOf<Work extends ScanWork>(start: Work, rules: ScanRules<NoI
     tips,
     lines: (): Work['lines'] => log.work.value.lines,
     /** Answers whether each of them counts. */
-    async scan(...results: (ScanResult | null)[]): Promise<boolean[]> {
+    async scan(...results: (ScanResult | ReturnType<typeof failingAt> | null)[]): Promise<boolean[]> {
       const told = tips.length
-      for (const result of results) {
+      for (const result of results.map((each) => each ?? failingAt('failing'))) {
         const failed = Object.assign(new Error(), { handled: true })
-        await log.scan('code', result ? Promise.resolve(result) : Promise.reject(failed))
+        const answer = result.type === 'failing' ? Promise.reject(failed) : Promise.resolve(result)
+        await log.scan(codeOf(result), answer)
         await settled()
       }
       return tips.slice(told).map(({ ok }) => ok)

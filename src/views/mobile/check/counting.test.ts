@@ -107,6 +107,13 @@ test('a serial counts on one line only, and a line whose serials are removed is 
   ])
 })
 
+test('goods are no gain when the first shelf has failed', async () => {
+  const start = counting.startCounting({ items: [line(1)] } as StockCheck)
+  const { scan, lines } = sheetOf(start, { ...counting, apply: counting.applyScan })
+  expect(await scan(failing, goods(1), shelf(1), goods(1))).toEqual([false, false, true, true])
+  expect(lines().map(({ actualQty }) => actualQty)).toEqual([1])
+})
+
 test('after a code that may have been another shelf, nothing is counted until somebody is somewhere', async () => {
   const { scan, tap, lines } = await open(line(1), line(3, { locationId: 2 }))
   expect(await scan(goods(1), serial('X'), goods(3), shelf(2), goods(3))).toEqual([

@@ -156,9 +156,11 @@ export function mergeCounts(latest: StockCheck, lines: CountLine[]): StockCheckP
 
 function countMaterial(counting: Counting, scan: MaterialScan): ScanTip {
   const { lines, current, place, isLost } = counting
-  if (isLost && place) return refused('mobile.common.locationAgain', { code: scan.material.code })
   const fits = (line: CountLine) =>
     line.materialId === scan.material.id && (line.locationId || 0) === (place?.id ?? 0)
+  // What is no gain where nothing has a shelf may be one elsewhere.
+  if (isLost && (place || (lines.some(({ locationId }) => locationId) && !lines.some(fits))))
+    return refused('mobile.common.locationAgain', { code: scan.material.code })
   const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(lines, scan, place))
   counting.current = line
   const name = materialText(line)

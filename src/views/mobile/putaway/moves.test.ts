@@ -22,6 +22,13 @@ test('two batches of one material go to their own shelves, whatever was suggeste
   expect(lines().map(moves.targetOf)).toEqual([1, 2, null])
 })
 
+test('a tap tells which of two batches is scanned', async () => {
+  const { scan, tap, lines } = open()
+  tap(lines()[1]!)
+  await scan(goods(1), shelf(1))
+  expect(lines().map(moves.targetOf)).toEqual([null, 1, null])
+})
+
 test('a shelf after goods that did not count moves nothing', async () => {
   vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2'])
   const { scan, lines } = open()

@@ -76,6 +76,10 @@ export const isTouched = (line: MoveLine): boolean =>
 
 export const isMove = (line: MoveLine): boolean => Boolean(line.qty && targetOf(line))
 
+/** Of these serial numbers, some were scanned after the target and may lie elsewhere. */
+export const lacksTarget = ({ serials, placed = [] }: MoveLine): boolean =>
+  placed.length > 0 && serials.some((serial) => !placed.includes(serial))
+
 export function onEntry(line: MoveLine, field: string): void {
   if (field === 'serials') line.qty = line.serials.length
   if (field === 'toLocationId') line.placed = [...line.serials]
@@ -108,7 +112,10 @@ function scanTarget(moving: Moving, { location }: LocationScan): ScanTip {
 
 function selectMaterial(moving: Moving, { material }: MaterialScan): ScanTip {
   const own = moving.lines.filter(({ materialId }) => materialId === material.id)
-  const line = own.find(({ toLocationId }) => !toLocationId) ?? own[0]
+  const isOpen = ({ toLocationId }: MoveLine) => !toLocationId
+  // A tap tells which batch it is.
+  const tapped = own.find((each) => each === moving.current && isOpen(each))
+  const line = tapped ?? own.find(isOpen) ?? own[0]
   if (!line) return refused('mobile.common.notInLocation', { code: material.code })
   moving.current = line
   const name = materialText(line)

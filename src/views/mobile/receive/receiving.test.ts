@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest'
 import type { Order } from '@/api/scm/order'
 import type { ScanResult } from '@/composables/wms/scan'
-import { failing, goods, serial, sheetOf, shelf } from '../testing'
+import { failing, failingAt, goods, serial, sheetOf, shelf } from '../testing'
 import * as receiving from './receiving'
 
 const off = { type: 'location', location: { id: 9, code: 'A9', name: '', status: 0 } } as ScanResult
 const known: Record<string, ScanResult | null> = { A: shelf(7), B: shelf(8), off, failing }
 
-/** `M1*50` is a carton of 50 pieces of material 1; what nobody knows may be a serial number. */
-function answerTo(code: string): ScanResult | null {
+/** `M1*50` is a carton of 50 pieces of material 1; what nobody knows may be a serial number; `!M1` can't be looked up. */
+function answerTo(code: string): ScanResult | ReturnType<typeof failingAt> | null {
+  if (code.startsWith('!')) return failingAt(code === '!A' ? 'A7' : code.slice(1))
   if (code in known) return known[code]!
   const [, id, ratio = 1] = /^M(\d)(?:\*(\d+))?$/.exec(code) ?? []
   return id ? goods(Number(id), Number(ratio)) : serial(code)
@@ -54,6 +55,23 @@ test.each([
   ['when others are too many', '1x50 3x1', 'M1*50 M3*2 A', false, '50@null 0@null'],
   ['but not on the one before a shelf that is off', '1x5 3x5', 'A M1 off M3', false, '1@7 0@null'],
   ['but not on the one before an unknown code', '1x5 3x5', 'A M1 X M3', false, '1@7 0@null'],
+  [
+    'that was scanned again, as its look-up had failed',
+    '1x5 3x5 4x5',
+    '!A A M1 M3 B M4',
+    true,
+    '1@7 1@7 1@8',
+  ],
+  ['that was scanned again after its goods', '1x5 3x5', 'M1 !A A M3 B', true, '1@7 1@8'],
+  ['other than the next, when theirs has failed', '1x5 3x5', '!A M1 M3 B', false, '1@null 1@null'],
+  ['other than the next, when theirs was unknown', '1x5 3x5', 'M1 X M3 B', false, '1@null 1@null'],
+  [
+    'that was scanned again before its goods, as both had failed',
+    '1x5 3x5 4x5',
+    '!A !M1 A M1 M3 B M4',
+    true,
+    '1@7 1@7 1@8',
+  ],
   ['once it is scanned again after such a code', '1x5 3x5', 'A M1 failing M3 A M3', true, '1@7 1@7'],
 ])('goods lie as a whole on a shelf %s', async (_, lines, codes, isOk, expected) => {
   const { scan, places } = open(lines)
@@ -63,7 +81,7 @@ test.each([
 
 test('goods that wait for their shelf get it once the others are scanned again, or they are tapped', async () => {
   const { scan, tap, lines, places } = open('1x9 3x9')
-  expect(await scan('M1 failing A M3 A')).toEqual([true, false, false, true, true])
+  expect(await scan('M1 !M3 A M3 A')).toEqual([true, false, false, true, true])
   expect(places()).toBe('1@7 1@7')
   // What was typed without a shelf has none, unless its card is tapped.
   lines()[0]!.qty = 5
@@ -85,6 +103,23 @@ test('a card that is corrected while its goods wait does not part them from the 
   lines()[0]!.qty = 4
   await scan('A')
   expect(places()).toBe('4@7 1@7')
+})
+
+test('what is counted by hand beside goods that wait lies with them', async () => {
+  const { scan, tap, lines, places } = open('1x50 3x9 4x9')
+  await scan('M3')
+  tap(lines()[0]!)
+  lines()[0]!.qty = 50
+  await scan('A M4 B')
+  expect(places()).toBe('50@7 1@7 1@8')
+})
+
+test('a tap tells which of two batches is scanned', async () => {
+  const { scan, tap, lines, places } = open('1x9 1x9')
+  await scan('M1')
+  tap(lines()[1]!)
+  await scan('M1 M1')
+  expect(places()).toBe('1@null 2@null')
 })
 
 test('serial numbers go only to what was scanned right before them', async () => {

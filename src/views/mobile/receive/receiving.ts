@@ -129,10 +129,12 @@ export function onEntry(line: ReceivingLine, field: string, receiving: Receiving
 
 /** A tap on a card is as good as its barcode where serial numbers are to follow. */
 export function onTap(line: ReceivingLine, receiving: Receiving): void {
-  // Who only corrects a card of what waits means all of it.
-  const isOneOfMany = receiving.unplaced.includes(line.key) && !receiving.hasMissed
-  receiving.tapped = isOneOfMany ? undefined : line.key
-  if (line.serialEnabled === 1 && !line.qty) putDown(receiving, line)
+  const { unplaced, hasMissed, missed } = receiving
+  const isClear = !hasMissed && !missed?.length
+  const isBesideOthers = isClear && unplaced.length > 0 && !line.locationId
+  if (isBesideOthers || (line.serialEnabled === 1 && !line.qty)) putDown(receiving, line)
+  // Who only corrects a card of what waits, or counts by hand beside it, means all of it.
+  receiving.tapped = isClear && receiving.unplaced.includes(line.key) ? undefined : line.key
 }
 
 export function applyScan(receiving: Receiving, result: ScanResult): ScanTip {
@@ -149,7 +151,7 @@ function scanShelf(receiving: Receiving, shelf: LocationOption): ScanTip {
     ({ key, qty, serialEnabled }) => unplaced.includes(key) && (qty || serialEnabled === 1),
   )
   // It may belong to the goods that didn't count. Those that did would be counted twice if they were scanned again.
-  if (receiving.hasMissed && !receiving.location)
+  if ((receiving.hasMissed || receiving.missed?.length) && !receiving.location)
     return refused(`mobile.receive.${waiting.length ? 'tapGoods' : 'goodsFirst'}`, { code })
   const isTapped =
     current?.qty && current.key === tapped && (!current.locationId || unplaced.includes(current.key))
@@ -167,7 +169,7 @@ function scanShelf(receiving: Receiving, shelf: LocationOption): ScanTip {
   for (const line of goods) putOn(shelf, line)
   receiving.unplaced = goods.length ? unplaced.filter((key) => !goods.some((line) => line.key === key)) : []
   receiving.location = goods.length ? undefined : { id, code }
-  receiving.tapped = undefined
+  Object.assign(receiving, { tapped: undefined, missed: [] })
   if (goods.length) return { text: `${namesOf(goods)} → ${code}`, ok: true }
   if (current && !current.qty) putOn(shelf, current)
   return accepted('mobile.common.currentLocationN', { code })
@@ -197,9 +199,12 @@ const refusedAt = (shelf: Shelf | undefined, ...lines: ReceivingLine[]): ScanTip
   refused('mobile.receive.otherLocation', { name: namesOf(lines), code: shelf?.code })
 
 function receiveMaterial(receiving: Receiving, { material, unit, ratio }: MaterialScan): ScanTip {
-  const { lines, location, isLost } = receiving
+  const { lines, current, location, isLost } = receiving
   if (isLost && location) return refused('mobile.common.locationAgain', { code: material.code })
-  const own = lines.filter(({ materialId }) => materialId === material.id)
+  const own = lines
+    .filter(({ materialId }) => materialId === material.id)
+    // A tap tells which batch it is.
+    .toSorted((one, other) => Number(other === current) - Number(one === current))
   const here = own.filter((line) => isAt(location, line))
   const first = here.find(roomOf) ?? own.find(roomOf) ?? own[0]
   if (!first) return refused('mobile.receive.notInOrder', { code: material.code })
