@@ -112,3 +112,26 @@ it('carries bought goods from desk to desk, and each counts what the one before 
   })
   expect(auditBooks(db)).toEqual([])
 })
+
+it('ends a notice whose goods came in two parts', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const { id: materialId } = db(materials).insert({ ...blankMaterial(), code: 'KNB-041', name: '旋钮' })
+  const buyer = actor(db, 'buyer')
+  const items = [{ materialId, qty: 100, price: 2 }]
+  const order = placeOrder(buyer, 'purchase', { partnerId: 1, warehouseId, items })
+  approveOrder(buyer, 'purchase', order)
+  const orderItemId = order.items[0]!.id
+  await signIn('supplier')
+  await call(`POST /portal/order/${order.id}/confirm`, { accept: true, promisedDate: day() })
+  const goods = [{ orderItemId, qty: 40 }]
+  const { data: id } = await call<number>('POST /portal/asn', { orderId: order.id, items: goods })
+  await signIn('warehouse')
+  const statuses = []
+  for (const qty of [15, 25]) {
+    const parts = [{ orderItemId, qty }]
+    await call('POST /scm/purchaseIn', { orderId: order.id, warehouseId, bizDate: day(), items: parts })
+    statuses.push(db(shippingNotices).get(id).status)
+  }
+  expect(statuses).toEqual(['SUBMITTED', 'RECEIVED'])
+})

@@ -6,7 +6,7 @@ import { actor, users } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { day, setClock } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
-import { draftLoan } from '../fin/expenses/loanBook.ts'
+import { draftLoan, submitLoan } from '../fin/expenses/loanBook.ts'
 import { placeOrder } from '../scm/orderBook.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { approveFully, startRequest } from '../workflow/start.ts'
@@ -97,6 +97,7 @@ it('lends nothing to whoever has left, and lets others score their team', async 
   expect(refusal).toContain(boss.user.nickname)
   await call(`POST /hr/employee/${boss.user.id}/change`, { type: 'LEAVE', changeDate: day(-1) })
   expect(lent.map(({ status }) => status)).toEqual(['DRAFT', 'PAID'])
+  expect(() => submitLoan(boss, lent[0]!)).toThrow('离职')
   expect((await call(`POST /hr/perf/${plan.id}/finish`)).msg).not.toContain(boss.user.nickname)
   await signIn('luyuan')
   const toScore = (await call<PageResult<Appraisal>>('GET /hr/self/reviews?size=100')).data.records

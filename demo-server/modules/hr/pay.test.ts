@@ -118,19 +118,26 @@ it("keeps an employee from other people's appraisals and from scoring their own"
   expect((await call(`GET /hr/perf/appraisal/${formOf(3)}`)).data).toMatchObject({ employeeName: '林晓彤' })
 })
 
-it('pays commission that was confirmed late with the next payroll, once', async () => {
-  const { call, signIn } = await startServer({ now: '2026-03-18' })
+it('pays commission that was confirmed late with the next payroll, once, and also to who has left', async () => {
+  const { server, call, signIn } = await startServer({ now: '2026-03-18' })
   await signIn('admin')
   const commissionOf = async (month: number) => {
     const { data: id } = await call<number>('POST /hr/payroll/generate', { period: month })
     return sumOf((await call<PayrollRun>(`GET /hr/payroll/${id}`)).data.items, (item) => item.commission)
   }
   await call(`POST /fin/commission/${period()}/generate`)
-  const due = (await call<CommissionSheet>(`GET /fin/commission/${period()}`)).data.totalAmount
+  const { totalAmount: due, lines } = (await call<CommissionSheet>(`GET /fin/commission/${period()}`)).data
   expect(due).toBeGreaterThan(0)
   expect(await commissionOf(period())).toBe(0)
   await call(`POST /fin/commission/${period()}/confirm`)
+  const leaver = server.db(employees).rows.find(({ userId }) => userId === lines[0]!.salesmanId)!
+  leaver.leaveDate = '2026-03-31'
   expect(await commissionOf(period(1))).toBe(due)
+  const last = server
+    .db(payrollItems)
+    .rows.find((item) => item.employeeId === leaver.id && item.period === period(1))!
+  expect(last.grossPay).toBe(last.commission)
+  expect(last.socialPersonal + last.housingPersonal).toBe(0)
   expect(await commissionOf(period())).toBe(0)
   expect((await call(`POST /fin/commission/${period()}/unconfirm`)).msg).toContain('已计入工资表')
 })

@@ -164,11 +164,16 @@ function addItems(by: Actor, payroll: StoredPayroll): void {
   for (const employee of db(employees).rows) {
     const { id: employeeId, userId, entryDate, leaveDate, positionId } = employee
     const salary = salaryOn(db, employeeId, last)
-    if (!salary || entryDate > last || (leaveDate && leaveDate < first)) continue
+    if (!salary || entryDate > last) continue
     const own = <T extends { employeeId: number }>(rows: T[]) =>
       rows.filter((row) => row.employeeId === employeeId)
+    const grades = own(forms).flatMap(({ grade }) => grade ?? [])
+    const commission = amounts.get(userId ?? 0) ?? 0
+    // Whoever has left gets what was earned before, and nothing else.
+    const hasLeft = Boolean(leaveDate && leaveDate < first)
+    if (hasLeft && !commission && !grades.length) continue
     const month = fullAttendance(employee, weekdays)
-    announce(by, attendanceAsked, { employeeId, period, month })
+    if (!hasLeft) announce(by, attendanceAsked, { employeeId, period, month })
     const { employeeName, empNo, deptName } = employeeNames(db, employeeId)
     const item = {
       payrollId,
@@ -178,17 +183,12 @@ function addItems(by: Actor, payroll: StoredPayroll): void {
       empNo,
       deptName,
       category: db(positions).find(positionId)?.category ?? null,
-      ...earnings(
-        salary,
-        month,
-        own(forms).flatMap(({ grade }) => grade ?? []),
-        rules,
-      ),
-      ...contributions(salary, db(socialSchemes).find(salary.schemeId), rules),
+      ...earnings(salary, month, grades, rules),
+      ...(hasLeft ? NO_CONTRIBUTIONS : contributions(salary, db(socialSchemes).find(salary.schemeId), rules)),
       pieceWage: round2(
         sumOf(reports, (report) => (report.operatorId === userId ? Number(report.pieceWage) : 0)),
       ),
-      commission: amounts.get(userId ?? 0) ?? 0,
+      commission,
       specialDeduct: sumOf(own(deductions), ({ monthlyAmount }) => monthlyAmount),
       otherBonus: 0,
       otherDeduct: 0,
@@ -197,6 +197,8 @@ function addItems(by: Actor, payroll: StoredPayroll): void {
     db(payrollItems).insert({ ...item, ...settle(item, own(earlier), rules) })
   }
 }
+
+const NO_CONTRIBUTIONS = { socialPersonal: 0, socialCompany: 0, housingPersonal: 0, housingCompany: 0 }
 
 const fullAttendance = (employee: StoredEmployee, weekdays: string[]): WorkedMonth => ({
   monthDays: weekdays.length,

@@ -1,5 +1,5 @@
 import type { EmployeeLoan, LoanPayload, LoanRepayment } from '../../../../src/api/fin/loan.ts'
-import { madeBy, userName, type Actor } from '../../../access.ts'
+import { madeBy, userName, users, type Actor } from '../../../access.ts'
 import { Refusal } from '../../../answers.ts'
 import {
   attachVoucher,
@@ -67,6 +67,7 @@ export function draftLoan(by: Actor, input: LoanPayload): StoredLoan {
 
 /** Answers whether it waits for approval. */
 export function submitLoan({ db }: Actor, loan: StoredLoan): boolean {
+  if (!db(users).get(loan.userId).status) throw new Refusal('借款人已离职', 'The borrower has left')
   const submitted = startApproval(db, {
     kind: 'fin_loan',
     record: loan,

@@ -23,7 +23,7 @@ import {
   type StoredOrder,
 } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
-import { postTradeDoc, tradePosted, type StoredTradeDoc } from '../tradeBook.ts'
+import { postTradeDoc, tradeDocs, tradePosted, type StoredTradeDoc } from '../tradeBook.ts'
 import { expectStatus, nextLineId, purchasingMenu, usualLots, withMaterial } from './documents.ts'
 
 type NoticeLine = Pick<AsnLine, 'id' | 'materialId' | 'qty' | 'batchNo' | 'remark'> & { orderItemId: number }
@@ -117,11 +117,24 @@ function takeFrom(received: Goods[], { orderItemId, batchNo, qty }: Goods): bool
   return !missing
 }
 
-/** What came without a notice, by phone or with the order in hand, ends the notices whose goods were all among it. */
-function endCovered(db: Database, { docNo, orderId, items }: StoredTradeDoc): void {
-  let received: Goods[] = items
-  for (const notice of awaited(db).filter((each) => each.orderId === orderId)) {
-    const rest = received.map(({ orderItemId, batchNo, qty }) => ({ orderItemId, batchNo, qty }))
+/**
+ * What came without a notice, by phone or with the order in hand and perhaps in parts, ends the notices whose goods were all
+ * among it.
+ */
+function endCovered(db: Database, { docNo, orderId }: StoredTradeDoc): void {
+  const waiting = awaited(db).filter((each) => each.orderId === orderId)
+  if (!waiting.length) return
+  const noticed = new Set(db(shippingNotices).rows.map(({ tradeDocNo }) => tradeDocNo))
+  const unnoticed = db(tradeDocs).rows.filter(
+    (doc) => doc.kind === 'purchaseIn' && doc.orderId === orderId && !noticed.has(doc.docNo),
+  )
+  let received = unnoticed.flatMap(({ items, createTime }) =>
+    items.map(({ orderItemId, batchNo, qty }) => ({ orderItemId, batchNo, qty, createTime })),
+  )
+  for (const notice of waiting) {
+    const rest = received
+      .filter(({ createTime }) => createTime >= notice.createTime)
+      .map((part) => ({ ...part }))
     if (!notice.items.every((line) => takeFrom(rest, line))) continue
     received = rest
     Object.assign(notice, { status: 'RECEIVED', tradeDocNo: docNo, receivedTime: now() })
