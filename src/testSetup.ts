@@ -1,7 +1,5 @@
 import { config, disableAutoUnmount, enableAutoUnmount } from '@vue/test-utils'
 import { message } from 'antdv-next'
-// Whether it can work is decided when it loads; a file that has ended may ask for it between two windows.
-import 'dompurify'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeEach } from 'vitest'
 import './builtIns'
@@ -15,6 +13,18 @@ disableAutoUnmount()
 enableAutoUnmount(afterEach)
 // The kit keeps one place for its messages, which must outlast a test that empties the page.
 message.config({ getContainer: () => document.documentElement })
+
+// Whichever file loads the sanitiser first, it asks the node for its name, which this document knows only of elements and texts.
+const names = new Map([
+  [1, (node: Node) => (node as Element).tagName],
+  [3, () => '#text'],
+])
+Object.defineProperty(Node.prototype, 'nodeName', {
+  configurable: true,
+  get(this: Node) {
+    return names.get(this.nodeType)?.(this) ?? '#comment'
+  },
+})
 
 // What a file leaves under way must not keep the window of the next one.
 const { addEventListener } = globalThis

@@ -1,17 +1,5 @@
 import { expect, test } from 'vitest'
-
-// The sanitiser asks the node for its name, which the test's document knows only of elements and texts.
-const names = new Map([
-  [1, (node: Node) => (node as Element).tagName],
-  [3, () => '#text'],
-])
-Object.defineProperty(Node.prototype, 'nodeName', {
-  configurable: true,
-  get(this: Node) {
-    return names.get(this.nodeType)?.(this) ?? '#comment'
-  },
-})
-const { markdown, markdownBlocks } = await import('./markdown')
+import { markdown, markdownBlocks } from './markdown'
 
 test('links open in a tab of their own and line breaks stay', () => {
   expect(markdown('[单据](https://example.com)')).toMatch(
