@@ -5,6 +5,7 @@ import { auditBooks } from '../../books/audit.ts'
 import { period } from '../../clock.ts'
 import { sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
+import { linesOf } from '../fin/costing/commissionBook.ts'
 import { processes } from '../workflow/models.ts'
 import { approveFully } from '../workflow/start.ts'
 import { appraisals } from './appraisalBook.ts'
@@ -126,16 +127,18 @@ it('pays commission that was confirmed late with the next payroll, once, and als
     return sumOf((await call<PayrollRun>(`GET /hr/payroll/${id}`)).data.items, (item) => item.commission)
   }
   await call(`POST /fin/commission/${period()}/generate`)
-  const { totalAmount: due, lines } = (await call<CommissionSheet>(`GET /fin/commission/${period()}`)).data
+  const due = (await call<CommissionSheet>(`GET /fin/commission/${period()}`)).data.totalAmount
   expect(due).toBeGreaterThan(0)
   expect(await commissionOf(period())).toBe(0)
   await call(`POST /fin/commission/${period()}/confirm`)
-  const leaver = server.db(employees).rows.find(({ userId }) => userId === lines[0]!.salesmanId)!
+  const { salesmanId } = linesOf(server.db, period())[0]!
+  const leaver = server.db(employees).rows.find(({ userId }) => userId === salesmanId)!
   leaver.leaveDate = '2026-03-31'
   expect(await commissionOf(period(1))).toBe(due)
   const last = server
     .db(payrollItems)
     .rows.find((item) => item.employeeId === leaver.id && item.period === period(1))!
+  expect(last.commission).toBeGreaterThan(0)
   expect(last.grossPay).toBe(last.commission)
   expect(last.socialPersonal + last.housingPersonal).toBe(0)
   expect(await commissionOf(period())).toBe(0)

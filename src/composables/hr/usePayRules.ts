@@ -17,6 +17,6 @@ const DEFAULTS = {
 export function usePayRules() {
   const { rules } = useBizRules(DEFAULTS)
   return computed(() =>
-    Object.fromEntries(Object.entries(rules).map(([key, value]) => [key.slice('hr.'.length), value])),
+    Object.fromEntries(Object.entries(rules).map(([key, value]) => [key.replace(/^\w+\./, ''), value])),
   )
 }
