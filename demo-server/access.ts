@@ -111,7 +111,7 @@ export const roles = defineTable<RoleRecord>((db) => {
     ...role,
     sort: index + 1,
     status: 1,
-    remark: '',
+    remark: role.code in NARROW_SCOPES ? '' : '含全部数据范围：兼任此角色的人也能看到同事的单据和客户',
     dataScope: NARROW_SCOPES[role.code] ?? 1,
     menuIds: granted.get(role.code) ?? [],
     deptIds: [],
@@ -193,6 +193,22 @@ export function pagesOf(db: Database, user: User): Set<string> {
   return new Set(menusOf(db, user).flatMap((menu) => (menu.type === 'C' ? addressOf(db, menu) : [])))
 }
 
+/** Whether an address, such as a message's link, is on one of them. */
+export const leadsTo = (pages: ReadonlySet<string>, address: string): boolean =>
+  pages.has(address.split('?')[0]!)
+
+/** Whoever is asked for something needs the page on which it is done. */
+export function expectPage(db: Database, userId: number, address: string): void {
+  const user = db(users).get(userId)
+  if (leadsTo(pagesOf(db, user), address)) return
+  const page = db(menus).rows.find((menu) => menu.type === 'C' && addressOf(db, menu) === address)
+  const [name = '', nameInEnglish = name] = [page?.name, page?.given?.[1]]
+  throw new Refusal(
+    `${user.nickname}没有「${name}」页面，请改选其他人或先为其授权`,
+    `${user.nickname} does not have the page "${nameInEnglish}": choose somebody else, or grant it first`,
+  )
+}
+
 export function permsOf(db: Database, user: User): string[] {
   const isAdmin = rolesOf(db, user).some((role) => role.code === ADMIN_ROLE)
   if (isAdmin && user.tenantId === PLATFORM_TENANT) return [PERM_ALL]
@@ -212,6 +228,10 @@ export function showUser(db: Database, user: User) {
 
 export const userName = (db: Database, id: number | null | undefined): string =>
   db(users).find(id)?.nickname ?? ''
+
+/** In a choice of people, whoever shares a name gets what tells them apart. */
+export const nameAmong = (name: string, all: string[], ...marks: (string | null)[]): string =>
+  all.filter((other) => other === name).length > 1 ? `${name}（${marks.filter(Boolean).join(' ')}）` : name
 
 /** Somebody by user name or id, for what happens outside their own request. */
 export function actor(db: Database, who: string | number): Actor {
@@ -269,9 +289,11 @@ const menuCatalogue = defineState((db) => {
       add(buttonId, label, { parentId: id, type: 'F', perms: perm })
       return buttonId
     })
-    for (const role of page.roles ?? []) {
+    const { readers = [] } = page
+    for (const role of [...(page.roles ?? []), ...readers]) {
       const own = buttonIds.filter(
-        (each) => page.buttonRoles?.[rows.get(each)!.perms]?.includes(role) ?? true,
+        (each) =>
+          !readers.includes(role) && (page.buttonRoles?.[rows.get(each)!.perms]?.includes(role) ?? true),
       )
       granted.set(role, [...new Set([...(granted.get(role) ?? []), ...parents, id, ...own])])
     }

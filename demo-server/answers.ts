@@ -34,7 +34,11 @@ export function eachOf<Row extends object>(rows: readonly Row[], run: (row: Row)
 
 export class NotFound extends Refusal {
   constructor() {
-    super('记录不存在或已被删除', 'The record does not exist or has been deleted', 404)
+    super(
+      '记录不存在、已被删除，或不在您的数据范围内',
+      'The record does not exist, has been deleted, or is not among the data you may see',
+      404,
+    )
   }
 }
 

@@ -12,12 +12,13 @@ import {
   tokenOf,
   type User,
 } from './access.ts'
+import { shownFileName } from '../src/utils/fileName.ts'
 import { FileAnswer, Forbidden, Refusal } from './answers.ts'
 import { beginDay } from './days.ts'
 import type { Api, Call, Fields, Module, RouteOptions, Upload } from './module.ts'
 import { createResource } from './resource.ts'
 import { announcing } from './served.ts'
-import { setting } from './settings.ts'
+import { publicConfig, setting } from './settings.ts'
 import { asRequest, type Database } from './state.ts'
 import { keep } from './undo.ts'
 
@@ -92,7 +93,10 @@ export async function serveApi(app: FastifyInstance, { db, modules, reportGap }:
           const call = Object.assign(calls.get(request)!, { body: request.body ?? {} })
           if (isOutsider(call.user)) expectSound(call.body, options.longestText)
           // Read first, so that the handler's work isn't interrupted by other requests.
-          const upload = request.isMultipart() && call.user !== nobody ? await readParts(request) : undefined
+          const upload =
+            request.isMultipart() && call.user !== nobody
+              ? await readParts(request, longestFile(call))
+              : undefined
           if (upload) call.upload = () => Promise.resolve(upload)
           const work = () => {
             keep(call.user)
@@ -185,12 +189,18 @@ function expectSound(sent: unknown, longestText = 2000, name = ''): void {
   if (!isSound) throw new Refusal(`提交的内容有误：${name}`, `What was sent is not valid: ${name}`)
 }
 
-async function readParts(request: FastifyRequest): Promise<Upload> {
+/** Colleagues also keep films in the drive; each kind of upload has a limit of its own. */
+const longestFile = ({ db, user }: Call) =>
+  isPartner(user) ? publicConfig(db).attachmentMaxMb * 1024 * 1024 : undefined
+
+async function readParts(request: FastifyRequest, fileSize?: number): Promise<Upload> {
   const upload: Upload = { fields: {}, files: [] }
-  for await (const part of request.parts()) {
+  for await (const part of request.parts(fileSize ? { limits: { fileSize } } : {})) {
     if (part.type === 'field') upload.fields[part.fieldname] = String(part.value)
     else {
       const { fieldname, filename, mimetype } = part
+      if (shownFileName(filename) !== filename)
+        throw new Refusal('文件名含有无效字符', 'The file name holds characters that are not valid')
       upload.files.push({ part: fieldname, name: filename, type: mimetype, data: await part.toBuffer() })
     }
   }

@@ -47,7 +47,7 @@ export function partOf<T extends Row>(
 /** A record stays in the department in which its owner got it, unless that is no more. */
 function deptOf(db: Database, row: Row, ownerId: number): number | null | undefined {
   const left = db(depts).find(db(leftBehind).get(ownerId)?.get(row))
-  return left ? left.id : db(users).find(ownerId)?.deptId
+  return left && !left.isDeleted ? left.id : db(users).find(ownerId)?.deptId
 }
 
 export function moveToDept(db: Database, user: User, deptId: number | null): void {
@@ -105,6 +105,10 @@ export const seesAllData = ({ db, user }: Actor): boolean =>
 
 export const coversDept = (by: Actor, deptId?: number | null): boolean =>
   rolesOf(by.db, by.user).some((role) => covers(by, role, deptId))
+
+/** Whether somebody's figures are theirs to see; nobody's are everybody's. */
+export const coversUser = (by: Actor, userId?: number | null): boolean =>
+  !userId || userId === by.user.id || coversDept(by, by.db(users).find(userId)?.deptId)
 
 function covers({ db, user }: Actor, { dataScope, deptIds }: RoleRecord, deptId?: number | null): boolean {
   if (dataScope === 1) return true

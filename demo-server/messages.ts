@@ -1,4 +1,5 @@
 import { now } from './clock.ts'
+import { standIn } from './modules/workflow/approvers.ts'
 import { defineTable, type Database, type Row } from './state.ts'
 
 export interface MessageRow extends Row {
@@ -7,6 +8,8 @@ export interface MessageRow extends Row {
   content: string
   category: 'APPROVAL' | 'REMIND' | 'ALERT' | 'SYSTEM'
   link: string | null
+  /** What it is about: the link, unless that leads to several matters. */
+  matter: string | null
   readFlag: number
   createTime: string
 }
@@ -14,17 +17,25 @@ export interface MessageRow extends Row {
 export const messages = defineTable<MessageRow>()
 
 /** What somebody was asked needs no reading once it is settled. */
-export function settleMessages(db: Database, link: string): void {
-  for (const message of db(messages).rows) if (message.link === link) message.readFlag = 1
+export function settleMessages(db: Database, matter: string): void {
+  for (const message of db(messages).rows) if (message.matter === matter) message.readFlag = 1
 }
 
-/** Puts a message behind the bell of these people. */
+/**
+ * Puts a message behind the bell of these people, or of who has taken over from them. It replaces the one that they
+ * haven't read yet about the same matter.
+ */
 export function notify(
   db: Database,
   userIds: number[],
   message: Pick<MessageRow, 'title' | 'category'> & Partial<MessageRow>,
 ): void {
-  for (const userId of userIds) {
-    db(messages).insert({ content: '', link: null, readFlag: 0, createTime: now(), ...message, userId })
+  const { link = null, matter = link } = message
+  const values = { content: '', readFlag: 0, createTime: now(), ...message, link, matter }
+  for (const userId of new Set(userIds.map((id) => standIn(db, id)?.id ?? id))) {
+    const isOutdated = (old: MessageRow) => old.userId === userId && old.matter === matter && !old.readFlag
+    const outdated = matter && db(messages).rows.find(isOutdated)
+    if (outdated) db(messages).remove([outdated.id])
+    db(messages).insert({ ...values, userId })
   }
 }

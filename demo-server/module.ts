@@ -75,6 +75,8 @@ export interface PageMenu {
   perms?: string
   /** Who has the page beside the administrator, by role key (see `people.ts`); `staff` is everyone in the company. */
   roles?: string[]
+  /** Who has it without its buttons. */
+  readers?: string[]
   /** Not in the menus, but opened from links. */
   hidden?: boolean
   /** Permissions of single buttons. */

@@ -399,3 +399,17 @@ it('no page lets everybody add, edit or delete, also where another button asks f
     .flatMap(({ file, template }) => template.flatMap(offeredToAll).map((offer) => `${file}: ${offer}`))
   expect(offers).toEqual([])
 })
+
+/** A figure of a record by itself where a condition or a sum stands, alone or as a member of something. */
+const BARE_FIGURE =
+  /(?:!|[\w)\]] \+=? )(?:[\w?!]+\.)*(\w+(?:Amount|Balance|Tokens))\b(?!\()|(?<![\w(])(?:[\w?!]+\.)*(\w+(?:Amount|Balance|Tokens)) ?(?:&&|\?(?![.?:])|\+ )/g
+
+it('a figure that a server sends as text is a number before it is asked or added: "0.00" would count as something', () => {
+  const bare = sources.flatMap(({ file, text }) =>
+    [...text.matchAll(BARE_FIGURE)]
+      // What the file has calculated is a number.
+      .filter(([, one, other]) => !text.includes(`const ${one ?? other} =`))
+      .map(([found]) => `${file}: ${found} needs toNumber`),
+  )
+  expect(bare).toEqual([])
+})

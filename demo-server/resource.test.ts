@@ -80,6 +80,7 @@ it.each([
   ['', 25, 'SO025'],
   ['?current=3&size=10', 25, 'SO005'],
   ['?keyword=so01', 10, 'SO019'],
+  ['?keyword=so 01 安居', 3, 'SO017'],
   ['?customerName=安居', 8, 'SO023'],
   ['?status=DRAFT&customerId=1', 5, 'SO025'],
   ['?beginDate=2026-01-10&endDate=2026-01-12', 3, 'SO012'],

@@ -4,6 +4,7 @@ import { logChanges } from './changeLog.ts'
 import { now } from './clock.ts'
 import { seenBy } from './dataScope.ts'
 import type { Api, Call, Fields, Resource, ResourceOptions, RouteOptions, Verb } from './module.ts'
+import { isFound } from './search.ts'
 import type { NewRow, Row, State, Table } from './state.ts'
 
 const TEXT_FIELD =
@@ -147,16 +148,13 @@ function filterFor<Shown extends object, T extends Row>(
 ): ((row: Shown) => boolean) | undefined {
   const field = (row: Shown, name: string) => (row as Fields)[name]
   const has = (name: string) => !rows.length || rows.some((row) => name in row)
-  const contains = (row: Shown, name: string) =>
-    String(field(row, name) ?? '')
-      .toLowerCase()
-      .includes(value.trim().toLowerCase())
+  const textOf = (row: Shown, name: string) => String(field(row, name) ?? '')
 
   const own = options.filters?.[key]
   if (own) return (row) => own(row, value, call)
   if (key === 'keyword') {
     const names = options.search ?? Object.keys(rows[0] ?? {}).filter((name) => TEXT_FIELD.test(name))
-    return (row) => names.some((name) => contains(row, name))
+    return (row) => isFound(value, ...names.map((name) => textOf(row, name)))
   }
   const range = RANGE.exec(key)
   const date = options.date ?? 'createTime'
@@ -169,7 +167,7 @@ function filterFor<Shown extends object, T extends Row>(
   }
   if (!has(key)) return undefined
   if (TEXT_FIELD.test(key) || options.search?.includes(key as keyof Shown & string))
-    return (row) => contains(row, key)
+    return (row) => isFound(value, textOf(row, key))
   return (row) => String(field(row, key) ?? '') === value
 }
 

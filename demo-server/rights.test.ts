@@ -3,7 +3,12 @@ import { loadModules } from './loadModules.ts'
 import { sources } from './sources.ts'
 
 const texts = sources.map(({ text }) => text)
-const rightsInSources = new Set(texts.flatMap((text) => text.match(/(?<=['"`])\w+:\w+:\w+(?=['"`])/g)))
+const rightsInSources = new Set(texts.flatMap((text) => text.match(/(?<=['"`])\w+:\w+:\w+(?=['"`])/g) ?? []))
+
+/** Without times of day, and without the rights of older servers, beside which the client asks for the present ones. */
+const rightsAskedFor = [...rightsInSources].filter(
+  (right) => /^[a-z]/.test(right) && !right.startsWith('sys:user:'),
+)
 
 /** Rights put together from the kind of a document and an action, such as `fin:${kind}:${action}`. */
 const composed = texts.flatMap((text) =>
@@ -17,15 +22,17 @@ const composed = texts.flatMap((text) =>
   }),
 )
 
-it('the client asks for every right that a button of the menus stands for', async () => {
-  const rights = (await loadModules())
+it('every right that the client asks for stands in the menus, and every button of theirs is asked for', async () => {
+  const pages = (await loadModules())
     .flatMap(({ menus }) => Object.values(menus ?? {}).flat())
     .flatMap((entry) => ('pages' in entry ? entry.pages : [entry]))
-    .flatMap(({ buttons }) => Object.keys(buttons ?? {}))
+  const rights = pages.flatMap(({ buttons }) => Object.keys(buttons ?? {}))
+  const grantable = new Set([...rights, ...pages.flatMap(({ perms }) => perms ?? [])])
 
   const forgotten = rights.filter(
     (right) => !rightsInSources.has(right) && !composed.some((fits) => fits(right.split(':'))),
   )
   expect(rights.length).toBeGreaterThan(200)
   expect(forgotten).toEqual([])
+  expect(rightsAskedFor.filter((right) => !grantable.has(right))).toEqual([])
 })

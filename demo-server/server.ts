@@ -88,6 +88,7 @@ async function serveClient(app: FastifyInstance, dist: string, apiUrl?: string):
       const isPage = path.endsWith('.html')
       reply.header('x-content-type-options', 'nosniff')
       if (!lasting) reply.header('content-security-policy', policy)
+      if (isPage) reply.header('cross-origin-opener-policy', 'same-origin')
       reply.header(
         'cache-control',
         lasting ? 'public, max-age=31536000, immutable' : isPage ? 'no-cache' : 'public, max-age=600',

@@ -86,7 +86,8 @@ it.each<[string, (call: Call) => unknown]>([
 it('takes back what an approval did to a document that it has held since its submission', async () => {
   const { db, send } = await serve()
   const order = db(orders).get(1)
-  const submission = { kind: 'order', record: order, documentNo: 'O1', userId: actor(db, 'sales').user.id }
+  const userId = actor(db, 'sales').user.id
+  const submission = { kind: 'order', record: order, documentNo: 'O1', link: '/order', userId }
   const ended = (_end: unknown, by: Actor) => changeAndRefuse(by, order)
   await send(() => startApproval(db, { ...submission, details: [], ended }))
   const before = structuredClone(order)

@@ -112,11 +112,14 @@ test('a new document is confirmed, shared view-only, and a colleague is allowed 
   await button(dialog(colleague), '确定').click()
   await expect(row(colleague, '报价说明')).toContainText('比价需要')
 
-  await goTo(page, '权限申请')
-  await page.getByText('待我审批').click()
+  // Both come by the same link: who is asked, and who is answered.
+  await page.goto('/cloud/index?tab=requests')
   await press(row(page, '比价需要'), '审批权限申请')
   await button(dialog(page), '确定').click()
   await expect(row(page, '比价需要')).toContainText('已同意')
+  await colleague.goto('/cloud/index?tab=requests')
+  await expect(row(colleague, '比价需要')).toContainText('已同意')
+  await colleague.goto('/cloud/index?tab=received')
   await button(colleague, '报价说明.docx').click()
   expect(String(await downloaded(colleague, button(dialog(colleague), '下载')))).toMatch(/^PK/)
   await colleague.context().close()

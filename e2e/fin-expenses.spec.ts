@@ -8,8 +8,9 @@ import { instances, openTasks } from '../demo-server/modules/workflow/engine.ts'
 import { button, choose, confirm, field, number, pick, press, row, rowButtons, sees } from './steps.ts'
 import { expect, test } from './fixtures.ts'
 
-async function pay(page: Page, document: Locator): Promise<void> {
+async function pay(page: Page, document: Locator, amount = '¥'): Promise<void> {
   await button(document, '付款').click()
+  await expect(page.getByRole('dialog')).toContainText(amount)
   await choose(page, '付款账户', '100201')
   await button(page, '确定').click()
 }
@@ -100,8 +101,8 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await approve(claim.claimNo)
   page.on('dialog', (leaving) => leaving.accept())
   await page.goto('/fin/claim')
-  await pay(page, row(page, claim.claimNo))
   await expect(row(page, claim.claimNo)).toContainText('冲抵 ¥1,000.00')
+  await pay(page, row(page, claim.claimNo), '应付给报销人 ¥500.00')
   await button(row(page, claim.claimNo), db(vouchers).get(claim.voucherId!).voucherNo).click()
   await expect(row(page, '工商银行基本户')).toContainText('500.00')
   await page.getByRole('button', { name: /^审\s?核$/ }).click()

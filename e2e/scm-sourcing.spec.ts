@@ -70,7 +70,7 @@ test('reorder suggestions of several pages become a requisition and then orders'
   await button(page, '转采购订单').click()
   await finish(page, '确定')
   await expect(page.getByText('已生成 2 张采购订单')).toBeVisible()
-  await page.getByRole('link', { name: requisition.items[0]!.orderNo! }).click()
+  await page.getByRole('link', { name: requisition.items[0]!.orderNo! }).first().click()
   await expect(page).toHaveURL(/scm\/purchase/)
   await expect(top(page).getByText('深圳芯源微电子有限公司').first()).toBeVisible()
 })

@@ -2,6 +2,7 @@ import { demoAccounts } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures'
 import { Newcomer } from './walk/newcomer.ts'
 import { Onlooker } from './walk/onlooker.ts'
+import { answerAsOtherRelease } from './walk/otherRelease.ts'
 import { menusWithoutPage, pagesOf, pagesOfStaff, pagesWithoutWay, type PageEntry } from './walk/pages.ts'
 import { Walker, type Tour } from './walk/walker.ts'
 
@@ -13,7 +14,7 @@ const withPhone = ['sales', 'warehouse']
 /** Between them, the tours see both languages at all three widths without opening a page once more for it. */
 const tours: Tour[] = [
   { name: 'desktop', username: 'admin', locale: 'en-US', width: 1280, axe: 'steps' },
-  { name: 'phone', username: 'admin', locale: 'en-US', width: 360, axe: 'pages' },
+  { name: 'phone', username: 'admin', locale: 'en-US', width: 360, axe: 'pages', otherRelease: true },
   { name: 'visitor desktop', locale: 'zh-CN', width: 1440, axe: 'steps' },
   { name: 'visitor phone', locale: 'en-US', width: 360, axe: 'pages' },
   ...others.map((username) => {
@@ -67,6 +68,7 @@ for (const tour of tours) {
       test(`pages from ${pages[0]!.file}`, async ({ page, demo }) => {
         test.setTimeout(120_000 * pages.length)
         if (username) await demo.signIn(page, username, { locale })
+        if (tour.otherRelease) await answerAsOtherRelease(page)
         const walker = new Walker(page, demo.server, tour)
         for (const entry of pages) await walker.walk(entry, isThorough(tour, entry))
         report(walker.faults)

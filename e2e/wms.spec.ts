@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures'
-import { button, dialog, input, press, row } from './steps.ts'
+import { button, dialog, input, press, row, sees } from './steps.ts'
 
 /** What a hand-held scanner does in the field that has the focus. */
 async function scan(page: Page, code: string) {
@@ -112,7 +112,7 @@ test('sets up a consignment warehouse with its first location', async ({ page, d
   await expect(row(page, 'WH07')).toContainText('C0002 南京安居智能家居有限公司')
 
   await press(row(page, 'WH07'), '库位')
-  await expect(page.getByRole('img', { name: '暂无数据' })).toBeVisible()
+  await sees(page, '没有符合条件的记录，当前筛选：仓库')
   await button(page, '新增库位').click()
   await expect(page.getByRole('dialog').getByTitle('南京安居寄售仓（WH07）')).toBeVisible()
   await input(page, '库位编码').fill('A-01')

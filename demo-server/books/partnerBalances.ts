@@ -47,7 +47,8 @@ export function partnerDifferences(db: Database, { month = Infinity, byHand = fa
     differences.set(key, { kind, partnerId: partnerId ?? 0, amount: round2(before + amount) })
   }
   const standing = db(vouchers).rows.filter(({ period }) => period <= month)
-  const booked = standing.filter(({ reversed, reversalOf }) => !reversed && !reversalOf)
+  const reversed = new Set(standing.map(({ reversalOf }) => reversalOf))
+  const booked = standing.filter(({ id, reversalOf }) => !reversalOf && !reversed.has(id))
   const [ids, numbers] = [
     new Set(booked.map(({ id }) => id)),
     new Set(booked.map(({ sourceNo }) => sourceNo)),

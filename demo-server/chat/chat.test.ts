@@ -2,6 +2,7 @@ import Fastify, { type FastifyInstance } from 'fastify'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { people } from '../people.ts'
 import { chatService, type ChatService, type ChatSessionGrant } from './index.ts'
+import { expectOwnPictures } from './media.ts'
 
 let app: FastifyInstance
 let service: ChatService
@@ -96,4 +97,18 @@ it('shows conversations and files to nobody else', async () => {
   ] as const)
     expect(await ask(admin!, 'app/user/update', { avatar })).toMatchObject({ code })
   expect(await fetch(url.replace(/expires=\d/, 'expires=9'))).toMatchObject({ status: 403 })
+})
+
+it.each([
+  [{ url: 'https://im.example/im/oss/file/7/a.png' }, true],
+  [{ text: 'https://example.com' }, true],
+  [{ url: 'https://example.com/a.png' }, false],
+  [
+    { messages: JSON.stringify([{ content: JSON.stringify({ thumbnailUrl: '//example.com/a.png' }) }]) },
+    false,
+  ],
+])('of what is sent, %o is passed on: %s', (content, isPassedOn) => {
+  const send = () => expectOwnPictures(content, 'https://im.example/im')
+  if (isPassedOn) expect(send).not.toThrow()
+  else expect(send).toThrow('只能发送已上传')
 })

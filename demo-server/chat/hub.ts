@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import type { WebSocket } from '@fastify/websocket'
 import { markRead, post, userOf } from './conversations.ts'
 import { type Faults, unreliable } from './faults.ts'
-import { attachmentsWithAddress } from './media.ts'
+import { attachmentsWithAddress, expectOwnPictures } from './media.ts'
 import { type Chat, ChatError, type Frame, type JsonObject, type Session } from './types.ts'
 
 const TICKET_MS = 30_000
@@ -126,6 +126,7 @@ export function createHub(chat: Chat, faults: Faults, resendMs: number) {
         answer(connection, frame, 'ack', {})
         return
       }
+      expectOwnPictures(content, connection.session!.address)
       const message = post(
         chat,
         {

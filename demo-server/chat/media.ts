@@ -33,6 +33,16 @@ export function pictureAddress(chat: Chat, given: unknown, address: string): str
   return fileAddress(chat, file, address, PICTURE_MS)
 }
 
+/** In whatever depth, as in a message that was passed on. */
+const ADDRESSES = /(?:url|avatar)\\*":\\*"(\w*:?\/\/[^"\\]*)/gi
+
+/** The same goes for what people send. */
+export function expectOwnPictures(content: JsonObject, address: string): void {
+  const own = `${new URL(address).origin}/`
+  for (const [, given] of JSON.stringify(content).matchAll(ADDRESSES))
+    if (!given!.startsWith(own)) throw new ChatError('只能发送已上传的图片和文件', 400)
+}
+
 export const coverAddress = (url: string): string => `${url}&${SNAPSHOT}`
 
 /** The message's content with a fresh address for the attachment that it names. */

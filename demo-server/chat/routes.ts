@@ -1,5 +1,6 @@
 // The HTTP side: which request does what. Paths, parameters and answers are those that the messaging client uses.
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { shownFileName } from '../../src/utils/fileName.ts'
 import * as contacts from './contacts.ts'
 import * as conversations from './conversations.ts'
 import type { Faults } from './faults.ts'
@@ -246,6 +247,7 @@ function postRoutes(chat: Chat, hub: Hub): Record<string, Answer> {
 async function uploadedFile(request: FastifyRequest): Promise<Omit<StoredFile, 'id'>> {
   const part = await request.file({ limits: { fileSize: UPLOAD_LIMIT } })
   if (!part) throw new ChatError('请选择文件', 400)
+  if (shownFileName(part.filename) !== part.filename) throw new ChatError('文件名含有无效字符', 400)
   return { name: part.filename, mime: part.mimetype, data: await part.toBuffer() }
 }
 

@@ -1,4 +1,4 @@
-import { mayUse, pagesOf } from '../access.ts'
+import { leadsTo, mayUse, pagesOf } from '../access.ts'
 import {
   defineModule,
   loadedModules,
@@ -9,8 +9,6 @@ import {
 
 /** The figures' places on the home page, whichever module counts them. */
 const PLACES: DashboardFigure['key'][] = ['sales', 'purchase', 'receivable', 'payable', 'toShip', 'wip']
-
-const leadsTo = (pages: ReadonlySet<string>, link: string) => pages.has(link.split('?')[0]!)
 
 export default defineModule({
   name: 'dashboard',

@@ -89,7 +89,7 @@ export function screenFaults({
   function read(text: string, place: string) {
     for (const [found] of text.matchAll(key))
       if (!fileOrHost.test(found)) faults.push(`missing text ${found} ${place}`)
-    const accident = /\bundefined\b|\bNaN\b|\[object \w+\]|Invalid Date/.exec(text)
+    const accident = /\bundefined\b|\bnull\b|\bNaN\b|\[object \w+\]|Invalid Date/.exec(text)
     if (accident) faults.push(`"${accident[0]}" ${place}: ${text.trim().slice(0, 80)}`)
   }
   read(document.title, 'in the window’s title')

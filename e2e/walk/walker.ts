@@ -22,6 +22,8 @@ export interface Tour {
   axe?: 'pages' | 'steps'
   /** It is about rights: selects are opened, too, and how tables look is left to the others. */
   rights?: boolean
+  /** Its server is older or newer than the client. */
+  otherRelease?: boolean
 }
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
@@ -50,6 +52,7 @@ export class Walker {
     page.on('console', (message) => {
       const isAboutRequest = message.text().startsWith('Failed to load resource')
       if (message.type() === 'error' && !isAboutRequest) this.note(`console error: ${brief(message.text())}`)
+      if (message.text().startsWith('No text for')) this.note(message.text())
     })
     page.on('requestfailed', (request) => {
       const reason = request.failure()?.errorText

@@ -22,17 +22,21 @@ export function askAhead(ask: () => unknown): () => void {
 }
 
 /** For the client's reading requests. */
-export function answerTo<T>(url: string, params: object | undefined, ask: () => Promise<T>): Promise<T> {
+export function answerTo<T>(
+  url: string,
+  params: object | undefined,
+  ask: (silent?: true) => Promise<T>,
+): Promise<T> {
   if (!asking && !answers.size) return ask()
   const sent = Object.entries(params ?? {}).filter(([, value]) => value != null)
   const key = `${url}?${JSON.stringify(sent.toSorted())}`
   if (!asking) {
     const known = answers.get(key) as Promise<T> | undefined
     answers.delete(key)
-    return known ?? ask()
+    return known?.catch(() => ask()) ?? ask()
   }
-  const answer = ask()
-  // The failure has been shown, and whoever takes the answer offers a retry.
+  // Nobody may come to want it, as when the record itself can't be read. Whoever does asks again, and tells of a failure.
+  const answer = ask(true)
   answer.catch(() => undefined)
   asking.push(key)
   answers.set(key, answer)

@@ -118,6 +118,19 @@ describe('answers', () => {
     expect(shown()).toEqual(['请求超时，请稍后重试'])
   })
 
+  it.each([json(404, {}), json(200, { code: 404, msg: '接口不存在' })])(
+    'tell of a lacking side feature only by failing',
+    async (respond) => {
+      answer = respond
+      const failure = api.apiClient.get('/x', { optional: true })
+      expect(await failure.catch(api.failureKind)).toBe('missing')
+      expect(shown()).toEqual([])
+      answer = json(500, { msg: '数据库维护中' })
+      await api.apiClient.get('/x', { optional: true }).catch(() => undefined)
+      expect(shown()).toEqual(['数据库维护中'])
+    },
+  )
+
   it('stay silent when the call asks for it, and hold a text that the page can show', async () => {
     answer = json(500, {})
     const failure = { handled: true, message: expect.stringMatching(/[一-龥]/) }

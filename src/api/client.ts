@@ -7,6 +7,8 @@ import { ongoingUntilDone, wouldCutShort } from '@/utils/ongoing'
 import { isPlain } from '@/utils/sameContent'
 import { readText, removeStorage, writeText } from '@/utils/storage'
 import { answerTo } from './ahead'
+import { withPlainTimes } from './plainTimes'
+import { untilSilent } from './untilSilent'
 
 export interface ApiEnvelope<T = unknown> {
   code: number
@@ -37,6 +39,8 @@ declare module 'axios' {
   interface AxiosRequestConfig {
     /** Shows no message when the call fails; an expired session still leads to the login page. */
     silent?: boolean
+    /** Of what a page can do without: a server that has no such thing is no failure to tell of. */
+    optional?: boolean
     /** Sent in place of the page's own; null sends none. */
     token?: string | null
     /** Of a POST that changes nothing: when its answer is lost, it can simply be sent again. */
@@ -220,6 +224,9 @@ export function endSession({ token, silent }: AxiosRequestConfig = {}): void {
   else if (!silent) showRequestError(translate('layout.requestFailed'))
 }
 
+const isTold = (code: unknown, { silent, optional }: AxiosRequestConfig = {}) =>
+  !silent && !(optional && code === 404)
+
 async function unwrap(response: AxiosResponse): Promise<unknown> {
   let body = response.data as unknown
   if (response.config.responseType === 'blob') {
@@ -230,9 +237,9 @@ async function unwrap(response: AxiosResponse): Promise<unknown> {
     if (!isPlain(body) || !('code' in body)) return file
   }
   const { code, msg, data } = (body ?? {}) as Partial<ApiEnvelope>
-  if (code === 200) return data
+  if (code === 200) return withPlainTimes(data)
   if (code === 401) endSession(response.config)
-  else if (!response.config.silent) showRequestError(msg || translate('layout.requestFailed'))
+  else if (isTold(code, response.config)) showRequestError(msg || translate('layout.requestFailed'))
   return markHandled(Object.assign(new Error(msg ?? ''), isRefusing(code, msg, response.config) && { code }))
 }
 
@@ -258,7 +265,7 @@ function failureText({ code, response }: AxiosError<Partial<ApiEnvelope> | undef
 
 function reportFailure(error: AxiosError<Partial<ApiEnvelope> | undefined>): Promise<never> {
   if (error.response?.status === 401) endSession(error.config)
-  else if (!error.config?.silent) showRequestError(failureText(error))
+  else if (isTold(error.response?.status, error.config)) showRequestError(failureText(error))
   // Pages that tell of a failure in their own place show its message, which the library writes in English.
   if (!axios.isCancel(error)) error.message = failureText(error)
   return markHandled(error)
@@ -304,9 +311,13 @@ async function request<T>(config: AxiosRequestConfig): Promise<T> {
   if (isShared && sessionOwner() instanceof Promise) await tokenToSend(config.silent)
   const token = isShared ? getToken() : config.token
   const onDownloadProgress = config.responseType === 'blob' ? extendTimeout(config.timeout) : undefined
-  const answer = http.request({ onDownloadProgress, ...config, token })
+  const sent = { onDownloadProgress, ...config, token }
+  const isUpload = config.data instanceof FormData
+  const answer = isUpload
+    ? untilSilent((upload) => http.request(upload), sent, config.timeout ?? TIMEOUT)
+    : http.request(sent)
   // What is only read, or asked for by the page itself, comes again with the page; a user's changes and files don't.
-  const isFile = config.responseType === 'blob' || config.data instanceof FormData
+  const isFile = config.responseType === 'blob' || isUpload
   const isLasting = isFile || (config.method !== 'get' && !config.silent)
   const response = await (isLasting ? ongoingUntilDone(answer) : answer).catch(reportFailure)
   return (await unwrap(response)) as T
@@ -315,7 +326,9 @@ async function request<T>(config: AxiosRequestConfig): Promise<T> {
 /** The one client for the application server: answers are the envelope's data, or the file itself. */
 export const apiClient = {
   get: <T = unknown>(url: string, config?: AxiosRequestConfig) =>
-    answerTo(url, config?.params as object | undefined, () => request<T>({ ...config, method: 'get', url })),
+    answerTo(url, config?.params as object | undefined, (silent) =>
+      request<T>({ ...config, ...(silent && { silent }), method: 'get', url }),
+    ),
   post: <T = unknown>(url: string, data?: unknown, config?: AxiosRequestConfig) =>
     request<T>({ ...config, method: 'post', url, data }),
   put: <T = unknown>(url: string, data?: unknown, config?: AxiosRequestConfig) =>
@@ -324,10 +337,15 @@ export const apiClient = {
     request<T>({ ...config, method: 'delete', url }),
 }
 
+/** Beyond 2^53 a number has lost its last digits, and is the id of another record. */
+export const isExactId = (id: unknown): boolean => typeof id !== 'number' || Number.isSafeInteger(id)
+
 /** Ids as one path segment: a single one alone, several joined by commas. */
 export function idPath(ids: number | string | readonly (number | string)[]): string {
-  return [ids]
-    .flat()
-    .map((id) => encodeURIComponent(id))
-    .join(',')
+  const all = [ids].flat()
+  if (!all.every(isExactId)) {
+    showRequestError(translate('layout.requestFailed'))
+    throw Object.assign(new Error('An id is inexact'), { handled: true })
+  }
+  return all.map((id) => encodeURIComponent(id)).join(',')
 }

@@ -1,6 +1,7 @@
 import axios, { type AxiosError } from 'axios'
 import { currentLocale, translate } from '@/utils/i18n'
 import { getToken, type ApiEnvelope, type QueryFields } from './client'
+import { withPlainTimes } from './plainTimes'
 
 const TRANSPORT_TEXTS: Record<number, string> = { 401: 'layout.relogin', 403: 'layout.forbidden' }
 
@@ -24,7 +25,7 @@ export async function screenGet<T>(
     .catch((error: AxiosError) => Promise.reject(transportFailure(error.response?.status)))
 
   const { code, msg, data } = response.data ?? {}
-  if (code === 200) return data as T
+  if (code === 200) return withPlainTimes(data as T)
   if (typeof code !== 'number') throw transportFailure(response.status)
   throw failure(msg || translate('layout.requestFailed'), code)
 }

@@ -40,6 +40,13 @@ test('the address opens its record', () => {
   expect(shown()).toEqual(['/scm/quotation?id=7', true, 7])
 })
 
+test('an id that has lost its last digits opens no other record', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  page.show('9007199254740993')
+  await flushPromises()
+  expect([fetch.mock.calls.length, record.loader.failed.value]).toEqual([0, true])
+})
+
 test('a form that saved the open record refreshes it and the list; another record opens', async () => {
   page.saved(7)
   await flushPromises()

@@ -1,4 +1,6 @@
 import { computed, ref, shallowRef, watch, type Ref, type WritableComputedRef } from 'vue'
+import { isExactId } from '@/api/client'
+import { onDrawFault } from './onDrawFault'
 import { useLoader, type Loader, type LoaderOptions } from './useLoader'
 import { useRouteDetail, type RouteDetail } from './useRouteDetail'
 import type { Table } from './useTable'
@@ -98,8 +100,11 @@ export function useRecord<Data>(
   options: Pick<LoaderOptions<Data, number, never>, 'onLoaded' | 'beside'> = {},
 ): OpenRecord<NonNullable<Data>> {
   const open = computed({ get: () => Boolean(props.open), set: (isOpen) => emit('update:open', isOpen) })
-  const loader = useLoader(fetch, () => props.open && props.id, { ...options, detail: true })
+  const read = (id: number) => (isExactId(id) ? fetch(id) : Promise.reject(new Error('The id is inexact')))
+  const loader = useLoader(read, () => props.open && props.id, { ...options, detail: true })
   watch(() => props.saves, loader.reload)
+  // The frame around the record shows its name and offers its actions.
+  onDrawFault(loader.refuse)
 
   function ofRecord<Value>(initial: Value): Ref<Value> {
     const state = shallowRef(initial)

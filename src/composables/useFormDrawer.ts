@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
-import { isRefusal, markHandled, showRequestError } from '@/api/client'
+import { isExactId, isRefusal, markHandled, showRequestError } from '@/api/client'
 import { message } from '@/ui'
 import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
@@ -255,7 +255,7 @@ export function useFormDrawer<
   /** The form's values by what is stored, as far as that has been read; nothing once it is gone. */
   function storedValues({ row, record, defaults }: Life<Form, Row>, now = latest(record!)): Form | undefined {
     const id = (now && idOf(now)) ?? idOf(row!)
-    if (!now || (id == null && options.update)) return undefined
+    if (!now || (id == null && options.update) || !isExactId(id)) return undefined
     // Without the row, what it doesn't tell is about nothing.
     const isBesideRow = options.decides && options.fetch && idOf(now) == null
     if (isBesideRow && !latest(row!)) return undefined
@@ -500,8 +500,8 @@ async function isAsOffered(row: object, record?: object): Promise<boolean> {
 }
 
 function tellHandled(record: object): void {
-  const name = nameOf(latest(record) ?? record)
-  message.warning(translate(name ? 'common.msg.statusChanged' : 'common.msg.changedMeanwhile', { name }))
+  const name = nameOf(latest(record) ?? record) ?? translate('common.msg.thisRecord')
+  message.warning(translate('common.msg.statusChanged', { name }))
 }
 
 /** What was asked for can be asked for again, like what a page has read. */

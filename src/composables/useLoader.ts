@@ -37,6 +37,8 @@ export interface Loader<Data, Query = unknown> {
   load: () => Promise<void>
   /** The same for its Search button: once the filters are filled, and not while one can't take its text. */
   search: () => Promise<void>
+  /** The data turn out to be of no use, as when the screen can't show them: they count as failed to load. */
+  refuse: (error: unknown) => void
 }
 
 export interface LoaderOptions<Data, Query, Empty> {
@@ -155,12 +157,22 @@ export function useLoader<Data, Query = void, Empty = never>(
       if (!counts()) return
       if (!isHandled(error) && !(error instanceof EmptyAnswer)) console.error(error)
       const isGone = failureKind(error) === 'missing'
-      state.value = { ...about, failure: { error }, before: isGone ? undefined : before }
-      noteFailedLoad(reload, reload)
-      options.onFailed?.(error)
+      showFailure(error, about, isGone ? undefined : before)
     } finally {
       endAhead?.()
     }
+  }
+
+  function showFailure(error: unknown, about: State<Answer, Query>, before?: Answer): void {
+    state.value = { key: about.key, query: about.query, failure: { error }, before }
+    noteFailedLoad(reload, reload)
+    options.onFailed?.(error)
+  }
+
+  /** Several parts may say so of the same data. */
+  function refuse(error: unknown): void {
+    const { data } = shown.value
+    if (!ended && data !== undefined) showFailure(error, shown.value, data)
   }
 
   /** Answers whether the data have changed. What failed to load is asked for again only by who needs a record of it. */
@@ -245,6 +257,7 @@ export function useLoader<Data, Query = void, Empty = never>(
     reload,
     load,
     search: () => searchWhenFilled(inputs.top(), load),
+    refuse,
   }
 }
 

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, watch, type ComputedRef, type WritableComputedRef } from 'vue'
 import { useRoute, useRouter, type LocationQueryRaw } from 'vue-router'
 import { canLeaveForms, forms, type GuardedForm } from '@/stores/unsavedForms'
+import { isBackPressed } from '@/utils/layout/backPressed'
 
 export interface RouteDetail {
   /** What the address names, while the page that asked for it is on screen. */
@@ -45,7 +46,9 @@ export function useRouteDetail(
     const detailKeys = [queryKey, ...furtherKeys]
     const query = Object.fromEntries(Object.entries(route.query).filter(([key]) => !detailKeys.includes(key)))
     const page = router.resolve({ path, query, hash: route.hash })
-    if (router.options.history.state.back === page.fullPath) router.back()
+    const { back } = router.options.history.state
+    // Whoever has followed a link to the detail means the page before it.
+    if (back === page.fullPath || (back && isBackPressed())) router.back()
     else void router.replace(page)
   }
 

@@ -8,8 +8,9 @@ import { exportExcel } from '@/utils/excel'
 import { copyOf } from '@/utils/sameContent'
 import { readAgain, renewShown, showOwnChange } from '@/utils/stored'
 import { useInputScope } from './inputScope'
+import { lookAt } from './lookAt'
 import { deferred, mountComposable, testRouter } from './testing'
-import { useTable, useUnpagedTable, type TableColumn } from './useTable'
+import { allPages, useTable, useUnpagedTable, type TableColumn } from './useTable'
 
 vi.mock('@/utils/excel', () => ({ exportExcel: vi.fn() }))
 vi.mock('@/api/system/dict', () => ({ getDictData: vi.fn() }))
@@ -114,6 +115,22 @@ test('rows show before a second request has completed them; an export waits for 
   expect(table.list.value[1]!.status).toBe('由 2')
 })
 
+test('what a second request writes into the rows is no change of theirs, and may fail', async () => {
+  const complete = vi
+    .fn(async (found: Row[]) => found.forEach((row) => (row.status = 'MAKE')))
+    .mockRejectedValueOnce(new Error('down'))
+  const { result: table } = mountComposable(() => useTable(async () => page([1, 2]), {}, { complete }))
+  await table.load()
+  const look = () => lookAt([table.list.value[0]!])
+  const before = look()
+  await table.load()
+  expect(table.list.value[0]!.status).toBe('MAKE')
+  expect(await before.again()).toBe('same')
+  complete.mockRejectedValue(new Error('down'))
+  expect(await look().again()).toBe('same')
+  expect(table.list.value[0]!.status).toBe('MAKE')
+})
+
 test('an answer that arrives late is ignored', async () => {
   const answers = [deferred<PageResult<Row>>(), deferred<PageResult<Row>>()]
   const pending = [...answers]
@@ -191,6 +208,40 @@ test.each([
   expect(table.list.value).toEqual([])
   expect(table.pagination.total).toBe(0)
   expect(table.failed.value).toBe(offersRetry)
+})
+
+test.each([
+  ['rows alone', (rows: Row[]) => rows],
+  ['records without a total', (records: Row[]) => ({ records })],
+  ['a total as text', (records: Row[]) => ({ records, total: '25' })],
+])('all pages can be reached when the server sends %s', async (_, answer) => {
+  const stored = rows(...Array.from({ length: 25 }, (_id, at) => at + 1))
+  const fetchPage = async ({ current, size }: Request) =>
+    answer(stored.slice((current - 1) * size, current * size)) as PageResult<Row>
+  const { result: table } = mountComposable(() => useTable(fetchPage))
+  await table.load()
+  for (let current = 2; table.pagination.total > 10 * (current - 1); current++)
+    await table.onTableChange({ current })
+  expect(table.list.value.at(-1)).toEqual({ id: 25 })
+  expect(table.pagination.showTotal(table.pagination.total)).toBe('共 25 条')
+  expect(await allPages((page) => fetchPage(page))).toHaveLength(25)
+})
+
+test('an answer of another shape is no empty list', async () => {
+  const odd = async () => ({ list: [{ id: 1 }] })
+  const lines = (answer: { lines?: Row[] }) => answer.lines!.filter(({ id }) => id)
+  const { result: tables } = mountComposable(() => [
+    useTable(odd as never),
+    useUnpagedTable(odd as never),
+    useUnpagedTable(odd as () => Promise<object>, {}, { rows: lines }),
+  ])
+  for (const table of tables) {
+    await table.load().catch(() => undefined)
+    expect(table.failed.value).toBe(true)
+  }
+  const { result: whole } = mountComposable(() => useUnpagedTable((async () => page([1, 2])) as never))
+  await whole.load()
+  expect(whole.list.value).toEqual(rows(1, 2))
 })
 
 test('filters of the address apply, also when it changes, and a reset takes them away', async () => {

@@ -21,7 +21,7 @@ import { translate } from '@/utils/i18n'
 import { ongoingUntilDone } from '@/utils/ongoing'
 import { newest } from '@/utils/newest'
 import { isSameContent } from '@/utils/sameContent'
-import { noteShown, noteSource, type Source } from '@/utils/stored'
+import { noteShown, noteSource, textWithout, type Source } from '@/utils/stored'
 import { collectParentIds } from '@/utils/tree'
 import { searchWhenFilled, useInputScope } from './inputScope'
 import type { TableColumn } from './tableColumn'
@@ -76,6 +76,8 @@ interface TableOptions<Row, Query, Answer = never> {
 export interface Table<Row extends object> {
   list: ShallowRef<Row[]>
   loading: Ref<boolean>
+  /** The query that the rows answer, whatever has been typed since. */
+  shownQuery: Readonly<Ref<object | undefined>>
   /** Whether there are no rows because they could not be loaded. */
   failed: Readonly<Ref<boolean>>
   /** Counts what the user has asked for and got: the first rows, searches and pages, but no reloads. */
@@ -111,24 +113,25 @@ export interface Table<Row extends object> {
   /** Searches with the query's defaults. */
   reset: () => void
   onTableChange: (page: { current?: number; pageSize?: number }) => Promise<void>
-  /** A list page tells by what its rows are told apart; by itself it is their `id`. */
-  takeRowKey: (key: RowKeySetting<Row>) => void
+  /** A list page tells by what its rows are told apart, by itself their `id`, and which field people know them by. */
+  takeRowKey: (key: RowKeySetting<Row>, nameField?: string) => void
   /** For a table of the page's own, `<a-table v-bind="table.props">`: the rows, their pager and the retry after a failure. */
   props: {
     rowKey?: string
     dataSource: Row[]
     loading: boolean
     retry?: () => Promise<void>
+    /** The rows can't be shown, and count as failed to load. */
+    refuse: () => void
     pagination: Table<Row>['pagination']
     onChange: Table<Row>['onTableChange']
   }
   exportAll: (columns: TableColumn<Row>[], title?: string) => Promise<void>
 }
 
-export interface AnsweredTable<Row extends object, Answer, Query> extends Table<Row> {
+export interface AnsweredTable<Row extends object, Answer, Query extends object> extends Table<Row> {
   /** All that the server said with the rows, such as totals. */
   answer: Readonly<Ref<Answer | undefined>>
-  /** The query that the rows answer, whatever has been typed since. */
   shownQuery: Readonly<Ref<Query | undefined>>
 }
 
@@ -146,9 +149,10 @@ export async function allPages<Row>(
   const rows: Row[] = []
   let total = 0
   for (let current = 1; current <= EXPORT_PAGES; current++) {
-    const page = (await fetchPage({ current, size: EXPORT_PAGE_SIZE })) ?? (await refuseNothing())
+    const asked = { current, size: EXPORT_PAGE_SIZE }
+    const page = (await pageOf(await fetchPage(asked), asked)) ?? (await refuseAnswer())
     total = page.total
-    if (!page.records?.length) break
+    if (!page.records.length) break
     await complete?.(page.records)
     rows.push(...page.records)
     if (rows.length >= total) break
@@ -167,9 +171,9 @@ export function useTable<Row extends object, Request extends object, Query exten
     allPages((page) => fetchPage({ ...fields, ...page } as Request), options.complete)
 
   return useRows(query, options, {
-    fetch: (fields, page) => fetchPage({ ...page, ...fields } as Request),
+    fetch: async (fields, page) => pageOf(await fetchPage({ ...page, ...fields } as Request), page),
     rows: ({ records }) => records,
-    paged: { total: ({ total }) => total, allRows },
+    paged: { allRows },
   })
 }
 
@@ -191,7 +195,10 @@ export function useUnpagedTable<Row extends object, Query extends object, Answer
   options: TableOptions<Row, Query, Answer> & { rows?: (answer: Answer) => Row[] | null | undefined } = {},
 ): AnsweredTable<Row, Answer, Query> {
   return useRows(query, options, {
-    fetch: (fields) => fetchAll(fields),
+    fetch: async (fields) => {
+      const answer = await fetchAll(fields)
+      return options.rows || answer == null ? answer : ((await rowsOf<Row>(answer)) as Answer)
+    },
     rows: options.rows ?? ((answer) => answer as Row[]),
   })
 }
@@ -199,7 +206,7 @@ export function useUnpagedTable<Row extends object, Query extends object, Answer
 interface RowSource<Row, Answer> {
   fetch: (fields: object, page: { current: number; size: number }) => Promise<Answer>
   rows: (answer: Answer) => Row[] | null | undefined
-  paged?: { total: (answer: Answer) => number; allRows: (fields: object) => Promise<Row[]> }
+  paged?: { allRows: (fields: object) => Promise<Row[]> }
 }
 
 type Rows<Row> = ReadonlyMap<unknown, Row>
@@ -230,13 +237,17 @@ function useRows<Row extends object, Query extends object, Answer>(
   let isAwaited = true
   const size = ref<TableSize>('middle')
   let rowKey: RowKeySetting<Row> = options.rowKey ?? 'id'
+  let nameField: string | undefined
   const pagination = reactive({
     current: 1,
     pageSize: 10,
     total: 0,
     showSizeChanger: true,
     showQuickJumper: true,
-    showTotal: (total: number) => translate('common.table.total', { total }),
+    showTotal: (total: number) =>
+      isUncounted(shown.value?.answer)
+        ? translate('common.table.totalAtLeast', { total: total - 1 })
+        : translate('common.table.total', { total }),
     itemRender: pagerItem,
   })
   const selectedKeys = shallowRef<RowKey<Row>[]>([])
@@ -261,6 +272,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     dataSource: list,
     loading,
     retry,
+    refuse: () => showFailure(''),
     pagination,
     onChange: onTableChange,
   })
@@ -275,12 +287,18 @@ function useRows<Row extends object, Query extends object, Answer>(
   let selectedAmong: string | undefined
   let ended = false
   let completing: Promise<unknown> | undefined
+  const added = new Set<string>()
   /** Takes the filters that no longer hold out of the address. */
   let tidyAddress = () => {}
 
   watch(() => [...((shown.value?.answer && source.rows(shown.value.answer)) ?? [])], show, { flush: 'sync' })
   if (options.fromRoute) followAddress(options.fromRoute)
-  const origin: Source = { renew, now: (row) => seenRows.value.get(keyOf(row)) }
+  const origin: Source = {
+    renew,
+    added,
+    now: (row) => seenRows.value.get(keyOf(row)),
+    nameOf: (row) => nameField && row[nameField as keyof typeof row],
+  }
   const forgetShown = noteShown({ renew })
   onScopeDispose(() => {
     ended = true
@@ -295,7 +313,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     const selected = byKey(selectedRows.value)
     listByKey = byKey(list.value)
     seenRows.value = selected.size ? new Map([...selected, ...listByKey]) : listByKey
-    pagination.total = (answer && source.paged?.total(answer)) ?? rows.length
+    pagination.total = (source.paged && (answer as Page<Row> | undefined)?.total) ?? rows.length
     if (options.openLevels) expandedKeys.value = collectParentIds(rows as never, options.openLevels)
   }
 
@@ -346,15 +364,18 @@ function useRows<Row extends object, Query extends object, Answer>(
     try {
       const answer = await source.fetch(fields, { current, size: pageSize })
       if (!isCurrent()) return
-      if (answer == null && !('ifNull' in options)) await refuseNothing()
+      if (answer == null && !('ifNull' in options)) await refuseAnswer()
+      const given = answer ?? options.ifNull
+      // The watcher of the answer would keep it to itself that there are no rows to be found.
+      if (given) byKey(source.rows(given) ?? [])
       const isOtherQuery = selectedAmong !== undefined && selectedAmong !== asked.fields
       selectedAmong = asked.fields
-      shown.value = { ...asked, answer: answer ?? options.ifNull }
+      shown.value = { ...asked, answer: given }
       // A tick belongs to the list in which it was set, or to what still stands there.
       if (isOtherQuery) selectedKeys.value = selectedKeys.value.filter((key) => listByKey.has(key))
       if (list.value.length) {
-        completing = options.complete?.(list.value)
-        completing?.catch(() => undefined)
+        completing = complete(list.value)
+        completing.catch(() => undefined)
       } else if (pagination.current > 1) {
         pagination.current--
         return await load()
@@ -371,6 +392,12 @@ function useRows<Row extends object, Query extends object, Answer>(
     } finally {
       if (isCurrent()) loading.value = false
     }
+  }
+
+  async function complete(rows: Row[]): Promise<void> {
+    const own = new Set(rows.flatMap((row) => Object.keys(row)))
+    await options.complete?.(rows)
+    for (const name of rows.flatMap((row) => Object.keys(row))) if (!own.has(name)) added.add(name)
   }
 
   function loadUnticked(): Promise<void> {
@@ -399,12 +426,16 @@ function useRows<Row extends object, Query extends object, Answer>(
     const sought = [...keys, ...tickedElsewhere(rows)]
     const listed = await withOthers(rows, sought, fields)
     const known = keys.every((key) => listed.has(key)) ? listed : await withUnlisted(listed, before.query)
-    await options.complete?.([...rows.values()])
+    await complete([...rows.values()]).catch(() => {
+      for (const [key, row] of rows) Object.assign(row, pick(seenRows.value.get(key), added))
+    })
     if (ended || !answer) return false
     if (!isLast()) return renewal!
     if (!isCurrent()) return renew(renewed.splice(0))
     renewed.length = 0
-    const hasChanged = !isSameContent(answer, shown.value?.answer)
+    const hasChanged = added.size
+      ? textWithout(added, answer) !== textWithout(added, shown.value?.answer)
+      : !isSameContent(answer, shown.value?.answer)
     if (hasChanged) {
       // A dialog about one of the old rows goes on with it.
       for (const [key, row] of byKey(list.value)) Object.assign(row, known.get(key))
@@ -437,7 +468,7 @@ function useRows<Row extends object, Query extends object, Answer>(
       }
     }
     const others = sought.flatMap((key) => (rows.has(key) ? [] : (known.get(key) ?? [])))
-    if (others.length) await options.complete?.(others)
+    if (others.length) await complete(others).catch(() => undefined)
     return known
   }
 
@@ -544,16 +575,51 @@ function useRows<Row extends object, Query extends object, Answer>(
     search: () => void searchWhenFilled(inputs.top(), search),
     reset: () => searchWith({}),
     onTableChange,
-    takeRowKey: (key) => void (rowKey = key),
+    takeRowKey(key, name) {
+      rowKey = key
+      nameField = name
+    },
     props: props as Table<Row>['props'],
     exportAll,
   }
 }
 
-/** An answer without content says nothing about the rows. */
-function refuseNothing(): Promise<never> {
+/** An answer without a list says nothing about the rows. */
+function refuseAnswer(): Promise<never> {
   showRequestError(translate('layout.requestFailed'))
-  return markHandled(new Error('The answer is empty'))
+  return markHandled(new Error('The answer holds no list'))
+}
+
+/** Some releases send a list's rows alone, others as the `records` of a page. */
+async function rowsOf<Row>(answer: unknown): Promise<Row[]> {
+  if (Array.isArray(answer)) return answer as Row[]
+  const { records } = answer as Partial<PageResult<Row>>
+  // An empty list may be null, but is there.
+  return records === null ? [] : Array.isArray(records) ? records : refuseAnswer()
+}
+
+interface Page<Row> extends PageResult<Row> {
+  /** The server doesn't count its rows, and this page is full: its total stands for at least one more. */
+  isUncounted?: true
+}
+
+const isUncounted = (answer: unknown): boolean => Boolean((answer as Page<unknown> | undefined)?.isUncounted)
+
+async function pageOf<Row, Answer extends PageResult<Row>>(
+  answer: Answer,
+  { current, size }: { current: number; size: number },
+): Promise<Answer> {
+  if (answer == null) return answer
+  const rows = await rowsOf<Row>(answer)
+  const total = Number(answer.total)
+  if (total) return { ...answer, records: rows, total }
+  const before = (current - 1) * size
+  // It knows no pages.
+  if (Array.isArray(answer) && rows.length > size)
+    return { records: rows.slice(before, before + size), total: rows.length } as Answer
+  const shown = { ...(!Array.isArray(answer) && answer), records: rows, total: before + rows.length }
+  const more = rows.length >= size && { total: shown.total + 1, isUncounted: true }
+  return { ...shown, ...more } as Answer
 }
 
 const isEqual = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
@@ -566,6 +632,9 @@ function copyOf<Query extends object>(query: Query): Query {
   ])
   return Object.fromEntries(fields) as Query
 }
+
+const pick = (record: object | undefined, names: ReadonlySet<string>): object =>
+  Object.fromEntries(Object.entries(record ?? {}).filter(([name]) => names.has(name)))
 
 /** Pages write single fields of a row, such as its status; nothing deeper is watched. */
 function watchedRow<Row extends object>(row: Row): Row {

@@ -3,7 +3,6 @@ import * as layers from '@/utils/layout/androidBack'
 import { createLayeredHistory } from './layeredHistory'
 
 it('closes what is open and goes no further, however quickly Back is pressed', () => {
-  vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const go = vi.spyOn(history, 'go').mockReturnValue()
   const routes = createLayeredHistory()
   const heard = vi.fn()

@@ -1,9 +1,9 @@
 import { createWebHistory, type RouterHistory } from 'vue-router'
-import { PHONE_WIDTH } from '@/utils/constants'
 import { topmostClose } from '@/utils/layout/androidBack'
+import { asBack } from '@/utils/layout/backPressed'
 
 /**
- * In a phone's browser, Back first closes what lies on top of the page, as it does in the Android app. The browser has
+ * Back first closes what lies on top of the page, as it does in the Android app. The browser has
  * gone back by then; it is sent forward again before the router hears of it, so that the history stays as it was.
  */
 export function createLayeredHistory(): RouterHistory {
@@ -14,8 +14,7 @@ export function createLayeredHistory(): RouterHistory {
   addEventListener('popstate', (event) => {
     const { position, isEntrance } = event.state ?? {}
     const shown = Number(routes.state.position)
-    const isBack = position === shown - 1 && matchMedia(PHONE_WIDTH).matches
-    if (goal === undefined && isBack && topmostClose()) goal = shown
+    if (goal === undefined && position === shown - 1 && topmostClose()) goal = shown
     if (goal === undefined && isEntrance) {
       event.stopImmediatePropagation()
       return history.back()
@@ -28,7 +27,7 @@ export function createLayeredHistory(): RouterHistory {
     goal = undefined
     if (position !== shown) return
     event.stopImmediatePropagation()
-    topmostClose()?.()
+    asBack(() => topmostClose()?.())
   })
 
   const routes = createWebHistory()
@@ -47,7 +46,7 @@ export function createLayeredHistory(): RouterHistory {
  * address before it gives Back somewhere to land. Browsers skip what is put there without a touch of the user.
  */
 function buildEntrance({ state, location, createHref }: RouterHistory): void {
-  if (state.back || history.state?.hasEntrance || !matchMedia(PHONE_WIDTH).matches) return
+  if (state.back || history.state?.hasEntrance) return
   const address = createHref(location)
   history.replaceState({ ...state, position: Number(state.position) - 1, isEntrance: true }, '', address)
   history.pushState({ ...state, isEntrance: false, hasEntrance: true }, '', address)

@@ -10,6 +10,7 @@ import {
 } from '@/api/system/auth'
 import { clearCache } from '@/utils/cache'
 import { clearChatDrafts } from '@/utils/chat/storedDrafts'
+import { leaveMessages } from '@/utils/chat/storedMessages'
 import { loadServerNames } from '@/utils/i18n'
 import { translateMenus, type MenuRecord } from '@/utils/layout/menus'
 import { clearAiPrefill } from './aiPrefill'
@@ -81,6 +82,7 @@ export const useUserStore = defineStore('user', {
       try {
         await authLogout()
       } finally {
+        if (this.user) leaveMessages(this.user.id)
         // Somebody else may have signed in in another tab since.
         if (sessionOwner() === 'shown') removeToken()
         this.forget()

@@ -44,8 +44,9 @@ export const zonedDate: ZonedDateFunction = Object.assign(zoned, dayjs, {
 
 export const getTodayDate = (): string => zonedDate().format('YYYY-MM-DD')
 
-/** For pickers of what has happened. */
-export const isFutureDay = (date: ZonedDate): boolean => date.format('YYYY-MM-DD') > getTodayDate()
+/** What begins today has begun. */
+export const isFutureDay = (date: DateInput): boolean =>
+  Boolean(date) && zonedDate(date).format('YYYY-MM-DD') > getTodayDate()
 
 /** What ends today still holds. */
 export const isPastDay = (date: DateInput): boolean =>

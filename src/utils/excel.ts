@@ -1,4 +1,5 @@
 import { zonedDate } from './date'
+import { shownFileName } from './fileName'
 import { translate } from './i18n'
 import type { CellValue, SheetCells, TypedAs } from './workbook'
 
@@ -45,7 +46,7 @@ export interface ImportedRow {
 export function downloadBlob(blob: Blob, fileName: string) {
   const link = document.createElement('a')
   link.href = URL.createObjectURL(blob)
-  link.download = fileName
+  link.download = shownFileName(fileName)
   link.click()
   setTimeout(() => URL.revokeObjectURL(link.href), 1000)
 }

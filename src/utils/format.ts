@@ -89,3 +89,7 @@ type Words = (string | false | 0 | null | undefined)[]
 /** Those that there are. */
 export const joinWords = (...words: Words): string => words.filter(Boolean).join(' ')
 export const dotted = (...words: Words): string => words.filter(Boolean).join(' · ')
+
+/** "2026-03-01 ~ 2026-03-31"; a side that isn't known stays open. */
+export const dateSpan = (begin: string | null | undefined, end: string | null | undefined): string =>
+  begin || end ? `${begin ?? ''} ~ ${end ?? ''}`.trim() : ''

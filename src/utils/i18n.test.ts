@@ -20,6 +20,9 @@ it('falls back to Chinese, except where the server has a label of its own', asyn
   expect(translate('layout.serverError', { status: 502 })).toBe('Server error (502)')
   expect(translate('dict.colour.RED')).toBe('红')
   expect(translateOr('dict.colour.RED', 'Rouge')).toBe('Rouge')
-  expect(translate('dict.colour.BLUE')).toBe('dict.colour.BLUE')
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  // Only a newer server knows it.
+  expect([translate('dict.colour.BLUE'), translate('第 3.5 版')]).toEqual(['BLUE', '第 3.5 版'])
+  expect(warn.mock.calls).toEqual([['No text for dict.colour.BLUE']])
   expect(['RED', 'BLUE'].map((value) => hasMessage(`dict.colour.${value}`))).toEqual([true, false])
 })

@@ -32,6 +32,7 @@ export const i18n = createI18n({
   locale,
   fallbackLocale: DEFAULT_LOCALE,
   messages,
+  missing: codeOf,
   missingWarn: false,
   fallbackWarn: false,
   postTranslation: (message, key) =>
@@ -41,6 +42,16 @@ export const i18n = createI18n({
 })
 
 document.documentElement.lang = locale
+
+/**
+ * Code and tables name the same texts, so what has none is a code that only a newer server knows, such as the status in
+ * `fin.bill.status.FROZEN`. It is shown itself, and taken for no other.
+ */
+function codeOf(missingIn: string, key: string): string | undefined {
+  const [, code] = /^[a-z]\w*(?:\.\w+)*\.(\w+)$/.exec(key) ?? []
+  if (code && DEFAULT_LOCALE.startsWith(missingIn)) console.warn(`No text for ${key}`)
+  return code
+}
 
 function textOf(key: string): string {
   let found: Texts | string | undefined = messages[locale]

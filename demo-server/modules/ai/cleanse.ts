@@ -12,6 +12,7 @@ import { NotFound, Refusal, type Text } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { customers, suppliers } from '../scm/partners.ts'
 import { blankMaterial, materials } from '../wms/catalogue.ts'
@@ -239,7 +240,7 @@ export default defineModule({
         if (!mayRead(call, sourceKey)) throw new Refusal('不能清洗这类数据', 'This data cannot be cleansed')
         const { rows, fields } = SOURCES[sourceKey]!
         const records = rows(db).filter(
-          ({ code, name, status }) => status === 1 && `${code} ${name}`.includes(keyword),
+          ({ code, name, status }) => status === 1 && isFound(keyword, code, name),
         )
         const findings = examine(records, fields, call.say)
         const { promptTokens, completionTokens } = spend(call, 'CLEANSE', records.map(essenceOf), findings)
@@ -275,14 +276,14 @@ export default defineModule({
     get<PageResult<CleanseSuggestion>>(
       `${path}/:id/suggestions`,
       (call) => {
-        const { kinds, status, field, minConfidence, keyword = '' } = call.query
+        const { kinds, status, field, minConfidence, keyword } = call.query
         const rows = suggestionsOf(db, taskOf(call, call.id).id).filter(
           (row) =>
             (!kinds || kinds.split(',').includes(row.kind)) &&
             (!status || row.status === status) &&
             (!field || row.field === field) &&
             (row.confidence ?? 0) >= Number(minConfidence ?? 0) &&
-            `${row.recordCode} ${row.recordName}`.includes(keyword),
+            isFound(keyword, row.recordCode, row.recordName),
         )
         return toPage(rows, call.query)
       },

@@ -8,6 +8,7 @@ import { Forbidden, NotFound, Refusal } from '../../answers.ts'
 import { day, monthDay, now } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { defineTable } from '../../state.ts'
 import { cubeOf, pivot, showCubes } from './cubes.ts'
 import { etlRuns, lastSync, sync, warehouse } from './facts.ts'
@@ -163,13 +164,10 @@ export default defineModule({
     get<BiReport[]>(
       '/bi/report',
       (call) => {
-        const { keyword = '', cube } = call.query
+        const { keyword, cube } = call.query
         return db(biReports)
           .rows.filter(
-            (row) =>
-              mayRead(call, row) &&
-              row.name.toLowerCase().includes(keyword.toLowerCase()) &&
-              (!cube || row.dataset === cube),
+            (row) => mayRead(call, row) && isFound(keyword, row.name) && (!cube || row.dataset === cube),
           )
           .map((row) => shown(call, row))
           .toSorted((a, b) => b.updateTime.localeCompare(a.updateTime))

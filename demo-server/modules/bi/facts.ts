@@ -10,7 +10,7 @@ import { defineState, defineTable, type Database, type Row, type State, type Tab
 import { followups, leads, opportunities } from '../crm/tables.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { payrollItems, payrolls } from '../hr/payrollBook.ts'
-import { deptOn, employees, isEmployedOn, positions } from '../hr/staff.ts'
+import { deptOn, employees, isEmployedOn, ownEmployees, positions } from '../hr/staff.ts'
 import { isInProgress, woReports, workOrders, type StoredWorkOrder } from '../mes/workOrderBook.ts'
 import { closesOf } from '../pm/accounting.ts'
 import { approvedEntries, countedCosts, projects } from '../pm/projectBook.ts'
@@ -156,7 +156,7 @@ function hrFacts(db: Database): Fact[] {
   return Array.from({ length: 24 }, (_, index) => monthDay(index - 23, 1)).flatMap((date) => {
     const last = addDays(addMonths(date, 1), -1)
     const isWithin = (moment: string | null) => Number(Boolean(moment && moment >= date && moment <= last))
-    return db(employees).rows.flatMap((employee) => {
+    return ownEmployees(db).flatMap((employee) => {
       const {
         grossPay = 0,
         socialCompany = 0,

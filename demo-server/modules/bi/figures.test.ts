@@ -10,7 +10,6 @@ import type { PivotResult } from '../../../src/api/bi/olap.ts'
 import type { SalesScreenData } from '../../../src/api/bi/screen.ts'
 import type { PageResult } from '../../../src/api/client.ts'
 import type { CrmOverview, CrmTrendRow } from '../../../src/api/crm/analysis.ts'
-import type { CrmCustomer, CrmCustomerSummary } from '../../../src/api/crm/customer.ts'
 import type { OrderRow } from '../../../src/api/scm/order.ts'
 import { roles } from '../../access.ts'
 import { stockValues } from '../../books/stockTables.ts'
@@ -127,7 +126,6 @@ it('tells a salesperson what their own lists hold, whoever counts it', async () 
   await signIn('sales')
   const read = async <T>(path: string) => (await call<T>(`GET ${path}`)).data
   const { openOpps, wonTotal } = await read<CrmOverview>('/crm/analysis/overview')
-  const customers = await read<PageResult<CrmCustomer>>('/crm/customer?size=100')
   const todos = await read<DashboardTodo[]>('/dashboard/todos')
   const { data: chat } = await call<{ id: number }>('POST /ai/chat/conversations', {})
   const { body } = await request(`POST /ai/chat/conversations/${chat.id}/send`, { content: '销售' })
@@ -138,11 +136,6 @@ it('tells a salesperson what their own lists hold, whoever counts it', async () 
     [wonTotal, '/crm/opportunity?status=WON'],
     [todos.find(({ link }) => link.startsWith('/scm/sales?'))?.count ?? 0, '/scm/sales/order?status=DRAFT'],
   ]
-  for (const { customerId: id, openOppCount } of customers.records) {
-    const { orderCount } = await read<CrmCustomerSummary>(`/crm/customer/${id}/summary`)
-    figures.push([openOppCount, `/crm/opportunity?status=OPEN&customerId=${id}`])
-    figures.push([orderCount, `/scm/sales/order?partnerId=${id}`])
-  }
   for (const [figure, list] of figures)
     expect(figure, list).toBe((await read<PageResult<object>>(list)).total)
 

@@ -5,6 +5,7 @@ import { isOwned, stock } from '../../books/stockTables.ts'
 import { addDays, day } from '../../clock.ts'
 import type { Call } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
+import { isFound } from '../../search.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { dueLines, isUnderWay, orders } from '../scm/orderBook.ts'
 import { customers } from '../scm/partners.ts'
@@ -12,7 +13,7 @@ import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
 import { stockOn } from './stockOn.ts'
 import { daysBetween, figuresOf } from './tradeLines.ts'
-import { agrees, isFound, rangeOf, visibleLines } from './tradeQueries.ts'
+import { agrees, rangeOf, visibleLines } from './tradeQueries.ts'
 
 function goodsFigures(call: Call) {
   const { db, query } = call

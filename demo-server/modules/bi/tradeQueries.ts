@@ -5,6 +5,7 @@ import { Refusal } from '../../answers.ts'
 import { isDate, periodOf } from '../../clock.ts'
 import { seenBy } from '../../dataScope.ts'
 import type { Call } from '../../module.ts'
+import { isFound } from '../../search.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { figuresOf, tradeLines, type TradeLine } from './tradeLines.ts'
 
@@ -34,9 +35,6 @@ function groupOf(dimension = '') {
 }
 
 export const visibleLines = (call: Call, report: JxcReport): TradeLine[] => tradeLines(seenBy(call), report)
-
-export const isFound = (keyword = '', ...texts: string[]): boolean =>
-  texts.some((text) => text.toLowerCase().includes(keyword.toLowerCase()))
 
 export const agrees = <Row>(query: Call['query'], row: Row, fields: (keyof Row & string)[]): boolean =>
   fields.every((field) => !query[field] || String(row[field]) === query[field])

@@ -8,6 +8,7 @@ import { deptsOf, showUser, type Actor } from '../../access.ts'
 import { Forbidden } from '../../answers.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import {
   colleaguesOf,
   entryFor,
@@ -87,7 +88,7 @@ function recycleBin(by: Actor): Entry[] {
 
 function listFiles(call: Call): CloudFilePage {
   const { db, query } = call
-  const { category, keyword = '', extension } = query
+  const { category, keyword, extension } = query
   const folder = category === 'trash' ? undefined : folderOf(call)
   const isReadable = (entry: Entry) => may(call, entry, 'read')
   const rows =
@@ -95,8 +96,7 @@ function listFiles(call: Call): CloudFilePage {
       ? recycleBin(call)
       : (folder ? rowsOfFolder(call, folder) : rowsOfCategory(call)).filter(isReadable)
   const matches = (entry: Entry) =>
-    entry.name.toLowerCase().includes(keyword.toLowerCase()) &&
-    (!extension || extensionOf(entry) === extension.toLowerCase())
+    isFound(keyword, entry.name) && (!extension || extensionOf(entry) === extension.toLowerCase())
   const { records, total } = toPage(rows.filter(matches), query)
   return {
     records: records.map((entry) => showEntry(call, entry)),

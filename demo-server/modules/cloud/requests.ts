@@ -4,7 +4,7 @@ import { grantableRoles } from '../../../src/utils/cloud/cloudFiles.ts'
 import { actor, userName, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
-import { notify } from '../../messages.ts'
+import { notify, settleMessages } from '../../messages.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { describe, entryFor, holdsRole, manages } from './rights.ts'
 import {
@@ -20,6 +20,7 @@ import {
 } from './store.ts'
 
 const LINK = '/cloud/index?tab=requests'
+const matterOf = ({ id }: AccessRequest) => `cloud-request:${id}`
 
 export const rolesFor = (entry: Entry) => grantableRoles(describe(entry))
 
@@ -44,7 +45,7 @@ export function askForAccess(
   )
   if (mine.some((each) => statusOf(by, each) === 'pending'))
     throw new Refusal('已有待处理的申请', 'A request of yours is still pending')
-  db(accessRequests).insert({
+  const request = db(accessRequests).insert({
     fileId: file.id,
     shareId,
     applicantId: user.id,
@@ -59,6 +60,7 @@ export function askForAccess(
     title: `${user.nickname}申请访问「${file.name}」`,
     content: reason,
     link: LINK,
+    matter: matterOf(request),
   })
 }
 
@@ -102,7 +104,9 @@ function review(call: Call<CloudReview>): void {
   if (approved) Object.assign(request, { role: checkedRole(file, role), expiresAt: checkedExpiry(expiresAt) })
   note(call, file, 'access_review', userName(call.db, request.applicantId))
   const title = `「${file.name}」的权限申请${approved ? '已同意' : '已拒绝'}`
-  notify(call.db, [request.applicantId], { category: 'REMIND', title, content: reply, link: LINK })
+  const matter = matterOf(request)
+  settleMessages(call.db, matter)
+  notify(call.db, [request.applicantId], { category: 'REMIND', title, content: reply, link: LINK, matter })
 }
 
 export default defineModule({

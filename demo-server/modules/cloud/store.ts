@@ -10,6 +10,7 @@ import { NotFound, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import type { Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { defineTable, type Database, type Row } from '../../state.ts'
 
 export const GIB = 1024 ** 3
@@ -17,9 +18,9 @@ export const CLOUD_USER = { perm: 'cloud:file:list' }
 
 /** Of what belongs to files, those whose file is searched for. */
 export function pageByFile<Shown extends { fileName: string }>(rows: Shown[], query: Call['query']) {
-  const wanted = query.keyword?.toLowerCase() ?? ''
+  const { keyword } = query
   return toPage(
-    rows.filter(({ fileName }) => fileName.toLowerCase().includes(wanted)),
+    rows.filter(({ fileName }) => isFound(keyword, fileName)),
     query,
   )
 }

@@ -7,16 +7,16 @@ import type {
   CrmTicketStatsRow,
   CrmTrendRow,
 } from '../../../src/api/crm/analysis.ts'
-import { userName } from '../../access.ts'
+import { userName, type Actor } from '../../access.ts'
 import { day, period, periodOf } from '../../clock.ts'
-import { seenBy } from '../../dataScope.ts'
+import { coversUser, seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { customers } from '../scm/partners.ts'
 import { serviceGroup } from './menuGroups.ts'
 import { isOpen } from './opportunityBook.ts'
-import { rfmOf, salesOfYear } from './rfm.ts'
+import { customersFor, rfmOf, salesOfYear } from './rfm.ts'
 import { followups, leads, opportunities, profileOf, type StoredOpportunity } from './tables.ts'
 import { isOverdue, isUnresolved, minutesOf, tickets, type StoredTicket } from './ticketBook.ts'
 
@@ -108,8 +108,10 @@ function sources(db: Database): CrmSourceRow[] {
     .toSorted((a, b) => b.leads - a.leads)
 }
 
-function owners(db: Database): CrmOwnerRow[] {
+function owners(by: Actor): CrmOwnerRow[] {
+  const { db } = by
   return distinct([...db(customers).rows, ...db(opportunities).rows].flatMap(({ ownerId }) => ownerId ?? []))
+    .filter((userId) => coversUser(by, userId))
     .map((userId) => {
       const deals = db(opportunities).rows.filter(({ ownerId }) => ownerId === userId)
       const won = deals.filter((deal) => isWon(deal) && deal.closeDate?.startsWith(day().slice(0, 4)))
@@ -128,11 +130,12 @@ function owners(db: Database): CrmOwnerRow[] {
     .toSorted((a, b) => b.wonAmount - a.wonAmount || b.pipeline - a.pipeline)
 }
 
-function industries(db: Database): CrmIndustryRow[] {
-  const sales = salesOfYear(db).map((sale) => ({
-    ...sale,
-    industry: profileOf(db, sale.partnerId).industry || 'UNKNOWN',
-  }))
+function industries(by: Actor): CrmIndustryRow[] {
+  const { db } = by
+  const clients = customersFor(by)
+  const sales = salesOfYear(db)
+    .filter(({ partnerId }) => clients.some(({ id }) => id === partnerId))
+    .map((sale) => ({ ...sale, industry: profileOf(db, sale.partnerId).industry || 'UNKNOWN' }))
   return distinct(sales.map(({ industry }) => industry))
     .map((industry) => {
       const own = sales.filter((sale) => sale.industry === industry)
@@ -179,9 +182,13 @@ export default defineModule({
     ],
   },
   routes({ get }) {
-    const reports = { overview, trend, funnel, rfm: rfmOf, sources, owners, industries, tickets: ticketStats }
-    for (const [name, report] of Object.entries(reports)) {
-      get(`/crm/analysis/${name}`, (call) => report(seenBy(call)), { perm: 'crm:analysis:list' })
+    const reading = { perm: 'crm:analysis:list' }
+    const sums = { overview, trend, funnel, sources, tickets: ticketStats }
+    for (const [name, report] of Object.entries(sums)) {
+      get(`/crm/analysis/${name}`, (call) => report(seenBy(call)), reading)
     }
+    get('/crm/analysis/rfm', rfmOf, reading)
+    get('/crm/analysis/owners', owners, reading)
+    get('/crm/analysis/industries', industries, reading)
   },
 })

@@ -1,7 +1,6 @@
 import type { Campaign, CampaignOption } from '../../../src/api/crm/campaign.ts'
 import { userName } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
@@ -74,7 +73,7 @@ export default defineModule({
       },
       required: ['name', 'type', 'startDate', 'endDate'],
       search: ['name'],
-      show: (campaign, call) => showCampaign(seenBy(call), campaign),
+      show: (campaign) => showCampaign(db, campaign),
       check(values, _old, { user }) {
         if (values.ownerId === null) values.ownerId = user.id
       },

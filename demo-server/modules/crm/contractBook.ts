@@ -14,7 +14,7 @@ import { round2, round4, spread, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { defineState, defineTable, type Database } from '../../state.ts'
 import { expectStatus } from '../scm/contracts.ts'
-import { isApproved, orderedQty, orders, type StoredOrder } from '../scm/orderBook.ts'
+import { editOrder, isApproved, orderedQty, orders, type StoredOrder } from '../scm/orderBook.ts'
 import { grossPrice, lineText } from '../scm/orderLines.ts'
 import { customers } from '../scm/partners.ts'
 import { materialByCode } from '../scm/pricing.ts'
@@ -103,6 +103,7 @@ export function submitSalesContract({ db, user }: Actor, contract: StoredSalesCo
     kind: 'crm_contract',
     record: contract,
     documentNo: contract.contractNo,
+    link: `/scm/sales-contract?id=${contract.id}`,
     userId: user.id,
     details: [
       { field: 'customerName', label: '客户', type: 'INPUT', value: name },
@@ -145,6 +146,40 @@ export function contractFromOrder(by: Actor, order: StoredOrder): StoredSalesCon
   Object.assign(order, { salesContractId: contract.id, salesContractNo: contract.contractNo })
   order.items.forEach((line, index) => (line.salesContractItemId = items[index]!.id))
   return contract
+}
+
+export const isInForce = (contract: StoredSalesContract, customerId: number, date: string): boolean =>
+  contract.customerId === customerId &&
+  contract.status === 'ACTIVE' &&
+  (contract.startDate ?? '') <= date &&
+  date <= (contract.endDate ?? '9')
+
+/** An order of what a contract came from belongs to that contract, at the prices that were signed. */
+export function joinContract(
+  by: Actor,
+  order: StoredOrder,
+  cameFromIt: (contract: StoredSalesContract) => boolean,
+): void {
+  const contract = by
+    .db(salesContracts)
+    .rows.find(
+      (row) =>
+        cameFromIt(row) &&
+        isInForce(row, order.partnerId, order.orderDate) &&
+        row.currency === order.currency &&
+        !row.orderId,
+    )
+  if (!contract || order.salesContractId) return
+  if (!contract.items.length) {
+    Object.assign(contract, { orderId: order.id, orderNo: order.orderNo })
+    return
+  }
+  const items = order.items.map((line) => {
+    const agreed = contract.items.find(({ materialId }) => materialId === line.materialId)
+    if (!agreed) return line
+    return { ...line, price: agreed.price, taxRate: agreed.taxRate, salesContractItemId: agreed.id }
+  })
+  editOrder(by, 'sales', order, { ...order, items, salesContractId: contract.id })
 }
 
 export function expectFreeOrder(db: Database, order: StoredOrder): void {

@@ -7,11 +7,14 @@ import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
 import { carryOut } from '../scm/tradeSeeds.ts'
 import { warehouseIds } from '../wms/places.ts'
-import { approveOrder, placeOrder } from '../scm/orderBook.ts'
+import { approveOrder, orders, placeOrder } from '../scm/orderBook.ts'
 import { materialByCode } from '../scm/pricing.ts'
+import { draftQuotation, submitQuotation } from '../scm/quotationBook.ts'
 import { inviteToSign } from '../scm/signing/signing.ts'
+import { approveFully } from '../workflow/start.ts'
 import { allocateToPlans } from './collections.ts'
 import { draftSalesContract, salesContracts } from './contractBook.ts'
+import { changeStage, openOpportunity } from './opportunityBook.ts'
 
 it('pays the earliest installment first', () => {
   const plans = [30, -1, 10].map((days) => ({ planDate: day(days), amount: 0.1, remark: null }))
@@ -126,4 +129,31 @@ it('keeps sales contracts from buyers, and ends the signing link of a closed one
   await signIn('sales')
   await call(`POST /crm/contract/${contract.id}/close`, {})
   expect((await call('POST /contract-sign/open', { token })).msg).toBe('签署链接已撤回')
+})
+
+it('gives the order of its quotation or opportunity to a contract in force, at the signed price', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  await signIn('sales')
+  const by = actor(db, 'sales')
+  const goods = { materialId: materialByCode(db, 'THB-200').id, taxRate: 13 }
+  const quoted = [{ ...goods, qty: 10, price: 300 }]
+  const quotation = draftQuotation(by, { customerId: 2, items: quoted, wholeDiscount: 100 })
+  if (submitQuotation(by, quotation)) approveFully(db, quotation)
+  const opportunity = openOpportunity(by, { name: '换装', customerId: 2, items: quoted })
+  changeStage(by, opportunity, 'WON')
+
+  for (const [source, path] of [
+    [{ quotationId: quotation.id }, `/scm/quotation/${quotation.id}/to-order`],
+    [{ opportunityId: opportunity.id }, `/crm/opportunity/${opportunity.id}/order`],
+  ] as const) {
+    const items = [{ ...goods, qtyLimit: 15, price: 280 }]
+    const contract = draftSalesContract(by, { name: '供货合同', customerId: 2, items, ...source })
+    contract.status = 'ACTIVE'
+    const { data: orderId } = await call<number>(`POST ${path}`, {})
+    const order = db(orders.sales).get(orderId)
+    expect(order).toMatchObject({ salesContractNo: contract.contractNo, totalAmount: 2800 })
+    const { data } = await call<SalesContract>(`GET /crm/contract/${contract.id}`)
+    expect(data.items[0]!.remainingQty).toBe(5)
+  }
 })

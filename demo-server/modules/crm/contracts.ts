@@ -27,7 +27,7 @@ import {
   type StoredOrder,
 } from '../scm/orderBook.ts'
 import { customerRemoving } from '../scm/partners.ts'
-import { noteOrder, orderQuotation, quotations } from '../scm/quotationBook.ts'
+import { noteOrder, orderQuotation, quotationOrdered, quotations } from '../scm/quotationBook.ts'
 import { revokeLinks } from '../scm/signing/signing.ts'
 import { approver, flow, head } from '../workflow/design.ts'
 import { allocateToPlans, givenUpAmount } from './collections.ts'
@@ -36,6 +36,8 @@ import {
   draftSalesContract,
   editSalesContract,
   expectFreeOrder,
+  isInForce,
+  joinContract,
   ordersOfContract,
   salesContracts,
   showSalesContract,
@@ -47,12 +49,6 @@ import { contractHistory } from './contractHistory.ts'
 import { salesGroup } from './menuGroups.ts'
 import { nameOrder } from './opportunityBook.ts'
 import { opportunities, opportunityRemoving } from './tables.ts'
-
-const isInForce = (contract: StoredSalesContract, customerId: number, date: string) =>
-  contract.customerId === customerId &&
-  contract.status === 'ACTIVE' &&
-  (contract.startDate ?? '') <= date &&
-  date <= (contract.endDate ?? '9')
 
 function checkOrder(db: Database, order: StoredOrder): void {
   const contract = db(salesContracts).get(order.salesContractId!)
@@ -161,6 +157,9 @@ export default defineModule({
   listeners: [
     orderSaved.listen(({ db }, { order }) => order.salesContractId && checkOrder(db, order)),
     orderApproved.listen((by, { order }) => order.salesContractId && concludeSources(by, order)),
+    quotationOrdered.listen((by, { quotation, order }) =>
+      joinContract(by, order, ({ quotationId }) => quotationId === quotation.id),
+    ),
     orderUnapproved.listen(({ db }, { order }) =>
       refuseIfNamed(db, ({ id, orderId }) => id === order.salesContractId && orderId === order.id),
     ),
@@ -262,7 +261,7 @@ export default defineModule({
       if (!contract.quotationId) throw new Refusal('合同未关联报价单', 'The contract has no quotation')
       const warehouseId = Number(call.query.warehouseId) || null
       const order = orderQuotation(call, db(quotations).get(contract.quotationId), { warehouseId })
-      attachOrder(contract, order)
+      if (contract.orderId !== order.id && order.salesContractId !== contract.id) attachOrder(contract, order)
       return order.id
     })
     step('complete', (contract) => {

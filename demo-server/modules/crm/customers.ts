@@ -2,7 +2,6 @@ import type { CrmCustomer, CrmCustomerPayload, CrmCustomerSummary } from '../../
 import { userName, users, type Actor } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
 import { day, now } from '../../clock.ts'
-import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { announce } from '../../signals.ts'
@@ -95,9 +94,9 @@ function showCustomer(db: Database, id: number): CrmCustomer {
 
 const isDue = ({ nextFollowTime }: CrmCustomer) => (nextFollowTime?.slice(0, 10) ?? '9') <= day()
 
+/** Whoever may open a customer is told all that belongs to it, also by colleagues. */
 function summaryOf(call: Call): CrmCustomerSummary {
-  const { id } = call
-  const db = seenBy(call)
+  const { db, id } = call
   const placed = db(orders.sales).rows.filter(({ partnerId }) => partnerId === id)
   const won = opportunitiesOf(db, id).filter(({ stage }) => stage === 'WON')
   const summary = {
@@ -159,8 +158,7 @@ export default defineModule({
     }),
   ],
   dashboard(call) {
-    const { user, can, say } = call
-    const db = seenBy(call)
+    const { db, user, can, say } = call
     if (!can('crm:customer:list')) return {}
     const own = db(customers).rows.filter(({ ownerId }) => ownerId === user.id)
     return {
@@ -189,7 +187,7 @@ export default defineModule({
         dueToday: (row, value) => value !== 'true' || isDue(row),
       },
       sort: (a, b) => b.customerId - a.customerId,
-      show: ({ id }, call) => showCustomer(seenBy(call), id),
+      show: ({ id }) => showCustomer(db, id),
     })
     get(`${path}/:id/summary`, summaryOf, needs('list'))
     post<number, CustomerInput>(

@@ -9,6 +9,7 @@ import { nextNo } from '../../numbers.ts'
 import { placeOrder, type OrderInput, type StoredOrder } from '../scm/orderBook.ts'
 import { customers } from '../scm/partners.ts'
 import { materials } from '../wms/catalogue.ts'
+import { joinContract } from './contractBook.ts'
 import { contacts, opportunities, setProfile, type StoredOpportunity } from './tables.ts'
 
 const PROBABILITY = { INITIAL: 10, NEEDS: 30, PROPOSAL: 50, NEGOTIATION: 80, WON: 100, LOST: 0 }
@@ -82,6 +83,7 @@ export function orderOpportunity(
     source: 'CRM',
   })
   nameOrder(opportunity, order)
+  joinContract(by, order, ({ opportunityId }) => opportunityId === opportunity.id)
   return order
 }
 

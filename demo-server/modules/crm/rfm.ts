@@ -1,11 +1,12 @@
 // Customers by how recently, how often and for how much they bought.
 import type { CrmRfm } from '../../../src/api/crm/analysis.ts'
-import { userName } from '../../access.ts'
+import { userName, type Actor } from '../../access.ts'
 import { day, firstDayOf, period } from '../../clock.ts'
+import { coversUser } from '../../dataScope.ts'
 import { round2, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { tradeLines, type TradeLine } from '../bi/tradeLines.ts'
-import { customers } from '../scm/partners.ts'
+import { customers, type StoredCustomer } from '../scm/partners.ts'
 
 /** What was delivered and taken back in this month and the eleven before it: sales as the reports count them. */
 export function salesOfYear(db: Database): TradeLine[] {
@@ -17,9 +18,14 @@ const SEGMENTS = ['重要', '一般'].flatMap((worth) =>
   ['价值', '发展', '保持', '挽留'].map((habit) => `${worth}${habit}客户`),
 )
 
-export function rfmOf(db: Database): CrmRfm {
+/** The customers whose owner is in somebody's data scope, each with all that it has bought. */
+export const customersFor = (by: Actor): StoredCustomer[] =>
+  by.db(customers).rows.filter(({ ownerId }) => coversUser(by, ownerId))
+
+export function rfmOf(by: Actor): CrmRfm {
+  const { db } = by
   const sales = salesOfYear(db)
-  const buyers = db(customers).rows.flatMap(({ id, code, name, ownerId }) => {
+  const buyers = customersFor(by).flatMap(({ id, code, name, ownerId }) => {
     const own = sales.filter(({ partnerId }) => partnerId === id)
     const bought = own.filter(({ isReturn }) => !isReturn)
     if (!bought.length) return []

@@ -10,14 +10,14 @@ import type {
   WarrantyInfo,
 } from '../../../src/api/crm/ticket.ts'
 import type { TicketStatus } from '../../../src/enums.ts'
-import { madeBy, userName, type Actor } from '../../access.ts'
+import { expectPage, madeBy, userName, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { raiseBill } from '../../books/bills.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
 import { moveStock, serialsAt } from '../../books/stock.ts'
 import { movements } from '../../books/stockTables.ts'
 import { addDays, addMonths, day, now } from '../../clock.ts'
-import { notify } from '../../messages.ts'
+import { notify, settleMessages } from '../../messages.ts'
 import { nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { includedTax } from '../scm/orderLines.ts'
@@ -54,6 +54,8 @@ export const isOverdue = (ticket: StoredTicket): boolean => isUnresolved(ticket)
 export const minutesOf = (time: string): number => Date.parse(`${time.replace(' ', 'T')}Z`) / 60_000
 
 export type TicketInput = Partial<TicketPayload> & Pick<TicketPayload, 'title' | 'customerId'>
+
+const linkTo = ({ id }: StoredTicket) => `/crm/ticket?id=${id}`
 
 export function receiveTicket(by: Actor, input: TicketInput): StoredTicket {
   const fields = fieldsOf(by.db, input)
@@ -101,6 +103,7 @@ export function workTicket(by: Actor, ticket: StoredTicket, action: TicketAction
     Object.assign(ticket, { solution: null, resolvedTime: null, satisfaction: null, dueTime })
   }
   ticket.status = to
+  if (!isUnresolved(ticket)) settleMessages(by.db, linkTo(ticket))
   ticket.assigneeId ??= by.user.id
   log(by, ticket, action.toUpperCase(), content)
 }
@@ -208,6 +211,8 @@ function assignTo(by: Actor, ticket: StoredTicket, assigneeId?: number | null, n
   if (!assigneeId) return
   const name = userName(by.db, assigneeId)
   if (!name) throw new Refusal('处理人不存在', 'There is no such assignee')
+  expectPage(by.db, assigneeId, '/crm/ticket')
+  settleMessages(by.db, linkTo(ticket))
   ticket.assigneeId = assigneeId
   log(by, ticket, 'ASSIGN', [name, note].filter(Boolean).join('\n'))
   if (assigneeId === by.user.id) return
@@ -216,7 +221,7 @@ function assignTo(by: Actor, ticket: StoredTicket, assigneeId?: number | null, n
     title,
     content: ticket.title,
     category: 'REMIND',
-    link: `/crm/ticket?id=${ticket.id}`,
+    link: linkTo(ticket),
   })
 }
 

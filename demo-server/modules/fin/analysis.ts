@@ -12,6 +12,7 @@ import { balanceOf } from '../../books/vouchers.ts'
 import { periodOf } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
+import { isFound } from '../../search.ts'
 import { byCode, type Database } from '../../state.ts'
 import { tradeLines } from '../bi/tradeLines.ts'
 import { materials } from '../wms/catalogue.ts'
@@ -51,9 +52,8 @@ export default defineModule({
     get<GrossMarginReport<GrossMarginLine>>(
       '/fin/analysis/gross-margin/detail',
       ({ query }) => {
-        const keyword = query.keyword?.trim().toLowerCase() ?? ''
         const lines = soldLines(db, query).filter(({ docNo, materialCode, materialName }) =>
-          `${docNo}\n${materialCode}\n${materialName}`.toLowerCase().includes(keyword),
+          isFound(query.keyword, docNo, materialCode, materialName),
         )
         const rows = lines.toReversed().slice(0, MOST_LINES)
         return { rows, total: totalOf(lines), truncated: rows.length < lines.length }

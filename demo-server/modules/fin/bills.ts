@@ -26,6 +26,7 @@ import { addDays, day } from '../../clock.ts'
 import { defineModule, type Api, type Call, type DashboardFigure } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import type { Database } from '../../state.ts'
 import { entriesOf } from './partnerMoney.ts'
 
@@ -53,7 +54,7 @@ export default defineModule({
     const overdue = (name: BillKind, kind: ArApKind, title: string) => ({
       module: say('财务', 'Finance'),
       title,
-      count: can(`fin:${name}:list`) ? ofKind(db, kind).filter((bill) => isOverdue(bill)).length : 0,
+      count: can(`fin:${name}:add`) ? ofKind(db, kind).filter((bill) => isOverdue(bill)).length : 0,
       level: 'warning' as const,
       link: `/fin/${name}?overdue=true`,
     })
@@ -84,11 +85,6 @@ export default defineModule({
 export const isPartners = ({ partnerId }: Call['query'], row: { partnerId: number }): boolean =>
   !partnerId || row.partnerId === Number(partnerId)
 
-export const hasKeyword = (
-  { keyword = '' }: Call['query'],
-  ...texts: (string | null | undefined)[]
-): boolean => texts.some((text) => (text ?? '').toLowerCase().includes(keyword.trim().toLowerCase()))
-
 const ofKind = (db: Database, kind: ArApKind) => db(bills).rows.filter((bill) => bill.kind === kind)
 
 function serveKind({ db, get, post, del }: Api, name: BillKind, kind: ArApKind): void {
@@ -107,7 +103,7 @@ function serveKind({ db, get, post, del }: Api, name: BillKind, kind: ArApKind):
       const rows = ofKind(db, kind).filter(
         (bill) =>
           isPartners(query, bill) &&
-          hasKeyword(query, bill.billNo, bill.sourceNo) &&
+          isFound(query.keyword, bill.billNo, bill.sourceNo) &&
           (!query.status || bill.status === query.status) &&
           (query.overdue !== 'true' || isOverdue(bill)) &&
           (query.unbooked !== 'true' || lacksVoucher(db, bill)),

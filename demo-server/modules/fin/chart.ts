@@ -4,6 +4,7 @@ import { accountRules } from '../../books/accountRules.ts'
 import { accounts, chosenAccounts, isLeaf, type StoredAccount } from '../../books/accounts.ts'
 import { openingBalances, vouchers } from '../../books/vouchers.ts'
 import { defineModule } from '../../module.ts'
+import { isFound } from '../../search.ts'
 import { byCode, type Database } from '../../state.ts'
 import { setupMenu } from './setupMenu.ts'
 
@@ -26,7 +27,7 @@ export default defineModule({
   routes({ db, get, post, put, del }) {
     const editing = { perm: 'fin:account:edit' }
 
-    get<Account[]>('/fin/account', ({ query }) => chartOf(db, query.keyword?.trim() ?? ''), {
+    get<Account[]>('/fin/account', ({ query }) => chartOf(db, query.keyword ?? ''), {
       perm: 'fin:account:list',
     })
     post<void, AccountPayload>('/fin/account', ({ body }) => add(db, body), { perm: 'fin:account:add' })
@@ -59,7 +60,7 @@ function chartOf(db: Database, keyword: string): Account[] {
   }
   const branch = (parentId: number | null, text: string): Account[] =>
     (below.get(parentId) ?? []).flatMap((account) => {
-      const matches = account.code.includes(text) || account.name.includes(text)
+      const matches = isFound(text, account.code, account.name)
       const children = branch(account.id, matches ? '' : text)
       if (children.length) return { ...account, children }
       return matches ? account : []

@@ -21,7 +21,7 @@ export default defineModule({
   name: 'fin',
   listeners: [
     monthChecked.listen(({ db }, { period, checks }) => {
-      const isDue = !standing(db, period).length && positionsAt(db, period).some(({ diff }) => diff)
+      const isDue = !standing(db, period).length && positionsAt(db, period).some(({ diff }) => diff !== 0)
       const finding = [
         '外币往来尚未按期末汇率调整',
         'Foreign receivables and payables are not revalued',

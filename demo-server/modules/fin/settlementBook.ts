@@ -185,8 +185,16 @@ function submit(by: Actor, settlement: StoredSettlement): StoredSettlement {
       kind: 'fin_payment',
       record: Object.assign(settlement, { paidAmount: Math.abs(settlement.amount) }),
       documentNo: settlement.settleNo,
+      link: `/fin/${settlement.kind.toLowerCase()}?id=${settlement.id}`,
       userId: by.user.id,
-      details: [listed(settlement.items.map((item) => itemText(by.db, settlement, item)))],
+      details: [
+        listed([
+          ...settlement.items.map((item) => itemText(by.db, settlement, item)),
+          ...(settlement.advanceAmount
+            ? [`转为预付款 ${settlement.currency} ${settlement.advanceAmount.toFixed(2)}`]
+            : []),
+        ]),
+      ],
       ended: ({ status }, last) => {
         if (status === 'APPROVED') takeEffect(last, settlement)
         else settlement.status = status

@@ -11,6 +11,10 @@ const BUTTONS = {
   review: ['复核', 'Review'],
 } satisfies Record<string, Text>
 
+const BILL_ACTIONS: (keyof typeof BUTTONS)[] = ['add', 'remove', 'voucher', 'baddebt']
+
+const BOOKKEEPERS = ['accountant', 'gm']
+
 const page = (
   id: number,
   path: string,
@@ -25,7 +29,7 @@ const page = (
   component: `fin/${path}/index`,
   icon,
   perms: `fin:${path}:list`,
-  roles: ['accountant', 'gm', ...roles],
+  roles: [...BOOKKEEPERS, ...roles],
   buttons: Object.fromEntries(actions.map((action) => [`fin:${path}:${action}`, BUTTONS[action]])),
 })
 
@@ -34,12 +38,11 @@ export default defineModule({
   menus: {
     '/fin': [
       receivablesGroup(
-        page(7101, 'ar', ['应收管理', 'Receivables'], 'RiseOutlined', [
-          'add',
-          'remove',
-          'voucher',
-          'baddebt',
-        ]),
+        {
+          ...page(7101, 'ar', ['应收管理', 'Receivables'], 'RiseOutlined', BILL_ACTIONS, ['cashier']),
+          // Cashiers only pay refunds there, by their right to payments.
+          buttonRoles: Object.fromEntries(BILL_ACTIONS.map((action) => [`fin:ar:${action}`, BOOKKEEPERS])),
+        },
         page(
           7102,
           'receipt',
@@ -48,7 +51,7 @@ export default defineModule({
           ['add', 'remove', 'voucher'],
           ['cashier'],
         ),
-        page(7103, 'ap', ['应付管理', 'Payables'], 'FallOutlined', ['add', 'remove', 'voucher', 'baddebt']),
+        page(7103, 'ap', ['应付管理', 'Payables'], 'FallOutlined', BILL_ACTIONS),
         page(
           7104,
           'payment',

@@ -16,11 +16,12 @@ import { defineModule, type Api, type Call } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import type { Database } from '../../state.ts'
 import { orderTraced } from '../scm/orderTrace.ts'
 import { approver, choose, flow, otherwise, role, rule, when } from '../workflow/design.ts'
 import { advances } from './advanceBook.ts'
-import { hasKeyword, isPartners } from './bills.ts'
+import { isPartners } from './bills.ts'
 import { check, monthChecked } from './monthEnd.ts'
 import type { Direction } from './partnerMoney.ts'
 import {
@@ -34,6 +35,11 @@ import {
   settlements,
   type StoredSettlement,
 } from './settlementBook.ts'
+
+type Belongs = (row: StoredSettlement) => boolean
+
+const isReceipt: Belongs = ({ kind, refund }) => kind === 'RECEIPT' && !refund
+const isPayment: Belongs = ({ kind }) => kind === 'PAYMENT'
 
 export default defineModule({
   name: 'fin',
@@ -66,20 +72,25 @@ export default defineModule({
     },
   ],
   dashboard({ db, can, say }) {
-    const todo = (name: SettlementKind, kind: Direction, title: string) => ({
+    const todo = (title: string, names: SettlementKind[], filter: string, belongs: Belongs) => ({
       module: say('财务', 'Finance'),
       title,
-      count: can(`fin:${name}:voucher`)
-        ? db(settlements).rows.filter((row) => row.kind === kind && !row.refund && awaitsVoucher(db, row))
-            .length
+      count: names.every((name) => can(`fin:${name}:voucher`))
+        ? db(settlements).rows.filter((row) => belongs(row) && awaitsVoucher(db, row)).length
         : 0,
       level: 'normal' as const,
-      link: `/fin/${name}?unbooked=1`,
+      link: `/fin/${names[0]}?unbooked=1${filter}`,
     })
     return {
       todos: [
-        todo('receipt', 'RECEIPT', say('待生成凭证的收款单', 'Receipts without a voucher')),
-        todo('payment', 'PAYMENT', say('待生成凭证的付款单', 'Payments without a voucher')),
+        todo(say('待生成凭证的收款单', 'Receipts without a voucher'), ['receipt'], '', isReceipt),
+        todo(
+          say('待生成凭证的客户退款', 'Customer refunds without a voucher'),
+          ['receipt', 'payment'],
+          '&type=refund',
+          ({ refund }) => refund,
+        ),
+        todo(say('待生成凭证的付款单', 'Payments without a voucher'), ['payment'], '', isPayment),
       ],
     }
   },
@@ -162,7 +173,7 @@ function serveKind({ db, get, post, del }: Api, name: SettlementKind, kind: Dire
     ({ query }) => {
       const rows = newest(query).filter(
         (row) =>
-          hasKeyword(query, row.settleNo) &&
+          isFound(query.keyword, row.settleNo) &&
           (!query.refund || query.refund === String(row.refund)) &&
           (query.unbooked !== 'true' || awaitsVoucher(db, row)),
       )
@@ -186,7 +197,7 @@ function serveKind({ db, get, post, del }: Api, name: SettlementKind, kind: Dire
           )
         })
       return toPage(
-        rows.filter((row) => hasKeyword(query, row.settleNo, row.billNo, row.sourceNo)),
+        rows.filter((row) => isFound(query.keyword, row.settleNo, row.billNo, row.sourceNo)),
         query,
       )
     },

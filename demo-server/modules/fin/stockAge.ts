@@ -4,6 +4,7 @@ import { changesValue, movements, type Movement } from '../../books/stockTables.
 import { addDays, day, isDate } from '../../clock.ts'
 import type { Call } from '../../module.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'
+import { isFound } from '../../search.ts'
 import { materials } from '../wms/catalogue.ts'
 
 export function groupRows<Row, Key>(rows: readonly Row[], keyOf: (row: Row) => Key): Map<Key, Row[]> {
@@ -18,7 +19,7 @@ export function groupRows<Row, Key>(rows: readonly Row[], keyOf: (row: Row) => K
 
 /** First in, first out: what is on hand came with the newest receipts. */
 export function stockAge({ db, query, say }: Call): StockAgeAnalysis {
-  const { asOf = day(), category, keyword = '' } = query
+  const { asOf = day(), category, keyword } = query
   if (!isDate(asOf)) throw new Refusal('截止日期无效', 'The date is not valid')
   const limits = readLimits(query.buckets)
   const firstDays = [...limits.map((days) => addDays(asOf, -days)), '']
@@ -28,7 +29,7 @@ export function stockAge({ db, query, say }: Call): StockAgeAnalysis {
   const rows = [...groupRows(moved, ({ materialId }) => materialId)].flatMap(
     ([materialId, own]): StockAgeRow[] => {
       const { code, name, spec, unit, category: ownCategory } = db(materials).get(materialId)
-      const isWanted = `${code}\n${name}\n${spec ?? ''}`.toLowerCase().includes(keyword.toLowerCase())
+      const isWanted = isFound(keyword, code, name, spec)
       const valued = own.filter((movement) => changesValue(db, movement))
       const here = warehouseId ? own.filter((movement) => movement.warehouseId === warehouseId) : valued
       const qty = qtyOf(here)

@@ -19,6 +19,7 @@ import {
 import { logChanges } from '../../changeLog.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { announce } from '../../signals.ts'
 import type { Database } from '../../state.ts'
 import { projects } from '../pm/projectBook.ts'
@@ -134,7 +135,6 @@ export default defineModule({
 })
 
 function search({ db, query }: Call): VoucherHead[] {
-  const keyword = query.keyword?.trim().toLowerCase() ?? ''
   const code = query.accountId && db(accounts).get(Number(query.accountId)).code
   const isBelow = ({ accountId }: { accountId: number }) =>
     db(accounts)
@@ -146,7 +146,7 @@ function search({ db, query }: Call): VoucherHead[] {
         (['period', 'status', 'sourceType'] as const).every(
           (field) => !query[field] || String(row[field]) === query[field],
         ) &&
-        [row.voucherNo, row.summary, row.sourceNo].some((text) => text?.toLowerCase().includes(keyword)) &&
+        isFound(query.keyword, row.voucherNo, row.summary, row.sourceNo) &&
         (!code || row.entries.some(isBelow)),
     )
     .toSorted((a, b) => b.voucherDate.localeCompare(a.voucherDate) || b.id - a.id)
@@ -239,6 +239,7 @@ function submit(by: Actor, id: number): void {
     kind: 'fin_voucher',
     record: voucher,
     documentNo: voucherNo,
+    link: `/fin/voucher?id=${id}`,
     userId: by.user.id,
     details: [
       listed(

@@ -10,6 +10,7 @@ import { isWithinDept, seenBy } from '../../dataScope.ts'
 import { booksBegin } from '../../history.ts'
 import { defineModule, type BizRule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { rule } from '../system/rules.ts'
 import { timeGroup } from './menuGroups.ts'
 import { attendanceAsked } from './payInputs.ts'
@@ -37,10 +38,9 @@ const overtimeRate = (key: string, label: BizRule['label'], defaultValue: string
 
 function employeesAsked(call: Call) {
   const { db, query } = call
-  const keyword = query.keyword?.trim().toLowerCase() ?? ''
   return seenBy(call)(employees).rows.filter(
     ({ empNo, name, deptId }) =>
-      `${empNo} ${name}`.toLowerCase().includes(keyword) &&
+      isFound(query.keyword, empNo, name) &&
       (!query.deptId || isWithinDept(db, deptId, Number(query.deptId))),
   )
 }

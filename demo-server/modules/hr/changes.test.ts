@@ -35,6 +35,11 @@ it('carries out what next week brings in next week, and pays by it', async () =>
   const sellers = { old: await ordersOf('chenyue'), new: await ordersOf('huangzt') }
 
   await change(SELLER, { type: 'TRANSFER', changeDate: '2026-03-24', deptId: 4, positionId: 3 })
+  for (const [changeDate, deptId] of [
+    ['2026-03-25', 4],
+    ['2026-04-02', 3],
+  ])
+    await change(RAISED, { type: 'TRANSFER', changeDate, deptId, positionId: 3 })
   await change(RAISED, { type: 'SALARY', changeDate: '2026-04-01', salary: 9000 })
   approveFully(db, db(employeeChanges).rows.at(-1)!)
   await change(LEAVER, { type: 'LEAVE', changeDate: '2026-03-27', reason: '回乡' })
@@ -62,6 +67,8 @@ it('carries out what next week brings in next week, and pays by it', async () =>
   expect(april(LEAVER)).toBeUndefined()
   const seller = db(employees).get(SELLER)
   expect(['2026-03-23', '2026-03-24'].map((date) => deptOn(db, seller, date))).toEqual([3, 4])
+  const moved = db(employees).get(RAISED)
+  expect(['2026-03-26', '2026-04-02'].map((date) => deptOn(db, moved, date))).toEqual([4, 3])
   expect([march(RAISED)!.baseSalary, april(RAISED)!.baseSalary]).toEqual([5000, 9000])
   for (const { id } of (await call<PageResult<PayrollRun>>('GET /hr/payroll')).data.records.slice(0, 2))
     expect((await call(`POST /hr/payroll/${id}/confirm`)).msg).toBe('success')

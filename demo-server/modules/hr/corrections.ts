@@ -11,6 +11,7 @@ import { limitSight, seenBy } from '../../dataScope.ts'
 import { defineModule, type Call, type Upload } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { instances, openTasks, tasksOf, withdraw, type ApprovalEnd } from '../workflow/engine.ts'
 import { startApproval } from '../workflow/start.ts'
@@ -91,6 +92,8 @@ function timesAfter(db: Database, asked: Pick<StoredCorrection, 'employeeId' | '
   return { checkIn, checkOut }
 }
 
+const linkTo = ({ id }: StoredCorrection) => `/hr/self?correctionId=${id}`
+
 function finish(db: Database, correction: StoredCorrection, end: ApprovalEnd): void {
   const { employeeId, workDate, correctionNo } = correction
   if (end.status === 'APPROVED') {
@@ -137,6 +140,7 @@ function submit(by: Actor, submission: CorrectionSubmission, files: Upload['file
     kind: 'hr_attendance_correction',
     record: correction,
     documentNo: correction.correctionNo,
+    link: linkTo(correction),
     userId: user.id,
     details: [{ field: 'correctionId', label: '补卡申请', value: correction.id }],
     ended: (end) => finish(db, correction, end),
@@ -181,7 +185,7 @@ function show(call: Call<unknown>, correction: StoredCorrection): AttendanceCorr
 }
 
 function list(call: Call, which: keyof ReturnType<typeof standingOf>) {
-  const { status, beginDate, endDate, keyword = '' } = call.query
+  const { status, beginDate, endDate, keyword } = call.query
   const rows = call
     .db(corrections)
     .rows.filter((correction) => standingOf(call, correction)[which])
@@ -191,7 +195,7 @@ function list(call: Call, which: keyof ReturnType<typeof standingOf>) {
         (!status || row.status === status) &&
         (!beginDate || row.workDate >= beginDate) &&
         (!endDate || row.workDate <= endDate) &&
-        `${row.correctionNo} ${row.empNo} ${row.employeeName}`.toLowerCase().includes(keyword.toLowerCase()),
+        isFound(keyword, row.correctionNo, row.empNo, row.employeeName),
     )
   return toPage(rows.toReversed(), call.query)
 }
@@ -206,7 +210,8 @@ function decide(call: Call<CorrectionDecision>): void {
   const correction = named(call, 'canApprove')
   const { approved, comment } = call.body
   if (!approved && !comment?.trim()) throw new Refusal('请填写驳回原因', 'Enter a reason for rejection')
-  finish(call.db, correction, decideDirectly(call, correction, correction.correctionNo, call.body))
+  const end = decideDirectly(call, correction, correction.correctionNo, linkTo(correction), call.body)
+  finish(call.db, correction, end)
 }
 
 function download(call: Call): FileAnswer {

@@ -1,16 +1,17 @@
 import type { EmployeeChange, EmployeeChangeRequest } from '../../../src/api/hr/employee.ts'
-import { depts, deptsOf, users, type Actor } from '../../access.ts'
+import { depts, deptsOf, userName, users, type Actor } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { day, isDate } from '../../clock.ts'
 import { moveToDept, seenBy } from '../../dataScope.ts'
 import { dayBegan } from '../../days.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { announce } from '../../signals.ts'
-import { atomically } from '../../state.ts'
+import { atomically, type Database } from '../../state.ts'
 import { approver, choose, flow, otherwise, role, rule, when } from '../workflow/design.ts'
 import { standIn, successors } from '../workflow/approvers.ts'
 import { requestApproved, startApproval } from '../workflow/start.ts'
 import { checkMayClose, closeAccount } from './accounts.ts'
+import { refuseOwnPay } from './salaryBook.ts'
 import {
   employeeChanges,
   employeeLeft,
@@ -73,14 +74,13 @@ function describe(
     return { fromSalary: current.salary, toSalary: request.salary }
   }
   if (request.type !== 'TRANSFER') return {}
-  const [from, to] = [placeOf(by.db, employee), placeOf(by.db, request)]
-  return {
-    fromDeptId: employee.deptId,
-    fromDeptName: from.deptName,
-    fromPositionName: from.positionName,
-    toDeptName: to.deptName,
-    toPositionName: to.positionName,
-  }
+  const { deptName: toDeptName, positionName: toPositionName } = placeOf(by.db, request)
+  return { ...leaving(by.db, employee), toDeptName, toPositionName }
+}
+
+function leaving(db: Database, employee: StoredEmployee): Partial<StoredChange> {
+  const { deptName: fromDeptName, positionName: fromPositionName } = placeOf(db, employee)
+  return { fromDeptId: employee.deptId, fromDeptName, fromPositionName }
 }
 
 /** Leavers still work on their last day. */
@@ -91,9 +91,11 @@ const isDue = ({ type, changeDate }: StoredChange) =>
 function agreeTo(by: Actor, change: StoredChange): void {
   const { db } = by
   const { employeeId, type, changeDate, salary, reason } = change
+  expectEmployed(db(employees).get(employeeId))
   for (const other of db(employeeChanges).rows) {
-    const isReplaced = other.employeeId === employeeId && other.type === type && other.status === 'APPROVED'
-    if (isReplaced) other.status = 'CANCELED'
+    const isWaiting = other.employeeId === employeeId && other.type === type && other.status === 'APPROVED'
+    // Two moves can follow each other; of one day and later, the last word counts.
+    if (isWaiting && (type !== 'TRANSFER' || other.changeDate >= changeDate)) other.status = 'CANCELED'
   }
   change.status = 'APPROVED'
   if (type === 'LEAVE') db(employees).update(employeeId, { leaveDate: changeDate, leaveReason: reason })
@@ -112,7 +114,9 @@ function carryOut(by: Actor, change: StoredChange): void {
   change.status = 'DONE'
   if (type === 'REGULAR') Object.assign(employee, { status: 'REGULAR', regularDate: changeDate })
   if (type === 'TRANSFER') {
-    Object.assign(employee, { deptId: db(depts).get(deptId!).id, positionId })
+    if (db(depts).get(deptId!).isDeleted) throw new Refusal('调入部门已删除', 'The new department is deleted')
+    Object.assign(change, leaving(db, employee))
+    Object.assign(employee, { deptId, positionId })
     if (account) moveToDept(db, account, employee.deptId)
   }
   if (type === 'LEAVE') {
@@ -156,20 +160,22 @@ function submit(call: Call<EmployeeChangeRequest>): boolean {
     reason,
     handoverUserId,
   })
-  const places = {
+  const consequences = {
     原部门: change.fromDeptName,
     调入部门: change.toDeptName,
     原职位: change.fromPositionName,
     新职位: change.toPositionName,
     调整前基本工资: change.fromSalary,
     调整后基本工资: change.toSalary,
+    工作交接给: userName(db, handoverUserId) || null,
   }
   const hasProcess = startApproval(db, {
     kind: 'hr_employee_change',
     record: change,
     documentNo: `${employee.empNo} ${employee.name}`,
+    link: `/hr/employee?id=${employee.id}`,
     userId: user.id,
-    details: Object.entries(places).flatMap(([label, value]) =>
+    details: Object.entries(consequences).flatMap(([label, value]) =>
       value == null ? [] : { field: label, label, type: 'INPUT', value },
     ),
     ended({ status }, by) {
@@ -177,7 +183,10 @@ function submit(call: Call<EmployeeChangeRequest>): boolean {
       else change.status = status === 'REJECTED' ? 'REJECTED' : 'CANCELED'
     },
   })
-  if (!hasProcess) agreeTo(call, change)
+  if (!hasProcess) {
+    if (type === 'SALARY' && employee.userId === user.id) refuseOwnPay()
+    agreeTo(call, change)
+  }
   return change.status === 'APPROVING'
 }
 

@@ -5,17 +5,18 @@ import type {
   EmployeeStats,
 } from '../../../src/api/hr/employee.ts'
 import type { ImportResult, ImportRow } from '../../../src/utils/importRows.ts'
-import { users } from '../../access.ts'
+import { nameAmong, users } from '../../access.ts'
 import { Refusal, type Text } from '../../answers.ts'
 import { logChanges } from '../../changeLog.ts'
 import { day } from '../../clock.ts'
 import { isWithinDept, seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
+import { isFound } from '../../search.ts'
 import { announce } from '../../signals.ts'
 import { atomically } from '../../state.ts'
 import { assignRoles, checkMayClose, closeAccount, staffAccount } from './accounts.ts'
 import { checkEmployee, hireEmployee, numbersInUse } from './hiring.ts'
-import { forHrOnly, staffGroup } from './menuGroups.ts'
+import { staffGroup } from './menuGroups.ts'
 import { shifts } from './shifts.ts'
 import {
   employeeChanges,
@@ -23,6 +24,7 @@ import {
   employees,
   shiftAssigned,
   showEmployee,
+  workHandedOver,
   type StoredEmployee,
 } from './staff.ts'
 
@@ -110,6 +112,7 @@ function prepareRemoval(employee: StoredEmployee, call: Call): void {
   const account = db(users).find(employee.userId)
   if (!account) return
   checkMayClose(call, account)
+  announce(call, workHandedOver, { fromUserId: account.id, toUserId: null })
   closeAccount(db, account)
 }
 
@@ -127,15 +130,16 @@ export default defineModule({
         component: 'hr/employee/index',
         icon: 'ContactsOutlined',
         perms: 'hr:employee:list',
-        roles: ['hr', 'gm'],
-        ...forHrOnly({
+        roles: ['hr'],
+        readers: ['gm'],
+        buttons: {
           'hr:employee:add': ['办理入职', 'Onboard employees'],
           'hr:employee:edit': ['修改员工档案', 'Edit employee records'],
           'hr:employee:change': ['员工异动', 'Change employment'],
           'hr:employee:remove': ['删除员工', 'Delete employees'],
           'hr:employee:account': ['员工账号与角色管理', 'Manage Employee Accounts and Roles'],
           'hr:employee:resetPwd': ['员工账号重置密码', 'Reset Employee Passwords'],
-        }),
+        },
       }),
     ],
   },
@@ -179,22 +183,24 @@ export default defineModule({
 
     get<EmployeeOption[]>('/hr/employee/options', (call) => {
       const { query } = call
-      const keyword = query.keyword?.trim().toLowerCase() ?? ''
       const ids = query.ids?.split(',').map(Number)
-      const hasLeft = ({ status }: StoredEmployee) => status === 'LEFT'
+      const hasLeft = ({ status }: Pick<Employee, 'status'>) => status === 'LEFT'
       const isWanted = (deptId: number) =>
         query.includeChildren === 'true'
           ? isWithinDept(db, deptId, Number(query.deptId))
           : deptId === Number(query.deptId)
-      return seenBy(call)(employees)
-        .rows.toSorted((a, b) => Number(hasLeft(a)) - Number(hasLeft(b)))
-        .filter(({ empNo, name }) => `${empNo} ${name}`.toLowerCase().includes(keyword))
+      const { rows } = seenBy(call)(employees)
+      const names = rows.map(({ name }) => name)
+      return rows
+        .toSorted((a, b) => Number(hasLeft(a)) - Number(hasLeft(b)))
         .filter(({ id, deptId }) => (!ids || ids.includes(id)) && (!query.deptId || isWanted(deptId)))
+        .map((employee) => showEmployee(db, employee))
+        .filter(({ empNo, name, deptName }) => isFound(query.keyword, empNo, name, deptName))
         .slice(0, 50)
         .map((employee) => ({
           id: employee.id,
-          name: employee.name,
-          roleNames: showEmployee(db, employee).roleNames,
+          name: nameAmong(employee.name, names, employee.deptName, employee.empNo),
+          roleNames: employee.roleNames,
           status: hasLeft(employee) ? 0 : 1,
         }))
     })

@@ -31,11 +31,10 @@ const BLANK: Omit<EmployeeFields, 'empNo' | 'name' | 'phone' | 'deptId' | 'entry
 export type NewEmployee = { [Field in keyof EmployeeFields]?: EmployeeFields[Field] | null }
 
 /** Left behind by somebody who has left, or was entered by mistake. Whoever comes back takes it over. */
-const isLeftBehind = (db: Database, { id, status, supplierId, customerId, tenantId }: User): boolean =>
+const isLeftBehind = (db: Database, { id, status, supplierId, customerId }: User): boolean =>
   !status &&
   !supplierId &&
   !customerId &&
-  tenantId === PLATFORM_TENANT &&
   !db(employees).rows.some((employee) => employee.userId === id && employee.status !== 'LEFT')
 
 /** Every company counts its own people. */
@@ -132,7 +131,7 @@ export function openAccount({ db, user }: Actor, employee: StoredEmployee, passw
     createTime: now(),
   }
   const owner = db(users).rows.find((each) => each.phone === phone && isLeftBehind(db, each))
-  const former = owner?.nickname === name ? owner : undefined
+  const former = owner?.nickname === name && owner.tenantId === user.tenantId ? owner : undefined
   // The number has a new owner, who must not find the papers of the old one.
   if (owner && !former) Object.assign(owner, { username: `${owner.username}-${owner.id}`, phone: '' })
   for (const left of db(employees).rows) if (former && left.userId === former.id) left.userId = null

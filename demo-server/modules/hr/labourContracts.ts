@@ -3,7 +3,7 @@ import { rolesOf, users } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { addDays, addMonths, day, isDate } from '../../clock.ts'
 import { limitSight, seenBy } from '../../dataScope.ts'
-import { notify } from '../../messages.ts'
+import { notify, settleMessages } from '../../messages.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
@@ -69,8 +69,9 @@ export function remindOfContracts(db: Database, days: number): string {
   const readers = db(users).rows.flatMap((user) =>
     rolesOf(db, user).some(({ code }) => code === 'hr') ? user.id : [],
   )
-  if (due.length)
-    notify(db, readers, { title, content, category: 'REMIND', link: `/hr/contract?expireDays=${days}` })
+  const link = `/hr/contract?expireDays=${days}`
+  if (due.length) notify(db, readers, { title, content, category: 'REMIND', link })
+  else settleMessages(db, link)
   return title
 }
 

@@ -17,6 +17,7 @@ import { employeeNames, employees, type StoredEmployee } from './staff.ts'
 import { leaves, type StoredLeave } from './timeBook.ts'
 
 const LONGEST_DAYS = 366
+const OWN_LEAVE = '/hr/self?tab=leave'
 
 const dayHoursOf = (db: Database, { id }: StoredEmployee) => scheduleOf(db, id)(day()).shift.workHours
 
@@ -104,6 +105,7 @@ export function decideDirectly(
   { db, user }: Actor,
   request: { employeeId: number; status: string; flowInstanceId?: number | string | null },
   documentNo: string,
+  link: string,
   { approved, comment }: { approved: boolean; comment?: string | null },
 ): ApprovalEnd {
   const { userId } = db(employees).get(request.employeeId)
@@ -111,7 +113,7 @@ export function decideDirectly(
   if (request.flowInstanceId) throw new Refusal('请在审批中心处理', 'Its approval process decides it')
   if (userId === user.id) throw new Refusal('不能审批自己的申请', 'You cannot decide your own request')
   const title = `申请 ${documentNo} ${approved ? '已通过' : '已驳回'}`
-  if (userId) notify(db, [userId], { title, category: 'APPROVAL', link: '/hr/self' })
+  if (userId) notify(db, [userId], { title, category: 'APPROVAL', link, matter: documentNo })
   const status = approved ? 'APPROVED' : 'REJECTED'
   return { status, userId: user.id, userName: user.nickname, time: now(), comment: comment?.trim() ?? '' }
 }
@@ -136,6 +138,7 @@ function apply(by: Actor, values: LeavePayload): number {
     kind: 'hr_leave',
     record: leave,
     documentNo: leave.leaveNo,
+    link: OWN_LEAVE,
     userId: user.id,
     details:
       leave.kind === 'OVERTIME'
@@ -226,7 +229,7 @@ export default defineModule({
       '/hr/leave/:id/approve',
       (call) => {
         const leave = seenBy(call)(leaves).get(call.id)
-        Object.assign(leave, decisionOf(decideDirectly(call, leave, leave.leaveNo, call.body)))
+        Object.assign(leave, decisionOf(decideDirectly(call, leave, leave.leaveNo, OWN_LEAVE, call.body)))
       },
       { perm: 'hr:leave:approve' },
     )

@@ -28,7 +28,7 @@ import { defineTable, type Database, type Row } from '../../state.ts'
 import { lastDayOf } from '../fin/monthEnd.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { woReports } from '../mes/workOrderBook.ts'
-import { startApproval } from '../workflow/start.ts'
+import { listed, startApproval } from '../workflow/start.ts'
 import { formsPaidIn } from './appraisalBook.ts'
 import { attendanceAsked, commissionAsked, type WorkedMonth } from './payInputs.ts'
 import { payRules } from './payRules.ts'
@@ -39,6 +39,7 @@ import {
   employees,
   isEmployedOn,
   ofEmployee,
+  ownEmployees,
   positions,
   type StoredEmployee,
 } from './staff.ts'
@@ -161,14 +162,20 @@ function addItems(by: Actor, payroll: StoredPayroll): void {
   const amounts = new Map<number, number>()
   announce(by, commissionAsked, { payroll, amounts })
 
-  for (const employee of db(employees).rows) {
+  for (const employee of ownEmployees(db)) {
     const { id: employeeId, userId, entryDate, leaveDate, positionId } = employee
     const salary = salaryOn(db, employeeId, last)
+    const commission = amounts.get(userId ?? 0) ?? 0
+    if (!salary && commission) {
+      throw new Refusal(
+        `${employee.name}有销售提成，请先在「薪资档案」中定薪`,
+        `${employee.name} has earned a commission: set the pay in Salary Profiles first`,
+      )
+    }
     if (!salary || entryDate > last) continue
     const own = <T extends { employeeId: number }>(rows: T[]) =>
       rows.filter((row) => row.employeeId === employeeId)
     const grades = own(forms).flatMap(({ grade }) => grade ?? [])
-    const commission = amounts.get(userId ?? 0) ?? 0
     // Whoever has left gets what was earned before, and nothing else.
     const hasLeft = Boolean(leaveDate && leaveDate < first)
     if (hasLeft && !commission && !grades.length) continue
@@ -256,12 +263,21 @@ export function confirmPayroll(by: Actor, run: StoredPayroll): boolean {
     kind: 'hr_payroll',
     record: Object.assign(run, { headcount, grossTotal, netTotal }),
     documentNo: run.payrollNo,
+    link: '/hr/payroll',
     userId: by.user.id,
-    details: [],
+    details: [listed(payByDept(itemsOf(by.db, run)), '各部门')],
     ended: ({ status }, approver) => (status === 'APPROVED' ? confirm : returned)(approver),
   })
   if (!flow) confirm(by)
   return run.status === 'APPROVING'
+}
+
+function payByDept(items: StoredPayrollItem[]): string[] {
+  return [...new Set(items.map(({ deptName }) => deptName))].map((deptName) => {
+    const own = items.filter((item) => item.deptName === deptName)
+    const [gross, net] = [sumOf(own, ({ grossPay }) => grossPay), sumOf(own, ({ netPay }) => netPay)]
+    return `${deptName ?? '未分配部门'} ${own.length} 人，应发 ${gross.toFixed(2)}，实发 ${net.toFixed(2)}`
+  })
 }
 
 export function unconfirmPayroll(by: Actor, run: StoredPayroll): void {

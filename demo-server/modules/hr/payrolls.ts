@@ -9,6 +9,7 @@ import { defineModule, type Call } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { check, monthChecked } from '../fin/monthEnd.ts'
 import { approver, flow, role, user } from '../workflow/design.ts'
 import { payGroup } from './menuGroups.ts'
@@ -151,10 +152,7 @@ export default defineModule({
       '/hr/payroll/:id',
       (call) => {
         const shown = showPayroll(seenBy(call), db(payrolls).get(call.id))
-        const keyword = call.query.keyword?.trim().toLowerCase() ?? ''
-        const items = shown.items.filter((item) =>
-          `${item.empNo} ${item.employeeName}`.toLowerCase().includes(keyword),
-        )
+        const items = shown.items.filter((item) => isFound(call.query.keyword, item.empNo, item.employeeName))
         return { ...shown, items }
       },
       needs('list'),

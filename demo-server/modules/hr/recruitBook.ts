@@ -81,6 +81,7 @@ export function approveRecruit({ db, user }: Actor, recruit: StoredRecruit): boo
     kind: 'hr_recruit',
     record: recruit,
     documentNo: recruit.recruitNo,
+    link: '/hr/recruit',
     userId: user.id,
     details: [
       { field: 'deptName', label: '用人部门', type: 'INPUT', value: placeOf(db, recruit).deptName },

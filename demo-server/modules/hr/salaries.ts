@@ -9,6 +9,7 @@ import { Refusal } from '../../answers.ts'
 import { isWithinDept, seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import type { Database } from '../../state.ts'
 import { payGroup } from './menuGroups.ts'
 import { DAY_HOURS, payRules } from './payRules.ts'
@@ -92,11 +93,9 @@ export default defineModule({
       '/hr/salary',
       (call) => {
         const { query } = call
-        const { keyword = '', deptId, missing } = query
+        const { keyword, deptId, missing } = query
         const rows = activeEmployees(seenBy(call))
-          .filter(({ empNo, name }) =>
-            `${empNo} ${name}`.toLowerCase().includes(keyword.trim().toLowerCase()),
-          )
+          .filter(({ empNo, name }) => isFound(keyword, empNo, name))
           .filter((employee) => !deptId || isWithinDept(db, employee.deptId, Number(deptId)))
           .map(({ id, userId }) => ({ ...showProfile(db, id), isOwn: userId === call.user.id }))
         return toPage(missing === 'true' ? rows.filter(({ id }) => !id) : rows, query)

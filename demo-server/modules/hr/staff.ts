@@ -171,11 +171,12 @@ export const placeOf = (db: Database, place: { deptId?: number | null; positionI
   positionName: db(positions).find(place.positionId)?.name ?? '',
 })
 
-/** The company's own, without those of other tenants. */
+/** The company's, without those of other tenants. */
+export const ownEmployees = (db: Database): StoredEmployee[] =>
+  db(employees).rows.filter(({ deptId }) => isOwn({ tenantId: PLATFORM_TENANT })(db(depts).get(deptId)))
+
 export const activeEmployees = (db: Database): StoredEmployee[] =>
-  db(employees).rows.filter(
-    ({ status, deptId }) => status !== 'LEFT' && isOwn({ tenantId: PLATFORM_TENANT })(db(depts).get(deptId)),
-  )
+  ownEmployees(db).filter(({ status }) => status !== 'LEFT')
 
 export const employeeOfUser = (db: Database, userId: number): StoredEmployee | undefined =>
   db(employees).rows.find((employee) => employee.userId === userId)

@@ -96,6 +96,7 @@ function submit({ db, user: { id: userId } }: Actor, ecn: StoredEcn): boolean {
     kind: 'mes_ecn',
     record: ecn,
     documentNo: ecn.ecnNo,
+    link: `/mes/ecn?id=${ecn.id}`,
     userId,
     details: [
       listed([

@@ -11,11 +11,12 @@ import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
+import { isFound } from '../../search.ts'
 import type { Database } from '../../state.ts'
 import { atpAsked } from '../scm/atp.ts'
 import { suppliers } from '../scm/partners.ts'
 import { materials } from '../wms/catalogue.ts'
-import { contains, materialNames } from '../wms/stockNames.ts'
+import { materialNames } from '../wms/stockNames.ts'
 import { planOf } from './materials.ts'
 import { planningGroup } from './menuGroups.ts'
 import { lotFor, onOrderQty, orderSupplies, usableQty, usualSupplierId } from './supply.ts'
@@ -183,7 +184,7 @@ export default defineModule({
       ({ query }) => {
         const demands = allocate(db)
         return ordersByStart(db)
-          .filter(({ woNo }) => contains(woNo, query.woNo))
+          .filter(({ woNo }) => isFound(query.woNo, woNo))
           .map((order) => showOrder(db, order, demands))
       },
       reading,
@@ -202,7 +203,7 @@ export default defineModule({
         const demands = allocate(db)
         return [...new Set(demands.map(({ materialId }) => materialId))]
           .map((materialId) => showMaterial(db, materialId, demands))
-          .filter((row) => contains(`${row.materialCode} ${row.materialName}`, keyword))
+          .filter((row) => isFound(keyword, row.materialCode, row.materialName))
           .filter(({ shortageQty }) => shortageQty > 0 || onlyShort !== 'true')
       },
       reading,

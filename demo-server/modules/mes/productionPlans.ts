@@ -90,37 +90,56 @@ const draftPlan = (by: Actor, input: ProductionPlanPayload, sale?: StoredOrder):
     ...madeBy(by),
   })
 
-/** What is still to be shipped of products that are made here and have no plan yet. */
-function unplannedLines(db: Database, sale: StoredOrder) {
-  const planned = db(productionPlans).rows.filter(
-    ({ salesOrderId, status }) => salesOrderId === sale.id && status !== 'CLOSED',
-  )
-  return sale.items.filter(
-    (line) =>
-      openQty(line) &&
-      defaultBomOf(db, line.materialId) &&
-      !planned.some(({ materialId }) => materialId === line.materialId),
-  )
+/** What is to come of a sales order's plans and their work orders. A piece that was scrapped on the way isn't. */
+function comingOf(db: Database, plan: StoredPlan): number {
+  const own = ordersOf(db, plan)
+  const unreleased = plan.status === 'CLOSED' ? 0 : Math.max(0, plan.qty - sumOf(own, ({ qty }) => qty))
+  const left = (order: StoredWorkOrder) => givenBy(db, order, expectedOf) - givenBy(db, order, finishedIn)
+  return round4(unreleased + sumOf(own, left))
+}
+
+interface Unplanned {
+  materialId: number
+  /** Neither planned nor made for the order. */
+  qty: number
+  /** Whether stock won't do. */
+  isShort: boolean
+  dueDate: string | null
+}
+
+/** What is still to be shipped of products that are made here, as far as no plan brings it. */
+function unplannedProducts(db: Database, sale: StoredOrder): Unplanned[] {
+  const made = sale.items.filter((line) => openQty(line) && defaultBomOf(db, line.materialId))
+  return [...new Set(made.map(({ materialId }) => materialId))].flatMap((materialId) => {
+    const lines = made.filter((line) => line.materialId === materialId)
+    const plans = db(productionPlans).rows.filter(
+      (plan) => plan.salesOrderId === sale.id && plan.materialId === materialId,
+    )
+    const [open, usable] = [sumOf(lines, openQty), usableQty(db, materialId)]
+    const coming = sumOf(plans, (plan) => comingOf(db, plan))
+    const finished = sumOf(plans, (plan) => showPlan(db, plan).finishedQty)
+    const qty = round4(open - coming - Math.min(usable, finished))
+    return qty > 0
+      ? { materialId, qty, isShort: open > round4(usable + coming), dueDate: lines[0]!.deliveryDate }
+      : []
+  })
 }
 
 /** Whether something has to be made for it that nobody has planned. */
 export const isShort = (db: Database, sale: StoredOrder): boolean =>
-  isUnderWay(sale) && unplannedLines(db, sale).some((line) => openQty(line) > usableQty(db, line.materialId))
+  isUnderWay(sale) && unplannedProducts(db, sale).some((product) => product.isShort)
 
 /** One plan for each of them. */
 function planSale(by: Actor, sale: StoredOrder): number {
-  const { db } = by
   expectUnderWay(sale)
-  const open = unplannedLines(db, sale)
-  const materialIds = new Set(open.map(({ materialId }) => materialId))
-  if (!materialIds.size)
+  const products = unplannedProducts(by.db, sale)
+  if (!products.length)
     throw new Refusal('该订单没有尚未计划的自制产品', 'The order has no in-house product left to plan')
-  for (const materialId of materialIds) {
-    const lines = open.filter((line) => line.materialId === materialId)
-    const dueDate = lines[0]!.deliveryDate ?? sale.deliveryDate ?? day(14)
-    draftPlan(by, { materialId, qty: sumOf(lines, openQty), dueDate, remark: null }, sale)
+  for (const { materialId, qty, dueDate } of products) {
+    const date = dueDate ?? sale.deliveryDate ?? day(14)
+    draftPlan(by, { materialId, qty, dueDate: date, remark: null }, sale)
   }
-  return materialIds.size
+  return products.length
 }
 
 function toWorkOrder(by: Actor, plan: StoredPlan, { qty, ...rest }: PlanWorkOrder): void {

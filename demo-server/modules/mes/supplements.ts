@@ -68,6 +68,7 @@ export function requestSupplement(by: Actor, input: SupplementPayload): StoredSu
     kind: 'mes_supplement',
     record: request,
     documentNo: request.suppNo,
+    link: `/mes/supplement?chatKind=supplement&chatId=${request.id}`,
     userId: by.user.id,
     details: lines.map(({ id, materialId, qty }) => {
       return { field: `item${id}`, label: materialText(db, materialId), type: 'NUMBER', value: qty }

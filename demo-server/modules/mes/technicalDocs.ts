@@ -108,6 +108,7 @@ export default defineModule({
         icon: 'FileTextOutlined',
         perms: 'mes:doc:list',
         roles: ['planner', 'quality'],
+        readers: ['workshop'],
         buttons: {
           'mes:doc:add': ['新增与升版', 'Add and revise'],
           'mes:doc:edit': ['修改文件', 'Edit documents'],

@@ -127,7 +127,7 @@ export default defineModule({
         {
           ...about,
           title: say('已过计划完工日的工单', 'Work orders past their planned finish'),
-          count: rows.filter(isLate).length,
+          count: can('mes:wo:change') ? rows.filter(isLate).length : 0,
           level: 'danger',
           link: '/mes/wo?late=1',
         },

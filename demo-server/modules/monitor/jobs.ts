@@ -3,7 +3,7 @@ import type { JobOutcome, JobPayload, JobRunLog, ScheduledJob } from '../../../s
 import { rolesOf, sessions, users } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day, now } from '../../clock.ts'
-import { notify } from '../../messages.ts'
+import { notify, settleMessages } from '../../messages.ts'
 import { defineModule } from '../../module.ts'
 import { toPage } from '../../resource.ts'
 import { defineTable, type Database, type Row, type Table } from '../../state.ts'
@@ -39,12 +39,10 @@ const TASKS: Record<string, Task> = {
       )
       const title = `${due.length} 台设备需要保养`
       const content = due.map(({ code, name }) => `${code} ${name}`).join('、')
-      if (due.length)
-        notify(
-          db,
-          foremen.map(({ id }) => id),
-          { title, content, category: 'REMIND', link: '/mes/equipment' },
-        )
+      const link = '/mes/equipment'
+      const readers = foremen.map(({ id }) => id)
+      if (due.length) notify(db, readers, { title, content, category: 'REMIND', link })
+      else settleMessages(db, link)
       return title
     },
   },

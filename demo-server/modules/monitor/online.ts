@@ -1,6 +1,7 @@
 import type { OnlineSession } from '../../../src/api/monitor/online.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
+import { isFound } from '../../search.ts'
 import { endSession, onlineSessions } from './clients.ts'
 
 export default defineModule({
@@ -22,10 +23,7 @@ export default defineModule({
   routes({ db, get, del }) {
     get<OnlineSession[]>(
       '/monitor/online',
-      ({ query }) => {
-        const wanted = query.username?.trim().toLowerCase() ?? ''
-        return onlineSessions(db).filter(({ username }) => username.toLowerCase().includes(wanted))
-      },
+      ({ query }) => onlineSessions(db).filter(({ username }) => isFound(query.username, username)),
       { perm: 'monitor:online:list' },
     )
     del(

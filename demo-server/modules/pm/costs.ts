@@ -75,6 +75,7 @@ export function addExpense(
     kind: 'pm_cost',
     record: cost,
     documentNo: project.code,
+    link: `/pm/project?id=${project.id}`,
     userId: by.user.id,
     details: [
       { field: 'projectName', label: '项目', type: 'INPUT', value: project.name },

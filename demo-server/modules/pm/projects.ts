@@ -59,6 +59,7 @@ export function changeStatus({ db, user }: Actor, project: StoredProject, status
       kind: 'pm_project',
       record: project,
       documentNo: project.code,
+      link: `/pm/project?id=${project.id}`,
       userId: user.id,
       details: [],
       ended: (end) => (end.status === 'APPROVED' ? start() : (project.status = 'PLANNING')),
@@ -154,6 +155,9 @@ export default defineModule({
           'pm:project:remove': ['删除项目', 'Delete projects'],
           'pm:member:edit': ['维护成员', 'Edit members'],
         },
+        buttonRoles: Object.fromEntries(
+          ['pm:project:edit', 'pm:project:remove', 'pm:member:edit'].map((perm) => [perm, ['pm', 'gm']]),
+        ),
       },
       {
         id: 10004,
@@ -251,12 +255,13 @@ export default defineModule({
 
     get<ProjectMember[]>(
       '/pm/project/:id/member',
-      ({ id }) =>
+      ({ id, can }) =>
         ofProject(db(members), id).map((member) => {
           const { nickname, username, deptName } = showUser(db, db(users).get(member.userId))
           const own = approvedEntries(db, id).filter(({ userId }) => userId === member.userId)
           return {
             ...member,
+            costRate: can(staffing.perm) ? member.costRate : null,
             userName: nickname,
             loginName: username,
             deptName,

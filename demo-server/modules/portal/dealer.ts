@@ -13,6 +13,7 @@ import { Refusal } from '../../answers.ts'
 import { period } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import type { Database } from '../../state.ts'
 import { channelReports, fileChannelReport, showChannelReport } from '../scm/channelReports.ts'
 import { orders, placeOrder, removeOrder, showOrder, type StoredOrder } from '../scm/orderBook.ts'
@@ -20,7 +21,7 @@ import { defaultPrice, priceList } from '../scm/pricing.ts'
 import { lineMaterial } from '../scm/promotions.ts'
 import { rebateBalance } from '../scm/rebates.ts'
 import { materials } from '../wms/catalogue.ts'
-import { dealerOf, MATERIAL, mentions, oneOf, pick } from './partner.ts'
+import { dealerOf, MATERIAL, oneOf, pick } from './partner.ts'
 
 type Caller = Pick<Call, 'db' | 'user' | 'hasRole'>
 
@@ -124,7 +125,7 @@ export default defineModule({
       '/dealer/catalog',
       (call) =>
         catalogOf(db, dealerOf(call)).filter(({ materialCode, materialName }) =>
-          mentions(call.query.keyword, [materialCode, materialName]),
+          isFound(call.query.keyword, materialCode, materialName),
         ),
       { perm: ['dealer:order:list', 'dealer:report:list'] },
     )

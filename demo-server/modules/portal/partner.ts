@@ -27,6 +27,3 @@ export const pick = <T extends object, Key extends keyof T>(row: T, keys: readon
   Object.fromEntries(keys.map((key) => [key, row[key]])) as Pick<T, Key>
 
 export const MATERIAL = ['id', 'materialId', 'materialCode', 'materialName', 'spec', 'unit'] as const
-
-export const mentions = (keyword: string | undefined, texts: (string | null)[]) =>
-  texts.some((text) => (text ?? '').toLowerCase().includes(keyword?.trim().toLowerCase() ?? ''))

@@ -12,11 +12,11 @@ it("one supplier reaches none of another's records, actions and files", async ()
   const { server, call, request, signIn } = await startServer()
   const ids = async (path: string) =>
     (await call<Page>(`GET ${path}?size=500`)).data.records.map(({ id }) => id)
-  const attach = (bizType: string, bizId: number) => {
+  const attach = (bizType: string, bizId: number, name = 'invoice.pdf', text = 'scan') => {
     const form = new FormData()
     form.append('bizType', bizType)
     form.append('bizId', String(bizId))
-    form.append('file', new File(['scan'], 'invoice.pdf'))
+    form.append('file', new File([text], name))
     return call<{ id: number }>('POST /system/attachment', form)
   }
 
@@ -27,6 +27,8 @@ it("one supplier reaches none of another's records, actions and files", async ()
   const file = (await attach('fin_statement', statement!)).data.id
   expect((await request(`GET /system/attachment/${file}/download`)).body).toBe('scan')
   expect((await attach('scm_purchase', order!)).code).toBe(403)
+  expect((await attach('fin_statement', statement!, 'invoice\u202efdp.exe')).code).toBe(400)
+  expect((await attach('fin_statement', statement!, 'film.mp4', 'x'.repeat(21 << 20))).code).toBe(413)
 
   await signIn('supplier2')
   for (const [at, path] of lists.entries()) {

@@ -13,6 +13,7 @@ import { notify, settleMessages } from '../../messages.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { suppliers } from '../../people.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import type { Database } from '../../state.ts'
 import {
   expectUnderWay,
@@ -35,7 +36,7 @@ import {
 } from '../scm/sourcing/shippingNotices.ts'
 import { warehouseIds } from '../wms/places.ts'
 import { approveFully } from '../workflow/start.ts'
-import { MATERIAL, mentions, oneOf, pick, supplierOf } from './partner.ts'
+import { MATERIAL, oneOf, pick, supplierOf } from './partner.ts'
 
 type Caller = Pick<Call, 'db' | 'user' | 'hasRole'>
 
@@ -156,7 +157,7 @@ export default defineModule({
           .filter((order) => !pending || (isUnderWay(order) && !order.supplierConfirm))
           .map((order) => showToSupplier(db, order))
           .filter(({ orderNo, items }) =>
-            mentions(keyword, [orderNo, ...items.flatMap((line) => [line.materialCode, line.materialName])]),
+            isFound(keyword, orderNo, ...items.flatMap((line) => [line.materialCode, line.materialName])),
           )
           .map(({ items: _items, ...row }) => row)
         return toPage(rows.toReversed(), call.query)
@@ -189,7 +190,7 @@ export default defineModule({
         const { status, keyword } = call.query
         const rows = noticesOf(call)
           .filter((notice) => !status || notice.status === status)
-          .filter(({ asnNo, orderNo, trackingNo }) => mentions(keyword, [asnNo, orderNo, trackingNo]))
+          .filter(({ asnNo, orderNo, trackingNo }) => isFound(keyword, asnNo, orderNo, trackingNo))
         return toPage(rows.map((notice) => showNoticeRow(db, notice)).toReversed(), call.query)
       },
       { perm: 'portal:asn:list' },

@@ -1,6 +1,6 @@
 import type { Capa, CapaPayload, CapaStepPayload, CapaVerification } from '../../../src/api/qms/capa.ts'
 import type { CapaStatus } from '../../../src/enums.ts'
-import { madeBy, userName, users, type Actor } from '../../access.ts'
+import { expectPage, madeBy, userName, users, type Actor } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { day, isDate, now } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
@@ -69,6 +69,7 @@ function soundContents(db: Database, { source, ncrId, title, description, ownerI
   if (!title?.trim() || !isDate(dueDate) || !db(users).find(ownerId)) {
     throw new Refusal('请填写标题、负责人和要求完成日期', 'Enter the title, the owner and the due date')
   }
+  expectPage(db, ownerId, '/qms/capa')
   const ncr = source === 'NCR' ? db(ncrs).get(ncrId ?? 0) : undefined
   return { source, title, description, ownerId, dueDate, ncrId: ncr?.id ?? null, ncrNo: ncr?.ncrNo ?? null }
 }
@@ -133,7 +134,10 @@ export default defineModule({
     )
     put<void, CapaStepPayload>(
       '/qms/capa/:id/steps/:stepId',
-      (call) => fillStep(capaOf(call), Number(call.params.stepId), call.body),
+      (call) => {
+        if (call.body.ownerId) expectPage(db, call.body.ownerId, '/qms/capa')
+        fillStep(capaOf(call), Number(call.params.stepId), call.body)
+      },
       working,
     )
     post('/qms/capa/:id/submit', (call) => submitCapa(capaOf(call)), working)

@@ -7,10 +7,11 @@ import { isHeld, keepFrom, releaseHold, releaseTo } from '../../books/holds.ts'
 import { holds, materialText, movements, type Hold } from '../../books/stockTables.ts'
 import { serialsAt } from '../../books/stock.ts'
 import { day, now } from '../../clock.ts'
-import { notify } from '../../messages.ts'
+import { notify, settleMessages } from '../../messages.ts'
 import { nextNo } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
 import { draftWorkOrder, workOrders, type StoredWorkOrder } from '../mes/workOrderBook.ts'
+import { tradeDocs } from '../scm/tradeBook.ts'
 import { checkLine, draftStockDoc, type StoredStockDoc } from '../wms/docBook.ts'
 import { startApproval } from '../workflow/start.ts'
 import { ncrs, type StoredNcr } from './tables.ts'
@@ -74,6 +75,7 @@ export function reviewNcr(by: Actor, ncr: StoredNcr, review: NcrReview): boolean
     kind: 'qms_ncr',
     record: ncr,
     documentNo: ncr.ncrNo,
+    link: `/qms/ncr?chatKind=ncr&chatId=${ncr.id}`,
     userId: by.user.id,
     details: [{ field: 'material', label: '物料', type: 'INPUT', value: materialText(db, ncr.materialId) }],
     ended({ status }, last) {
@@ -104,6 +106,9 @@ export function workOrderByNo(db: Database, woNo: string | null): StoredWorkOrde
 /** Each answers the note of its result. */
 const DISPOSITIONS: Record<NcrDisposition, (by: Actor, ncr: StoredNcr, review: NcrReview) => string> = {
   RETURN({ db }, { ncrNo, sourceNo, materialId, qty }) {
+    const receipt = db(tradeDocs).rows.find(
+      ({ kind, docNo, wmsDocNo }) => kind === 'purchaseIn' && (docNo === sourceNo || wmsDocNo === sourceNo),
+    )
     const buyers = db(users).rows.filter((user) => rolesOf(db, user).some(({ code }) => code === 'purchaser'))
     notify(
       db,
@@ -112,6 +117,8 @@ const DISPOSITIONS: Record<NcrDisposition, (by: Actor, ncr: StoredNcr, review: N
         category: 'REMIND',
         title: `请办理采购退货：${sourceNo}`,
         content: `${materialText(db, materialId)} × ${qty} 检验不合格（${ncrNo}），评审结论为退货。`,
+        link: `/scm/purchase-return${receipt ? `?sourceDocId=${receipt.id}` : ''}`,
+        matter: ncrNo,
       },
     )
     return '来料保持冻结，已通知采购办理退货'
@@ -151,6 +158,15 @@ function draftScrap(by: Actor, hold: Hold, { ncrNo }: StoredNcr): string {
   const { docNo } = draftStockDoc(by, 'out', { ...head, items })
   releaseTo(by, docNo, hold.id, remark)
   return docNo
+}
+
+/** Whoever was asked to return goods needn't any more once these are gone. */
+export function settleReturns(db: Database): void {
+  for (const ncr of db(ncrs).rows) {
+    if (ncr.disposition === 'RETURN' && ncr.status === 'DONE' && !stillHeld(db, ncr).length) {
+      settleMessages(db, ncr.ncrNo)
+    }
+  }
 }
 
 const stillHeld = (db: Database, { holdIds }: StoredNcr) =>

@@ -3,10 +3,11 @@ import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { suppliers } from '../scm/partners.ts'
+import { tradePosted } from '../scm/tradeBook.ts'
 import { approver, choose, flow, head, otherwise, role, rule, when } from '../workflow/design.ts'
 import { namesOfMaterial } from '../wms/catalogue.ts'
 import { stockDocUndone } from '../wms/docBook.ts'
-import { cancelNcr, keepFromScrap, raiseNcr, reviewNcr, workOrderByNo } from './ncrBook.ts'
+import { cancelNcr, keepFromScrap, raiseNcr, reviewNcr, settleReturns, workOrderByNo } from './ncrBook.ts'
 import { ncrs, type StoredNcr } from './tables.ts'
 
 export default defineModule({
@@ -57,7 +58,10 @@ export default defineModule({
     },
   ],
 
-  listeners: [stockDocUndone.listen(keepFromScrap)],
+  listeners: [
+    stockDocUndone.listen(keepFromScrap),
+    tradePosted.listen(({ db }, { doc }) => doc.kind === 'purchaseReturn' && settleReturns(db)),
+  ],
 
   routes({ db, post, resource }) {
     resource('/qms/ncr', ncrs, {

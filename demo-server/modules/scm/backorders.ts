@@ -6,6 +6,7 @@ import { seenBy } from '../../dataScope.ts'
 import { defineModule } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { availableToPromise } from './atp.ts'
 import { isUnderWay, openQty, orders } from './orderBook.ts'
 import { reservedLines } from './orderReservations.ts'
@@ -54,15 +55,13 @@ export default defineModule({
     get(
       '/scm/backorder',
       (call) => {
-        const { kind, partnerId, overdueOnly, keyword = '' } = call.query
+        const { kind, partnerId, overdueOnly, keyword } = call.query
         const isSales = kind !== 'PURCHASE'
         const found = openLines(call, isSales ? 'sales' : 'purchase').filter(
           (row) =>
             (!partnerId || row.partnerId === Number(partnerId)) &&
             (overdueOnly !== 'true' || (row.deliveryDate ?? '9') < day()) &&
-            [row.orderNo, row.materialCode, row.materialName].some((text) =>
-              text.toLowerCase().includes(keyword.trim().toLowerCase()),
-            ),
+            isFound(keyword, row.orderNo, row.materialCode, row.materialName),
         )
         const { records, total } = toPage(found, call.query)
         return { records: isSales ? records.map((row) => withStock(call, row)) : records, total }

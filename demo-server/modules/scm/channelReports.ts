@@ -7,6 +7,7 @@ import { plentiful } from '../../books/opening.ts'
 import { now, period } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { sumOf } from '../../money.ts'
+import { isFound } from '../../search.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { customers } from './partners.ts'
 import { lineMaterial } from './promotions.ts'
@@ -81,11 +82,7 @@ export default defineModule({
       only: ['list', 'get'],
       perms: 'scm:channel',
       filters: {
-        keyword: ({ customerName, region }, text) =>
-          [customerName, region ?? '', regionName(region)]
-            .join(' ')
-            .toLowerCase()
-            .includes(text.trim().toLowerCase()),
+        keyword: ({ customerName, region }, text) => isFound(text, customerName, region, regionName(region)),
       },
       sort: (a, b) => b.period - a.period || b.id - a.id,
       show(report) {

@@ -69,6 +69,7 @@ export function submitContract({ db, user }: Actor, contract: StoredPurchaseCont
     kind: 'scm_contract',
     record: contract,
     documentNo: contract.contractNo,
+    link: `/scm/contract?id=${contract.id}`,
     userId: user.id,
     details: [
       { field: 'supplierName', label: '供应商', type: 'INPUT', value: supplierName },

@@ -17,6 +17,7 @@ import {
   cancelNotice,
   confirmPicks,
   deliveries,
+  endNotices,
   openNotices,
   packBox,
   shipNotice,
@@ -25,6 +26,7 @@ import {
 } from './deliveryBook.ts'
 import { orderClosed, orders, orderUnapproved, type OrderNews } from './orderBook.ts'
 import { lineMaterial } from './promotions.ts'
+import { tradePosted } from './tradeBook.ts'
 
 function showLines(db: Database, { items, picks }: StoredDelivery): Pick<DeliveryNotice, 'items' | 'picks'> {
   return {
@@ -55,6 +57,7 @@ export default defineModule({
   name: 'scm',
   codeRules: { scm_delivery: codeRule(['发货通知', 'Delivery notice'], 'DN') },
   listeners: [
+    tradePosted.listen(({ db }, { doc, order }) => doc.kind === 'salesOut' && endNotices(db, doc, order)),
     orderClosed.listen(({ db }, news) => openNoticesOf(db, news).forEach(cancelNotice)),
     orderUnapproved.listen(({ db }, news) => {
       const no = openNoticesOf(db, news)[0]?.deliveryNo
@@ -77,7 +80,7 @@ export default defineModule({
       only: ['list', 'get'],
       perms: { read, write: 'scm:delivery:add' },
       search: ['deliveryNo', 'orderNo', 'customerName'],
-      show: ({ items: _items, picks: _picks, boxes: _boxes, ...row }) => row,
+      show: ({ items: _items, picks: _picks, boxes: _boxes, isCovered: _covered, ...row }) => row,
       detail: (notice) => showLines(db, notice),
     })
     post<number, DeliveryPayload>(

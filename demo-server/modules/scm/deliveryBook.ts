@@ -17,14 +17,15 @@ import { nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
-import { expectUnderWay, openQty, orders, partnerOfOrder } from './orderBook.ts'
-import { postTradeDoc, type StoredTradeDoc } from './tradeBook.ts'
+import { coveredNotices, type Notice } from './coveredNotices.ts'
+import { expectUnderWay, isUnderWay, openQty, orders, partnerOfOrder, type StoredOrder } from './orderBook.ts'
+import { postTradeDoc, tradeDocsOf, type StoredTradeDoc } from './tradeBook.ts'
 
 export type StoredPick = Picked & { deliveryItemId: number }
 
 export type StoredBox = DeliveryPackagePayload & { id: number; boxNo: string }
 
-export interface StoredDelivery extends DeliveryRow {
+export interface StoredDelivery extends DeliveryRow, Pick<Notice, 'isCovered'> {
   items: (DeliveryItemPayload & { id: number; materialId: number })[]
   picks: StoredPick[]
   boxes: StoredBox[]
@@ -129,9 +130,27 @@ export function shipNotice(by: Actor, notice: StoredDelivery, bizDate: string): 
     const { orderItemId } = notice.items.find(({ id }) => id === deliveryItemId)!
     return { orderItemId, locationId, batchNo, qty, serialNos: serials.join() || null }
   })
+  notice.status = 'SHIPPED'
   const doc = postTradeDoc(by, 'salesOut', { orderId, warehouseId, bizDate, remark, items })
-  Object.assign(notice, { status: 'SHIPPED', tradeDocId: doc.id, tradeDocNo: doc.docNo })
+  Object.assign(notice, { tradeDocId: doc.id, tradeDocNo: doc.docNo })
   return doc
+}
+
+/** What left without a notice ends those whose goods were all among it, and with the order's last piece the others go, too. */
+export function endNotices(db: Database, doc: StoredTradeDoc, order: StoredOrder): void {
+  const notices = db(deliveries).rows.filter(({ orderId }) => orderId === order.id)
+  // The notice that is being shipped has no document yet.
+  if (!notices.some(({ status, tradeDocId }) => status === 'SHIPPED' && !tradeDocId)) {
+    const isHere = ({ warehouseId }: { warehouseId: number }) => warehouseId === doc.warehouseId
+    const noticed = new Set(notices.flatMap(({ isCovered, tradeDocId }) => (isCovered ? [] : tradeDocId)))
+    const unnoticed = tradeDocsOf(db, 'sales', order.id).filter(
+      ({ id, kind }) => kind === 'salesOut' && !noticed.has(id),
+    )
+    for (const notice of coveredNotices(notices.filter(isHere), isOpen, unnoticed.filter(isHere))) {
+      Object.assign(notice, { status: 'SHIPPED', tradeDocId: doc.id, tradeDocNo: doc.docNo, isCovered: true })
+    }
+  }
+  if (!isUnderWay(order)) notices.filter(isOpen).forEach(cancelNotice)
 }
 
 export function cancelNotice(notice: StoredDelivery): void {

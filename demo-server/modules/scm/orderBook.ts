@@ -3,7 +3,7 @@ import type { Order, OrderPayload, OrderRow } from '../../../src/api/scm/order.t
 import type { OrderStatus } from '../../../src/enums.ts'
 import { hasAgreedPrices } from '../../../src/utils/scm/agreedPrices.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
-import { madeBy, userName, users, type Actor } from '../../access.ts'
+import { isPartner, madeBy, userName, users, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { raiseBill } from '../../books/bills.ts'
 import { releaseReservations } from '../../books/reservations.ts'
@@ -185,7 +185,8 @@ export function placeOrder(by: Actor, kind: OrderKind, input: OrderInput): Store
   const { db } = by
   const terms = termsOf(db, kind, input)
   expectPartiesOn(db, kind, terms, input.settles ? terms : undefined)
-  const owner = kind === 'sales' ? (db(customers).get(input.partnerId).ownerId ?? by.user.id) : null
+  const seller = isPartner(by.user) ? null : by.user.id
+  const owner = kind === 'sales' ? (db(customers).get(input.partnerId).ownerId ?? seller) : null
   const order = db(orders[kind]).insert({
     ...terms,
     orderNo: nextNo(db, `scm_${kind}`, terms.orderDate),
@@ -227,9 +228,11 @@ export function submitOrder(by: Actor, kind: OrderKind, order: StoredOrder): boo
     kind: `scm_${kind}`,
     record: order,
     documentNo: order.orderNo,
+    link: `/scm/${kind}?id=${order.id}`,
     userId: by.user.id,
     details: [
       ...priced('totalAmount', '订单金额', order.totalAmount, order),
+      ...(order.wholeDiscount ? priced('wholeDiscount', '整单优惠', order.wholeDiscount, order) : []),
       listed(order.items.map((line) => lineText(by.db, line, order.currency))),
     ],
     ended({ status }, last) {

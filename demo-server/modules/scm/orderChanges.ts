@@ -65,6 +65,7 @@ export function changeOrder(by: Actor, kind: OrderKind, order: StoredOrder, inpu
     kind: 'scm_order_change',
     record: change,
     documentNo: change.changeNo,
+    link: `/scm/${kind}?id=${order.id}`,
     userId: by.user.id,
     details: [
       ...priced('oldAmount', '变更前金额', change.oldAmount, order),

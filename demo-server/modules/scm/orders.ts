@@ -35,15 +35,6 @@ const NAMES: Record<OrderKind, Text> = {
 }
 
 function page(kind: OrderKind, id: number, icon: string, roles: string[], readers: string[] = []): PageMenu {
-  const buttons: Record<string, Text> = {
-    [`scm:${kind}:add`]: ['新增', 'Add'],
-    [`scm:${kind}:edit`]: ['修改', 'Edit'],
-    [`scm:${kind}:remove`]: ['删除', 'Delete'],
-    [`scm:${kind}:approve`]: ['审核', 'Approve'],
-    [`scm:${kind}:close`]: ['关闭', 'Close'],
-    [`scm:${kind}:change`]: ['变更', 'Change'],
-    ...(kind === 'sales' && { 'scm:sales:reserve': ['库存预留', 'Reserve stock'] }),
-  }
   return {
     id,
     name: NAMES[kind],
@@ -51,9 +42,17 @@ function page(kind: OrderKind, id: number, icon: string, roles: string[], reader
     component: `scm/${kind}/index`,
     icon,
     perms: `scm:${kind}:list`,
-    roles: [...roles, ...readers],
-    buttons,
-    buttonRoles: Object.fromEntries(Object.keys(buttons).map((perm) => [perm, roles])),
+    roles,
+    readers,
+    buttons: {
+      [`scm:${kind}:add`]: ['新增', 'Add'],
+      [`scm:${kind}:edit`]: ['修改', 'Edit'],
+      [`scm:${kind}:remove`]: ['删除', 'Delete'],
+      [`scm:${kind}:approve`]: ['审核', 'Approve'],
+      [`scm:${kind}:close`]: ['关闭', 'Close'],
+      [`scm:${kind}:change`]: ['变更', 'Change'],
+      ...(kind === 'sales' && { 'scm:sales:reserve': ['库存预留', 'Reserve stock'] }),
+    },
   }
 }
 

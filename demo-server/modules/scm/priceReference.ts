@@ -9,6 +9,7 @@ import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { round4, sumOf } from '../../money.ts'
+import { isFound } from '../../search.ts'
 import { announce, defineSignal } from '../../signals.ts'
 import { tradeDocs } from './tradeBook.ts'
 
@@ -19,11 +20,11 @@ type Deal = PriceHistoryRow & { partnerId: number }
 
 /** The newest first. */
 function dealsOf(call: Call, side: OrderKind): Deal[] {
-  const { materialId, keyword = '', start, end } = call.query
+  const { materialId, keyword, start, end } = call.query
   return seenBy(call)(tradeDocs)
     .rows.filter(({ kind }) => kind === (side === 'sales' ? 'salesOut' : 'purchaseIn'))
     .filter(({ bizDate }) => bizDate >= (start || '') && bizDate <= (end || '9'))
-    .filter(({ partnerCode, partnerName }) => `${partnerCode} ${partnerName}`.includes(keyword.trim()))
+    .filter(({ partnerCode, partnerName }) => isFound(keyword, partnerCode, partnerName))
     .flatMap(({ items, partnerId, partnerCode, partnerName, bizDate, docNo, remark }) =>
       items
         .filter((line) => line.materialId === Number(materialId) && !line.gift)

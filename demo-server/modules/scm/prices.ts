@@ -11,6 +11,7 @@ import type { ImportResult, ImportRow } from '../../../src/utils/importRows.ts'
 import { Refusal } from '../../answers.ts'
 import { defineModule } from '../../module.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { defineTable, type Row } from '../../state.ts'
 import { matches, materials, namesOfMaterial } from '../wms/catalogue.ts'
 import { customers } from './partners.ts'
@@ -111,12 +112,10 @@ export default defineModule({
     )
     get<CustomerPriceExportRow[]>(
       '/scm/customer-price/export',
-      ({ query: { customerId, keyword = '' } }) =>
+      ({ query: { customerId, keyword } }) =>
         db(customerPrices).rows.flatMap((row) => {
           const { code, name } = db(customers).get(row.customerId)
-          const isWanted = customerId
-            ? row.customerId === Number(customerId)
-            : `${code} ${name}`.includes(keyword)
+          const isWanted = customerId ? row.customerId === Number(customerId) : isFound(keyword, code, name)
           return isWanted
             ? { ...row, ...namesOfMaterial(db, row.materialId), customerCode: code, customerName: name }
             : []

@@ -140,7 +140,8 @@ export function promote(
     }
     if (use.discountAmount) {
       for (const line of covered) line.names.push(offer.name)
-      result.notes.push(`${offer.name}：-¥${use.discountAmount.toFixed(2)}`)
+      const amount = use.discountAmount.toLocaleString('en', { minimumFractionDigits: 2 })
+      result.notes.push(`${offer.name}：-¥${amount}`)
     } else if (use.giftQty) {
       const { id: materialId, code, name } = db(materials).get(offer.giftMaterialId!)
       result.gifts.push({ materialId, qty: use.giftQty, promotionName: offer.name })

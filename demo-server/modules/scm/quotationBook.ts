@@ -77,8 +77,16 @@ export function submitQuotation(by: Actor, quotation: StoredQuotation): boolean 
     kind: 'scm_quotation',
     record: quotation,
     documentNo: quotation.quoteNo,
+    link: `/scm/quotation?id=${quotation.id}`,
     userId: by.user.id,
-    details: [listed(quotation.items.map((line) => lineText(by.db, line)))],
+    details: [
+      listed(
+        quotation.items.map((line) => {
+          const { price, listPrice } = line
+          return lineText(by.db, line) + (listPrice && price < listPrice ? `（价目价 ${listPrice}）` : '')
+        }),
+      ),
+    ],
     ended({ status }, last) {
       if (status === 'APPROVED') approve(last, quotation)
       else quotation.status = 'DRAFT'

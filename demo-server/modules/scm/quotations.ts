@@ -5,6 +5,7 @@ import { day } from '../../clock.ts'
 import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
+import { isFound } from '../../search.ts'
 import { announce } from '../../signals.ts'
 import type { Story } from '../../story.ts'
 import { warehouseIds } from '../wms/places.ts'
@@ -55,7 +56,7 @@ function win({ after }: Story, by: Actor, quotation: StoredQuotation): void {
 /** The newest first. */
 function quotedPrices(call: Call): PriceHistoryRow[] {
   const { db, query } = call
-  const { materialId, keyword = '', start, end } = query
+  const { materialId, keyword, start, end } = query
   const partnerId = query.kind === 'PURCHASE' ? 0 : Number(query.partnerId)
   return seenBy(call)(quotations)
     .rows.filter(
@@ -71,7 +72,7 @@ function quotedPrices(call: Call): PriceHistoryRow[] {
           return { partnerCode, partnerName, bizDate, docNo, qty, price, amount, remark }
         })
     })
-    .filter(({ partnerCode, partnerName }) => `${partnerCode} ${partnerName}`.includes(keyword.trim()))
+    .filter(({ partnerCode, partnerName }) => isFound(keyword, partnerCode, partnerName))
     .toSorted((a, b) => b.bizDate.localeCompare(a.bizDate))
 }
 
@@ -109,6 +110,7 @@ export default defineModule({
         { field: 'customerName', label: '客户', type: 'INPUT' },
         { field: 'validTo', label: '有效期至', type: 'DATE' },
         { field: 'totalAmount', label: '报价金额', type: 'NUMBER' },
+        { field: 'wholeDiscount', label: '整单优惠', type: 'NUMBER' },
         { field: 'remark', label: '备注', type: 'TEXTAREA' },
       ],
       unpublished: true,

@@ -5,6 +5,7 @@ import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Api, type Call, type PageMenu } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { purchasingGroup, sellingGroup } from './menuGroups.ts'
 import { orders } from './orderBook.ts'
 import { postTradeDoc, tradeDocs, TRADES, type StoredTradeDoc } from './tradeBook.ts'
@@ -34,12 +35,11 @@ const OTHER_READERS: Partial<Record<TradeDocKind, string[]>> = {
 }
 
 function isWanted(doc: StoredTradeDoc, query: Call['query']): boolean {
-  const { docNo = '', orderNo = '', beginDate, endDate } = query
-  const holds = (text: string, part: string) => text.toLowerCase().includes(part.trim().toLowerCase())
+  const { docNo, orderNo, beginDate, endDate } = query
   const warehouseIds = [doc.warehouseId, ...doc.items.map(({ warehouseId }) => warehouseId)]
   return (
-    holds(doc.docNo, docNo) &&
-    holds(doc.orderNo, orderNo) &&
+    isFound(docNo, doc.docNo) &&
+    isFound(orderNo, doc.orderNo) &&
     (['orderId', 'partnerId'] as const).every((key) => !query[key] || doc[key] === Number(query[key])) &&
     (!query.warehouseId || warehouseIds.includes(Number(query.warehouseId))) &&
     doc.bizDate >= (beginDate || '') &&

@@ -2,9 +2,10 @@ import { expect, it } from 'vitest'
 import type { MenuRecord, UserInfo } from '../../../src/api/system/auth.ts'
 import type { FeatureCatalog } from '../../../src/api/system/tenant.ts'
 import { menus, roles, users } from '../../access.ts'
-import { day } from '../../clock.ts'
+import { day, period } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
-import { employees } from '../hr/staff.ts'
+import { employeeChanges, employees } from '../hr/staff.ts'
+import { approveFully } from '../workflow/start.ts'
 
 it('protects the administrator’s role, and keeps menus and departments from moving under themselves', async () => {
   const { call, signIn } = await startServer()
@@ -44,7 +45,7 @@ it('lets only who holds every right make administrators', async () => {
 })
 
 it('gives a new tenant’s administrator the chosen modules and their own people, until the tenant ends', async () => {
-  const { call, signIn } = await startServer()
+  const { server, call, signIn } = await startServer()
   await signIn('admin')
   const { features } = (await call<FeatureCatalog>('GET /system/tenant-package/features')).data
   const menuIds = features.flatMap((module) => (['system', 'fin'].includes(module.key) ? module.menuIds : []))
@@ -75,7 +76,17 @@ it('gives a new tenant’s administrator the chosen modules and their own people
   const hire = (phone: string, values = {}) =>
     call('POST /hr/employee', { empNo: phone, name: '新人', phone, deptId, entryDate: day(), ...values })
   expect((await hire('13900000001', { deptId: 1 })).code).toBe(400)
+  const leaver = { id: 28, status: 0, nickname: '新人', phone: '13900000001' }
+  Object.assign(server.db(users).get(28), leaver)
+  Object.assign(server.db(employees).get(28), { status: 'LEFT' })
   expect((await hire('13900000001')).code).toBe(200)
+  expect(server.db(users).get(28)).toMatchObject({ status: 0, phone: '' })
+  await call(`POST /hr/employee/${server.db(employees).rows.at(-1)!.id}/change`, {
+    type: 'SALARY',
+    changeDate: day(),
+    salary: 9000,
+  })
+  approveFully(server.db, server.db(employeeChanges).rows.at(-1)!)
   expect((await hire('13900000002')).msg).toContain('上限 2')
   expect((await call('GET /hr/employee')).data).toMatchObject({ total: 1, records: [{ name: '新人' }] })
   expect((await call('GET /system/tenant')).code).toBe(403)
@@ -83,6 +94,7 @@ it('gives a new tenant’s administrator the chosen modules and their own people
 
   await signIn('admin')
   expect((await call('GET /hr/employee?keyword=新人')).data).toMatchObject({ total: 0 })
+  expect((await call('POST /hr/payroll/generate', { period: period() })).msg).toBe('success')
   await call(`PUT /system/tenant/${id}/status`, { status: 0 })
   expect((await signIn('xin', 'Secret123')).msg).toBe('租户已停用')
   expect((await signIn('hefeng')).msg).toBe('租户已到期')

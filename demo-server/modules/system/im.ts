@@ -17,6 +17,7 @@ import { moment, now } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { passwordOf } from '../../passwords.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import { publicConfig } from '../../settings.ts'
 import { defineState, defineTable, type Row } from '../../state.ts'
 import { settingsGroup } from './menuGroups.ts'
@@ -43,6 +44,8 @@ interface Binding extends Row {
 /** A visit to a platform's page, by the `state` that comes back from it. */
 interface Visit {
   platform: Platform
+  /** Where it began, by the browser's cookie: in another one, a link that comes back would sign people in as somebody else. */
+  browser: string
   redirect: string | null
   /** Whose account is being bound; a sign-in has none. */
   binding?: User
@@ -70,6 +73,10 @@ const settings = defineState((): Settings[] =>
     }
   }),
 )
+
+const COOKIE = 'im_browser'
+const browserOf = ({ headers }: Call['request']): string | undefined =>
+  new RegExp(`(?:^|; )${COOKIE}=([^;]+)`).exec(headers.cookie ?? '')?.[1]
 
 const memberId = (user: User) => `member-${user.username}`
 const isStaff = (user: User) => user.deptId !== null
@@ -120,9 +127,11 @@ export default defineModule({
     /** The stand-in for the platforms lets anybody be anybody, so it is there only where the demo accounts are. */
     const canSignIn = ({ enabled, loginEnabled }: Settings) =>
       enabled && loginEnabled && publicConfig(db).showDemoAccount
-    function startVisit(visit: Visit): string {
+    function startVisit({ request, reply }: Call, visit: Omit<Visit, 'browser'>): string {
       const state = randomUUID()
-      db(visits).set(state, visit)
+      const browser = browserOf(request) ?? randomUUID()
+      reply.header('set-cookie', `${COOKIE}=${browser}; Path=/api; HttpOnly; SameSite=Lax`)
+      db(visits).set(state, { ...visit, browser })
       return `/api/auth/im/${visit.platform}/page?state=${state}`
     }
     function bind(userId: number, platform: Platform, imUserId: string, imName: string) {
@@ -153,7 +162,7 @@ export default defineModule({
         if (agreements && call.query.agreementVersion !== agreements.version) {
           throw new Refusal('请先阅读并同意用户协议和隐私政策', 'Please agree to the agreements first')
         }
-        return startVisit({ platform: found.platform, redirect: call.query.redirect ?? null })
+        return startVisit(call, { platform: found.platform, redirect: call.query.redirect ?? null })
       },
       open,
     )
@@ -175,7 +184,8 @@ export default defineModule({
         const visit = db(visits).get(body.state ?? '')
         db(visits).delete(body.state ?? '')
         const member = db(users).rows.find((user) => isStaff(user) && memberId(user) === body.code)
-        if (!visit || !member) throw new Refusal('授权已失效，请重新登录', 'The authorization has expired')
+        if (!visit || !member || visit.browser !== browserOf(request))
+          throw new Refusal('授权已失效，请重新登录', 'The authorization has expired')
         const { platform, redirect, binding } = visit
         if (binding) {
           bind(binding.id, platform, memberId(member), member.nickname)
@@ -203,7 +213,7 @@ export default defineModule({
         }),
     )
     get<string>('/system/im/mine/:platform/bind-url', (call) =>
-      startVisit({ platform: platformOf(call).platform, redirect: null, binding: call.user }),
+      startVisit(call, { platform: platformOf(call).platform, redirect: null, binding: call.user }),
     )
     del('/system/im/mine/:platform', ({ user, params }) => {
       const mine = db(bindings).rows.filter(
@@ -301,9 +311,7 @@ export default defineModule({
             }
           })
           .filter((row) => !query.bound || String(row.bindingId !== undefined) === query.bound)
-          .filter((row) =>
-            `${row.username} ${row.nickname} ${row.phone}`.includes(query.keyword?.trim() ?? ''),
-          )
+          .filter((row) => isFound(query.keyword, row.username, row.nickname, row.phone))
         return toPage(rows, query)
       },
       { perm: 'sys:im:list' },

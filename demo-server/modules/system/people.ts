@@ -1,7 +1,19 @@
-import { depts, deptsOf, roles, showUser, users, userName, type Dept, type User } from '../../access.ts'
+import {
+  depts,
+  deptsOf,
+  isPartner,
+  nameAmong,
+  roles,
+  showUser,
+  users,
+  userName,
+  type Dept,
+  type User,
+} from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { defineModule, type Api } from '../../module.ts'
 import type { ResourceOptions } from '../../module.ts'
+import { isFound } from '../../search.ts'
 import { bySort } from '../../state.ts'
 import { isOwn } from '../../tenants.ts'
 import { employees } from '../hr/staff.ts'
@@ -12,8 +24,7 @@ type DeptNode = Dept & { leaderName: string; children: DeptNode[] }
 
 /** The filters of every list that people are picked from. */
 export const peopleFilters: ResourceOptions<ShownUser, ShownUser>['filters'] = {
-  username: (user, text) =>
-    [user.username, user.nickname, user.phone].some((name) => name?.includes(text.trim())),
+  username: (user, text) => isFound(text, user.username, user.nickname, user.phone, user.deptName),
   ids: (user, ids) => ids.split(',').includes(String(user.id)),
   sameDepartment: () => true,
   deptId: (user, deptId, { db, query }) => {
@@ -49,7 +60,8 @@ export default defineModule({
   routes(api) {
     const { db, get, del, resource } = api
     servePeople(api, '/system/user')
-    servePeople(api, '/workflow/identity/users')
+    // Approvals and tasks stay in the company.
+    servePeople(api, '/workflow/identity/users', (user) => !isPartner(user))
     get('/workflow/identity/roles', ({ user }) =>
       db(roles)
         .rows.filter(isOwn(user))
@@ -104,11 +116,20 @@ export default defineModule({
   },
 })
 
-function servePeople({ resource }: Api, path: string) {
+function servePeople({ resource }: Api, path: string, isOffered = (_user: User) => true) {
   resource<User, ShownUser>(path, users, {
     only: ['list'],
-    show: (user, call) => showUser(call.db, user),
-    filters: { ...peopleFilters, tenant: (user, _own, call) => user.tenantId === call.user.tenantId },
+    show(user, { db }) {
+      const shown = showUser(db, user)
+      const colleagues = db(users).rows.filter(({ tenantId }) => tenantId === user.tenantId)
+      const names = colleagues.map(({ nickname }) => nickname)
+      return { ...shown, nickname: nameAmong(shown.nickname, names, shown.deptName, shown.username) }
+    },
+    filters: {
+      ...peopleFilters,
+      tenant: (user, _own, call) =>
+        user.tenantId === call.user.tenantId && (isOffered(user) || Boolean(call.query.ids)),
+    },
     defaults: { tenant: 'own' },
     // Those who have left would fill the first pages.
     sort: (a, b) => b.status - a.status || a.id - b.id,

@@ -3,7 +3,7 @@ import type { ImCallbackResult } from '../../../src/api/system/im.ts'
 import type { SystemMessage } from '../../../src/api/system/message.ts'
 import { users } from '../../access.ts'
 import { moment } from '../../clock.ts'
-import { startServer } from '../../testing.ts'
+import { startServer, type Answer } from '../../testing.ts'
 
 interface Page<T> {
   records: T[]
@@ -127,24 +127,46 @@ it.each([
   expect(server.unhandled).toEqual([])
 })
 
+it('tells colleagues of one name apart, and finds them by what the select shows', async () => {
+  const { server, call, signIn } = await startServer()
+  server.db(users).rows.find(({ username }) => username === 'chenyue')!.nickname = '周明轩'
+  await signIn('warehouse')
+  const find = async (text: string) => {
+    const { data } = await call<Page<{ nickname: string }>>(
+      `GET /system/user?username=${encodeURIComponent(text)}`,
+    )
+    return data.records.map(({ nickname }) => nickname)
+  }
+  const names = ['周明轩（销售部 zhouming）', '周明轩（华东销售组 chenyue）']
+  expect(await find('周明轩')).toEqual(names)
+  expect(await find(names[1]!)).toEqual([names[1]])
+})
+
 it('signs in through an office platform with a bound account only', async () => {
-  const { call, request, signIn } = await startServer()
-  const visit = async (member: string) => {
-    const { data: page } = await call<string>('GET /auth/im/DINGTALK/authorize?redirect=/messages')
+  const { request, signIn } = await startServer()
+  const begin = async (line: string) => {
+    const answer = await request(`GET ${line}`)
+    return { page: (answer.json() as { data: string }).data, cookie: String(answer.headers['set-cookie']) }
+  }
+  const finish = async (body: object, cookie = '') =>
+    (await request('POST /auth/im/callback', body, { cookie })).json() as Answer<ImCallbackResult>
+  const visit = async (member: string, isElsewhere = false) => {
+    const { page, cookie } = await begin('/auth/im/DINGTALK/authorize?redirect=/messages')
     const [, link] = (await request(`GET ${page.slice('/api'.length)}`)).body.match(
       new RegExp(`/im-callback\\?([^"]*)">${member}`),
     )!
-    return call<ImCallbackResult>('POST /auth/im/callback', Object.fromEntries(new URLSearchParams(link)))
+    return finish(Object.fromEntries(new URLSearchParams(link)), isElsewhere ? '' : cookie)
   }
   expect(await visit('周明轩')).toMatchObject({
     data: { bind: false, redirect: '/messages', token: expect.any(String) },
   })
   expect(await visit('林晓彤')).toMatchObject({ code: 400 })
+  expect(await visit('周明轩', true)).toMatchObject({ code: 400 })
 
   await signIn('sales')
-  const { data: page } = await call<string>('GET /system/im/mine/DINGTALK/bind-url')
+  const { page, cookie } = await begin('/system/im/mine/DINGTALK/bind-url')
   const state = new URLSearchParams(page.split('?')[1]).get('state')
-  expect(await call('POST /auth/im/callback', { code: 'member-sales', state })).toMatchObject({
+  expect(await finish({ code: 'member-sales', state }, cookie)).toMatchObject({
     data: { bind: true },
   })
   expect(await visit('林晓彤')).toMatchObject({ code: 200 })

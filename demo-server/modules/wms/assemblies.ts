@@ -7,11 +7,12 @@ import { unitCostOf } from '../../books/stockTables.ts'
 import { defineModule } from '../../module.ts'
 import { spread, sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
+import { isFound } from '../../search.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { materials } from './catalogue.ts'
 import { checkHead, checkLine, expectDraft } from './docBook.ts'
 import { operationsGroup } from './menuGroups.ts'
-import { contains, equals, named, serialList } from './stockNames.ts'
+import { equals, named, serialList } from './stockNames.ts'
 
 type StoredAssembly = AssemblyPayload &
   Pick<AssemblyDoc, 'id' | 'assemblyNo' | 'status' | 'outDocNo' | 'inDocNo' | 'createByName'>
@@ -105,7 +106,7 @@ export default defineModule({
         items: items.map((part, index) => named(db, { ...part, id: index + 1, warehouseId })),
       }),
       filters: {
-        docNo: ({ assemblyNo }, value) => contains(assemblyNo, value),
+        docNo: ({ assemblyNo }, value) => isFound(value, assemblyNo),
         bizType: ({ kind }, value) => equals(kind, value),
       },
       removing: checkDraft,

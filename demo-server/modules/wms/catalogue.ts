@@ -7,6 +7,7 @@ import type {
   VariantValue,
 } from '../../../src/api/wms/material.ts'
 import { now } from '../../clock.ts'
+import { isFound } from '../../search.ts'
 import { defineState, defineTable, Table, type Database, type NewRow } from '../../state.ts'
 import { locations, warehouseIds } from './places.ts'
 
@@ -208,8 +209,8 @@ export function usualShelf(db: Database, materialId: number, warehouseId: number
   return shelf?.warehouseId === warehouseId && shelf.status === 1 ? shelf.id : null
 }
 
-export const matches = ({ code, name, barcode }: StoredMaterial, keyword = ''): boolean =>
-  [code, name, barcode ?? ''].some((text) => text.toLowerCase().includes(keyword.trim().toLowerCase()))
+export const matches = ({ code, name, spec, barcode }: StoredMaterial, keyword?: string): boolean =>
+  isFound(keyword, code, name, spec, barcode)
 
 /** Makes a variant for every combination of one value per attribute that the style lacks, and answers how many. */
 export function addVariants(
@@ -239,6 +240,7 @@ function variantOf(style: StoredMaterial, values: VariantValue[]): NewRow<Stored
     createTime: now(),
     code: [style.code, ...values.map(({ code, value }) => code || value)].join('-'),
     barcode: null,
+    spec: [style.spec, variantText].filter(Boolean).join(' '),
     isTemplate: 0,
     templateId,
     variantText,

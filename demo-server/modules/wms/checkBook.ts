@@ -74,6 +74,7 @@ export function confirmCheck(by: Actor, check: StoredCheck): boolean {
       kind: 'wms_check',
       record: check,
       documentNo: check.docNo,
+      link: `/wms/check?id=${check.id}`,
       userId: user.id,
       details: [
         listed(

@@ -81,9 +81,24 @@ export function confirmStockDoc(by: Actor, doc: StoredStockDoc): boolean {
     kind: 'wms_doc',
     record: doc,
     documentNo: doc.docNo,
+    link: `/wms/${doc.kind}?id=${doc.id}`,
     userId: by.user.id,
     details: [
       { field: 'warehouseName', label: '仓库', type: 'INPUT', value: warehouseName(db, doc.warehouseId) },
+      doc.kind === 'transfer'
+        ? {
+            field: 'toWarehouseName',
+            label: '调入仓库',
+            type: 'INPUT',
+            value: warehouseName(db, doc.toWarehouseId),
+          }
+        : {
+            field: 'bizType',
+            label: '业务类型',
+            type: 'SELECT',
+            dictType: `wms_${doc.kind}_type`,
+            value: doc.bizType,
+          },
       listed(lines),
     ],
     ended({ status }, last) {

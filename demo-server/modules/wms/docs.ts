@@ -5,6 +5,7 @@ import { stockMoved } from '../../books/stock.ts'
 import { defineModule, type Api, type Call, type PageMenu } from '../../module.ts'
 import { codeRule } from '../../numbers.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import type { Database } from '../../state.ts'
 import { approver, flow, head } from '../workflow/design.ts'
 import {
@@ -19,15 +20,7 @@ import {
   type StoredStockDoc,
 } from './docBook.ts'
 import { operationsGroup } from './menuGroups.ts'
-import {
-  contains,
-  COST_PERM,
-  equals,
-  isInRange,
-  locationCode,
-  materialNames,
-  warehouseName,
-} from './stockNames.ts'
+import { COST_PERM, equals, isInRange, locationCode, materialNames, warehouseName } from './stockNames.ts'
 
 const page = (kind: StockDocKind, id: number, name: Text, icon: string): PageMenu => ({
   id,
@@ -80,7 +73,7 @@ function showDoc({ db, can }: Call, doc: StoredStockDoc): StockDoc {
 }
 
 const isWanted = (doc: StoredStockDoc, query: Call['query']) =>
-  contains(doc.docNo, query.docNo) &&
+  isFound(query.docNo, doc.docNo) &&
   (['bizType', 'ioCategory', 'status'] as const).every((key) => equals(doc[key], query[key])) &&
   [...warehousesOf(doc), doc.toWarehouseId].some((id) => equals(id, query.warehouseId)) &&
   isInRange(doc.bizDate, query)

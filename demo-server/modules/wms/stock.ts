@@ -16,14 +16,15 @@ import {
   type Reservation,
   type StoredStock,
 } from '../../books/stockTables.ts'
-import { defineModule, type Call, type DashboardTodo } from '../../module.ts'
+import { defineModule, type Call } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
 import { toPage } from '../../resource.ts'
+import { isFound } from '../../search.ts'
 import type { Database } from '../../state.ts'
 import { materials } from './catalogue.ts'
 import { isLowStock } from './docBook.ts'
 import { enquiriesGroup } from './menuGroups.ts'
-import { contains, COST_PERM, equals, materialNames, named, wantedMaterials } from './stockNames.ts'
+import { COST_PERM, equals, materialNames, named, wantedMaterials } from './stockNames.ts'
 
 function slotsFor(call: Call): StoredStock[] {
   const { db, query } = call
@@ -33,7 +34,7 @@ function slotsFor(call: Call): StoredStock[] {
       wanted.has(row.materialId) &&
       equals(row.warehouseId, query.warehouseId) &&
       equals(row.locationId, query.locationId) &&
-      contains(row.batchNo, query.batchNo),
+      isFound(query.batchNo, row.batchNo),
   )
 }
 
@@ -191,17 +192,5 @@ export default defineModule({
         materialIds.split(',').map((id) => [id, freeQty(db, Number(id), Number(warehouseId))]),
       ),
     )
-  },
-
-  dashboard(call) {
-    if (!call.can('wms:stock:list')) return {}
-    const todo: DashboardTodo = {
-      module: call.say('仓库', 'Warehouse'),
-      title: call.say('低于安全库存的物料', 'Materials below safety stock'),
-      count: summaryRows({ ...call, query: { lowStock: 'true' } }).length,
-      level: 'warning',
-      link: '/wms/stock?lowStock=1',
-    }
-    return { todos: todo.count ? [todo] : [] }
   },
 })

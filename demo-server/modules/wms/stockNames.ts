@@ -1,7 +1,7 @@
 // What the lists of the warehouse share: the names behind their ids and common filters.
 import type { Call } from '../../module.ts'
 import type { Database } from '../../state.ts'
-import { materials } from './catalogue.ts'
+import { matches, materials } from './catalogue.ts'
 import { locations, warehouses } from './places.ts'
 
 export const COST_PERM = 'wms:stock:cost'
@@ -30,12 +30,9 @@ export function named<T extends { materialId: number; warehouseId: number; locat
   }
 }
 
-export const contains = (text: string | null | undefined, part = ''): boolean =>
-  (text ?? '').toLowerCase().includes(part.trim().toLowerCase())
-
 /** A filter that is left out lets everything pass. */
 export const equals = (value: unknown, wanted: string | undefined): boolean =>
-  !wanted || String(value) === wanted.trim()
+  !wanted || String(value).toLowerCase() === wanted.trim().toLowerCase()
 
 export const isInRange = (date: string, { beginDate, endDate }: Call['query']): boolean =>
   date >= (beginDate || '') && date <= (endDate || '9')
@@ -43,10 +40,10 @@ export const isInRange = (date: string, { beginDate, endDate }: Call['query']): 
 /** The ids of the materials that `materialId`, `keyword` and `category` ask for. */
 export function wantedMaterials({ db, query }: Call): Set<number> {
   const found = db(materials).rows.filter(
-    ({ id, code, name, category }) =>
-      equals(id, query.materialId) &&
-      equals(category, query.category) &&
-      (contains(code, query.keyword) || contains(name, query.keyword)),
+    (material) =>
+      equals(material.id, query.materialId) &&
+      equals(material.category, query.category) &&
+      matches(material, query.keyword),
   )
   return new Set(found.map(({ id }) => id))
 }

@@ -7,7 +7,7 @@ import type {
   NodeStatusMap,
   ProcessFormField,
 } from '../../../src/api/workflow/model.ts'
-import { actor, userName, users, type Actor, type User } from '../../access.ts'
+import { actor, leadsTo, pagesOf, userName, users, type Actor, type User } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
 import { notify, settleMessages } from '../../messages.ts'
@@ -33,6 +33,10 @@ export interface Instance extends Row {
   business: BusinessField[]
   /** Opens it to whoever may read the document; requests of their own have none. */
   perm: string | null
+  /** Where the document is open. */
+  link?: string
+  /** The document, however often it is submitted. */
+  matter?: string
   nodeStatus: NodeStatusMap
   records: ApprovalRecord[]
   ended?: (end: ApprovalEnd, by: Actor) => void
@@ -412,8 +416,11 @@ function finish(run: Run, status: ApprovalEnd['status']): void {
   const last = instance.records.findLast(({ action }) => action !== 'CC' && action !== 'START')
   const end = { userId: last?.userId ?? null, userName: last?.userName ?? '', comment: last?.comment ?? '' }
   if (end.userId !== instance.startUserId) {
-    const link = `/workflow/mine?chatKind=workflow&chatId=${instance.id}`
-    tell(run, [instance.startUserId], `${instance.name}${OUTCOMES[status]}`, end.comment, link)
+    const { id, startUserId, matter } = instance
+    const approval = `/workflow/mine?chatKind=workflow&chatId=${id}`
+    const pages = pagesOf(db, db(users).get(startUserId))
+    const link = instance.link && leadsTo(pages, instance.link) ? instance.link : approval
+    tell(run, [startUserId], `${instance.name}${OUTCOMES[status]}`, end.comment, link, matter)
   }
   // The callback holds its document since the request that submitted it.
   if (instance.ended) keepAllTables(db)
@@ -431,8 +438,16 @@ function note(
   instance.records.push({ action, nodeName, userId, userName: name, time, comment })
 }
 
-function tell({ db, time, messages }: Run, to: number[], title: string, content: string, link?: string) {
-  messages.push(() => notify(db, to, { title, content, link, category: 'APPROVAL', createTime: time }))
+function tell(
+  { db, time, messages }: Run,
+  to: number[],
+  title: string,
+  content: string,
+  link?: string,
+  matter?: string,
+) {
+  const message = { title, content, link, matter, category: 'APPROVAL', createTime: time } as const
+  messages.push(() => notify(db, to, message))
 }
 
 const valuesOf = ({ formData, business }: Instance): Fields => ({

@@ -7,7 +7,7 @@ import { now } from '../../clock.ts'
 import type { Fields } from '../../module.ts'
 import { round2 } from '../../money.ts'
 import { announce, defineSignal } from '../../signals.ts'
-import { bySort, type Database } from '../../state.ts'
+import { bySort, type Database, type Row } from '../../state.ts'
 import {
   approve,
   askAnew,
@@ -50,8 +50,10 @@ interface Submission {
   /** The key of the process, as the document's module declares it in `processes`. */
   kind: string
   /** The document's row: it gets the status APPROVING and its approval's id as `flowInstanceId`. */
-  record: object
+  record: Row & { flowInstanceId?: number | null }
   documentNo: string
+  /** Where the document is open. */
+  link: string
   userId: number
   /** The status in approval where it has a name of its own. */
   status?: string
@@ -102,13 +104,14 @@ function lastRefusal(db: Database, { flowInstanceId }: { flowInstanceId?: number
  * the caller's business:
  *
  *     const flow = startApproval(db, {
- *       kind: 'fin_claim', record: claim, documentNo: claim.claimNo, userId: user.id, details: [listed(lines)],
+ *       kind: 'fin_claim', record: claim, documentNo: claim.claimNo, link: `/fin/claim?id=${claim.id}`,
+ *       userId: user.id, details: [listed(lines)],
  *       ended: ({ status }) => { claim.status = status === 'APPROVED' ? 'APPROVED' : 'DRAFT' },
  *     })
  *     if (!flow) claim.status = 'APPROVED'
  */
 export function startApproval(db: Database, submission: Submission): boolean {
-  const { kind, record, documentNo, userId, status = 'APPROVING', ended, time } = submission
+  const { kind, record, documentNo, link, userId, status = 'APPROVING', ended, time } = submission
   const details = [...submission.details, ...lastRefusal(db, record)]
   const process = db(processes).rows.find(({ modelKey }) => modelKey === kind)
   if (!process?.document) throw new Error(`No module declares the process ${kind}`)
@@ -123,7 +126,7 @@ export function startApproval(db: Database, submission: Submission): boolean {
       dictType,
       // Some documents can be edited while they are in approval.
       get value() {
-        return (record as Fields)[field]
+        return (record as object as Fields)[field]
       },
     })
     return own(field) ?? current
@@ -142,7 +145,15 @@ export function startApproval(db: Database, submission: Submission): boolean {
     // A request that needs nobody ends at once, so the document is in approval before it begins.
     Object.assign(record, { status })
     const name = `${document} ${documentNo}`
-    const submitted = { name, documentNo, startUserId: userId, business: [...business, ...others] }
+    const matter = `${kind}:${record.id}`
+    const submitted = {
+      name,
+      documentNo,
+      link,
+      matter,
+      startUserId: userId,
+      business: [...business, ...others],
+    }
     const { id } = beginInstance(db, { ...run(process), ...submitted, form, perm, ended }, time)
     Object.assign(record, { flowInstanceId: id })
     return true

@@ -9,9 +9,12 @@ import { startServer } from '../../testing.ts'
 import { salesContracts, submitSalesContract } from '../crm/contractBook.ts'
 import { accountName } from '../fin/names.ts'
 import { expenseClaims, submitClaim } from '../fin/expenses/claimBook.ts'
+import { loans } from '../fin/expenses/loanBook.ts'
 import { createSettlement } from '../fin/settlementBook.ts'
+import { confirmPayroll, payrolls } from '../hr/payrollBook.ts'
 import { requestSupplement } from '../mes/supplements.ts'
 import { workOrders } from '../mes/workOrderBook.ts'
+import { projects } from '../pm/projectBook.ts'
 import { reviewNcr } from '../qms/ncrBook.ts'
 import { ncrs } from '../qms/tables.ts'
 import { purchaseContracts, submitContract } from '../scm/contracts.ts'
@@ -21,6 +24,7 @@ import { quotations, submitQuotation } from '../scm/quotationBook.ts'
 import { requisitions, submitRequisition } from '../scm/sourcing/requisitions.ts'
 import { confirmCheck, draftCheck } from '../wms/checkBook.ts'
 import { confirmStockDoc, stockDocs } from '../wms/docBook.ts'
+import { warehouseName } from '../wms/stockNames.ts'
 import { instances, reject, openTasks } from './engine.ts'
 import { processes } from './models.ts'
 
@@ -29,14 +33,15 @@ function draft<Row extends object>({ rows }: { rows: Row[] }, status = 'DRAFT'):
   return Object.assign(rows[0]!, { status, flowInstanceId: null })
 }
 
-/** Submits one of each kind that is about materials, bills or accounts, and answers the first of them. */
-const SUBMISSIONS: Record<string, (by: Actor) => string> = {
+/** Submits one of each kind, and answers what its approvers have to read; a second one of a kind has a word behind it. */
+const SUBMISSIONS: Record<string, (by: Actor) => string | string[]> = {
   scm_purchase: (by) => order(by, 'purchase'),
   scm_sales: (by) => order(by, 'sales'),
   scm_quotation(by) {
-    const row = draft(by.db(quotations))
+    const row = Object.assign(draft(by.db(quotations)), { wholeDiscount: 35 })
+    Object.assign(row.items[0]!, { price: 80, listPrice: 100 })
     submitQuotation(by, row)
-    return materialText(by.db, row.items[0]!.materialId)
+    return [materialText(by.db, row.items[0]!.materialId), '整单优惠 35', '价目价 100']
   },
   scm_contract(by) {
     const row = draft(by.db(purchaseContracts))
@@ -61,9 +66,14 @@ const SUBMISSIONS: Record<string, (by: Actor) => string> = {
     return materialText(by.db, row.items[0]!.materialId).split(' ')[1]!
   },
   wms_doc(by) {
-    const row = draft(by.db(stockDocs))
+    const row = Object.assign(draft(by.db(stockDocs)), { kind: 'out', bizType: 'SCRAP' })
     confirmStockDoc(by, row)
-    return materialText(by.db, row.items[0]!.materialId)
+    return [materialText(by.db, row.items[0]!.materialId), '业务类型 SCRAP']
+  },
+  'wms_doc transfer'(by) {
+    const transfer = by.db(stockDocs).rows.find(({ kind }) => kind === 'transfer')!
+    confirmStockDoc(by, Object.assign(transfer, { status: 'DRAFT' }))
+    return `调入仓库 ${warehouseName(by.db, transfer.toWarehouseId)}`
   },
   wms_check(by) {
     const { materialId, warehouseId, locationId, batchNo, qty } = by.db(stock).rows[0]!
@@ -91,17 +101,25 @@ const SUBMISSIONS: Record<string, (by: Actor) => string> = {
       accountId: accountByCode(by.db, '100201').id,
       method: 'BANK',
       items: [{ billId, amount: 70_000 }],
-      totalAmount: 70_000,
-      toAdvance: false,
+      totalAmount: 75_000,
+      toAdvance: true,
       exchangeRate: null,
       remark: '',
     })
-    return billNo
+    return [billNo, '转为预付款 CNY 5000.00']
   },
   fin_claim(by) {
-    const row = draft(by.db(expenseClaims))
+    const loan = by.db(loans).rows.find(({ status }) => status === 'PAID')!
+    const [project] = by.db(projects).rows
+    const row = Object.assign(draft(by.db(expenseClaims)), { loanId: loan.id, loanNo: loan.loanNo })
+    row.items[0]!.projectId = project!.id
     submitClaim(by, row)
-    return accountName(by.db, row.items[0]!.accountId)
+    return [accountName(by.db, row.items[0]!.accountId), project!.name, `冲抵借款 ${loan.loanNo}`]
+  },
+  hr_payroll(by) {
+    const run = draft(by.db(payrolls))
+    confirmPayroll(by, run)
+    return '装配车间 '
   },
 }
 
@@ -125,11 +143,15 @@ it('shows approvers what they decide about, and after a rejection why it came ba
     return [processKey, business.map(({ label, value }) => `${label} ${String(value)}`).join('\n')]
   }
   for (const [kind, submit] of Object.entries(SUBMISSIONS)) {
-    const first = submit(by)
-    expect(shown(), kind).toEqual([kind, expect.stringContaining(first)])
+    for (const text of [submit(by)].flat()) {
+      expect(shown(), kind).toEqual([kind.split(' ')[0], expect.stringContaining(text)])
+    }
   }
 
   await signIn('admin')
+  await call('POST /hr/employee/24/change', { type: 'LEAVE', changeDate: day(), handoverUserId: 23 })
+  expect(shown()).toEqual(['hr_employee_change', expect.stringContaining('工作交接给 郭辰')])
+
   const entries = [debit('BANK_FEE', 5), credit('CASH', 5)]
   const { id } = createVoucher(by, { sourceType: 'MANUAL', entries })
   await call(`POST /fin/voucher/submit/${id}`)

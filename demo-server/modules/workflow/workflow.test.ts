@@ -210,12 +210,13 @@ it('protects the processes of business documents', async () => {
 
 it('moves a business document on, unless the document refuses', async () => {
   const { act, db, idOf, view } = await openOffice()
-  const claim = { amount: 300, status: 'DRAFT', flowInstanceId: 0, approvedBy: '' }
+  const claim = { id: 1, amount: 300, status: 'DRAFT', flowInstanceId: 0, approvedBy: '' }
   let budget = 0
   const submission = {
     kind: 'fin_claim',
     record: claim,
     documentNo: 'BX001',
+    link: '/fin/claim?id=1',
     userId: idOf('sales'),
     details: [],
     ended({ status, userName: name }: { status: string; userName: string }) {
@@ -239,6 +240,8 @@ it('moves a business document on, unless the document refuses', async () => {
   budget = 1000
   await act('yuhong', id, 'approve')
   expect(claim).toMatchObject({ status: 'APPROVED', approvedBy: '余红' })
+  const told = { userId: idOf('sales'), title: '报销单 BX001已通过', link: '/fin/claim?id=1' }
+  expect(db(messages).rows.at(-1)).toMatchObject(told)
 })
 
 it('asks the administrators when nobody else can be asked', async () => {

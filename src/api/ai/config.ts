@@ -75,7 +75,7 @@ export const testAiConfig = (body: AiConfigPayload) =>
 
 export const getAiUsage = () => apiClient.get<AiUsage>('/ai/config/usage')
 
-export const getAiConfigStatus = () => apiClient.get<AiConfigStatus>('/ai/config/status')
+export const getAiConfigStatus = () => apiClient.get<AiConfigStatus>('/ai/config/status', { optional: true })
 
 /** For the buttons on other modules' pages, which share an answer for a minute. */
 export const loadAiStatusCached = () => cache('ai-status', getAiConfigStatus, 60_000)

@@ -23,4 +23,5 @@ export const saveBizRules = (values: Record<string, string>) => apiClient.put('/
 export const getBizRuleValues = (keys: string[]) =>
   apiClient.get<Record<string, string> | null>('/system/biz-rule/values', {
     params: { keys: keys.join(',') },
+    optional: true,
   })

@@ -26,7 +26,7 @@ export const listCustomFieldBizTypes = () =>
 export const listAllCustomFields = (bizType?: string) =>
   apiClient.get<CustomFieldDef[]>('/system/custom-field/all', { params: { bizType } })
 export const listCustomFields = (bizType: string) =>
-  apiClient.get<CustomFieldDef[]>('/system/custom-field', { params: { bizType } })
+  apiClient.get<CustomFieldDef[]>('/system/custom-field', { params: { bizType }, optional: true })
 export const createCustomField = (body: Partial<CustomFieldDef>) =>
   apiClient.post('/system/custom-field', body)
 export const updateCustomField = (id: number, body: Partial<CustomFieldDef>) =>

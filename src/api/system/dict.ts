@@ -34,7 +34,7 @@ export interface DictType {
 type Ids = number | number[]
 
 export const getDictData = (type: string) =>
-  apiClient.get<DictItem[] | null>(`/system/dict/data/type/${encodeURIComponent(type)}`)
+  apiClient.get<DictItem[] | null>(`/system/dict/data/type/${encodeURIComponent(type)}`, { optional: true })
 
 export const listDictTypes = (params: QueryFields) =>
   apiClient.get<PageResult<DictType>>('/system/dict/type', { params })

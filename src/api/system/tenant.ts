@@ -68,7 +68,7 @@ export interface FeatureModule {
   /** Part of every selection. */
   required: boolean
   /** The keys of the modules that it depends on. */
-  requires: string[]
+  requires: string[] | null
   menuIds: number[]
 }
 

@@ -43,3 +43,32 @@ test('a reload that fails leaves an open dialog alone, and shows once that is cl
   expect(page.find('input').exists()).toBe(false)
   expect(page.text()).toContain('加载失败')
 })
+
+test.each(['its own slot', 'a part below'])('data that %s cannot draw count as not loaded', async (place) => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const fetch = vi.fn(async (): Promise<{ lines: string[] | null }> => ({ lines: null }))
+  const list = defineComponent({
+    props: { of: { type: Object, required: true } },
+    setup: (props) => () => props.of.lines.map((line: string) => h('li', line)),
+  })
+  const page = mount(
+    defineComponent(() => {
+      const loader = useLoader(fetch)
+      const draw = ({ data }: { data: { lines: string[] | null } }) =>
+        place === 'a part below' ? h(list, { of: data }) : data.lines!.map((line) => h('li', line))
+      return () => [
+        loader.data.value && h('b', '提交'),
+        h(LoaderView, { loader }, { default: draw as never }),
+      ]
+    }),
+  )
+  await flushPromises()
+  expect(page.text()).toContain('加载失败')
+  expect(page.find('b').exists()).toBe(false)
+
+  fetch.mockResolvedValue({ lines: ['螺丝'] })
+  await page.get('button').trigger('click')
+  await flushPromises()
+  expect(page.get('li').text()).toBe('螺丝')
+  expect(page.find('b').exists()).toBe(true)
+})

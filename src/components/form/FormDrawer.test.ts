@@ -8,7 +8,7 @@ import { useChanges } from '@/composables/useDirtyGuard'
 import { canLeaveAllForms } from '@/stores/unsavedForms'
 import { useFormDrawer, type FormDrawer as Drawer } from '@/composables/useFormDrawer'
 import { useRouteDetail } from '@/composables/useRouteDetail'
-import { modal } from '@/ui'
+import { message, modal } from '@/ui'
 import DictSelect from './DictSelect.vue'
 import FormDrawer from './FormDrawer.vue'
 
@@ -59,6 +59,28 @@ test.each([false, true])('a changed form asks once before it closes (as a page: 
   await vi.waitFor(() => expect(drawer.open.value).toBe(false))
   expect(confirm).toHaveBeenCalledOnce()
 })
+
+test.each([false, true])(
+  'fields that cannot be drawn are not saved (something typed: %s)',
+  async (isTyped) => {
+    vi.spyOn(console, 'error').mockImplementation(() => undefined)
+    const told = vi.spyOn(message, 'error').mockReturnValue(undefined as never)
+    let drawer!: Drawer<{ id?: number; names: string[] | null }>
+    mount(
+      defineComponent(() => {
+        drawer = useFormDrawer({ emptyForm: () => ({ names: [] as string[] | null }), update: vi.fn() })
+        return () =>
+          h(FormDrawer, { drawer }, () => drawer.form.value.names!.map((name) => h('input', { name })))
+      }),
+      { global: { plugins: [testRouter()] } },
+    )
+    await drawer.openEdit({ id: 1, names: isTyped ? ['甲'] : null })
+    await flushPromises()
+    if (isTyped) drawer.form.value.names = null
+    await flushPromises()
+    expect([told.mock.calls.length > 0, drawer.open.value]).toEqual([true, isTyped])
+  },
+)
 
 test('a new form has no usual value that is switched off, a stored one keeps it', async () => {
   vi.mocked(getDictData).mockResolvedValue([{ value: 'TRANSFER', label: '银行转账', status: 0 }])

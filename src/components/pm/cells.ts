@@ -42,6 +42,8 @@ export const ProgressBar = ({ percent, text, status = 'normal' }: BarProps) =>
     percent: Math.min(toNumber(percent), 100),
     format: () => text ?? `${toNumber(percent)}%`,
     'aria-label': translate('pm.common.progress'),
+    // A narrow table would leave nothing of the bar.
+    style: { minWidth: '64px' },
   })
 ProgressBar.props = ['percent', 'text', 'status']
 

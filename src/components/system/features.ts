@@ -30,7 +30,7 @@ export function requiresClosure(all: FeatureModule[], keys: string[]): FeatureMo
     const module = all.find((each) => each.key === key)
     if (!module) continue
     found.push(module)
-    for (const needed of module.requires) queue.add(needed)
+    for (const needed of module.requires ?? []) queue.add(needed)
   }
   return [...new Set([...found, ...all.filter(({ required }) => required)])]
 }
@@ -40,7 +40,7 @@ export function dependentsClosure(all: FeatureModule[], key: string, selected: R
   const keys = new Set([key])
   for (const needed of keys) {
     for (const module of all) {
-      if (module.requires.includes(needed) && featureState(module, selected) !== 'none') keys.add(module.key)
+      if (module.requires?.includes(needed) && featureState(module, selected) !== 'none') keys.add(module.key)
     }
   }
   return all.filter((module) => keys.has(module.key))

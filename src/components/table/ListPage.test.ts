@@ -156,7 +156,8 @@ test('each search and page is told to whoever does not see the rows, a reload is
   const page = mount(
     defineComponent(() => {
       table = useTable(pages, query)
-      return () => h(ListPage as never, { table, columns, query })
+      const search = () => ['name', 'status'].map((name) => h('label', { name, label: `按 ${name}` }))
+      return () => h(ListPage as never, { table, columns, query, chosen: '我的' }, { search })
     }),
     { global: { plugins: [testRouter()] } },
   )
@@ -179,7 +180,8 @@ test('each search and page is told to whoever does not see the rows, a reload is
   expect(await told()).toBeUndefined()
   query.name = '乙'
   table.search()
-  expect(await told()).toBe('暂无数据')
+  expect(await told()).toBe('「我的」中没有符合条件的记录，当前筛选：按 name')
+  expect(page.get('tbody').text()).toBe(status.text())
   query.name = '断'
   await expect(table.load()).rejects.toThrow('offline')
   expect(status.text()).toBe('')

@@ -16,6 +16,7 @@ import { openChatSession } from '@/api/system/chat'
 import { useBusinessChatStore } from '@/stores/businessChat'
 import { useUserStore } from '@/stores/user'
 import { message } from '@/ui'
+import { noteChatUser } from '@/utils/chat/storedMessages'
 import { translate } from '@/utils/i18n'
 import { newest } from '@/utils/newest'
 import { loadIncomingNotice, type ChatNotifier } from './incomingNotice'
@@ -103,6 +104,7 @@ export function useChatSession(notifier: ChatNotifier, pause = 0): ChatSession {
       check()
       const { session, ...service } = await openChatSession()
       check()
+      if (user.user) noteChatUser(user.user.id, session.userId)
       const created = createWebImClient({
         ...service,
         maxReconnectDelayMs: LONGEST_PAUSE,

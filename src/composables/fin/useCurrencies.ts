@@ -2,6 +2,7 @@ import { shallowRef, type Ref } from 'vue'
 import { getCurrencyRate, listCurrencies, type CurrencyRecord } from '@/api/fin/currency'
 import { cache } from '@/utils/cache'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
+import { joinWords } from '@/utils/format'
 import { formatMoney, formatPrice, round2 } from '@/utils/number'
 
 export const BASE_CURRENCY = 'CNY'
@@ -95,7 +96,7 @@ export function formatForeignAmount(code: string, amount: unknown, rate?: number
 export function toCurrencyOptions(list: readonly CurrencyRecord[]) {
   return list
     .filter(({ status }) => status !== 0)
-    .map(({ code, name }) => ({ value: code, label: `${code} ${name ?? ''}`.trim() }))
+    .map(({ code, name }) => ({ value: code, label: joinWords(code, name) }))
 }
 
 /** 1 for the base currency; null when there is no rate, so that the page asks for one. */

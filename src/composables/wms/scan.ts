@@ -36,15 +36,26 @@ export interface ScanTip {
   ok: boolean
   /** A refusal after which it is as clear as before to whom and where what follows belongs. */
   isHarmless?: boolean
+  /** Whether the goods that wait lie there. */
+  isQuestion?: boolean
+  /** It replaces what was said of this shelf before. */
+  shelf?: string
 }
 
 export const accepted = (key: string, values = {}): ScanTip => ({ text: translate(key, values), ok: true })
 export const refused = (key: string, values = {}): ScanTip => ({ text: translate(key, values), ok: false })
 export const ignored = (key: string, values = {}): ScanTip => ({ ...refused(key, values), isHarmless: true })
 
+/** After something was missed. The same shelf scanned again says yes. */
+export const asked = (code: string, name: string): ScanTip => ({
+  ...refused('mobile.common.allHere', { code, name }),
+  isQuestion: true,
+})
+
 /** A line of the document that is worked on. */
 export interface ScanLine extends LineMaterial, LineTracking {
   key: string | number
+  serials: string[]
 }
 
 /** Gives a scanned pack to the lines in their order, as much as each has room for. False where it is too much for all of them. */

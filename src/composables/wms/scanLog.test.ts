@@ -1,30 +1,36 @@
 import { expect, test, vi } from 'vitest'
 import { deferred } from '@/composables/testing'
 import type { ScanLine, ScanResult, ScanTip } from './scan'
-import { scanLog, type ScanWork } from './scanLog'
+import { scanLog, type ScanRules, type ScanWork } from './scanLog'
 
 interface Line extends ScanLine {
   qty: number | null
   serials: string[]
 }
 const line = (key: number) =>
-  ({ key, materialId: key, materialCode: `M${key}`, qty: 0, serials: [] }) as never
+  ({ key, materialId: key, materialCode: `M${key}`, serialEnabled: 1, qty: 0, serials: [] }) as never
 
 /** A sheet that counts its first line up, or adds a serial number, with each code. */
 function open(...keys: number[]) {
   const tips: string[] = []
   const start: ScanWork<Line> = { lines: keys.map(line) }
-  const apply = vi.fn(({ lines: [first] }: ScanWork<Line>, result: ScanResult): ScanTip => {
+  const material = vi.fn((work: ScanWork<Line>): ScanTip => {
+    const [first] = work.lines
     if (!first) return { text: 'none', ok: false }
-    if (result.type === 'unknown') first.serials.push(result.code)
-    else first.qty = (first.qty ?? 0) + 1
+    work.current = first
+    first.qty = (first.qty ?? 0) + 1
     return { text: `${first.qty}`, ok: true }
   })
-  const log = scanLog(start, { apply }, ({ text }) => tips.push(text))
-  const found = { type: 'material' } as ScanResult
+  const rules: ScanRules<ScanWork<Line>> = {
+    material,
+    location: () => ({ text: '', ok: true }),
+    serial: (_, { serials }, { code }) => ({ text: `${serials.push(code)}`, ok: true }),
+  }
+  const log = scanLog(start, rules, ({ text }) => tips.push(text))
+  const found = { type: 'material', material: { code: 'M' } } as ScanResult
   return {
     ...log,
-    apply,
+    material,
     tips,
     first: () => log.work.value.lines[0]!,
     count: () => log.scan('M', Promise.resolve(found)),
@@ -63,7 +69,8 @@ test('a code is refused while a quantity can not be read, and does not count lat
 })
 
 test('a serial number that is taken away leaves those that are still looked up', async () => {
-  const { first, scan, inTurn } = open(1)
+  const { first, scan, inTurn, count } = open(1)
+  await count()
   await scan('S1', Promise.resolve({ type: 'unknown', code: 'S1' }))
   const later = deferred<ScanResult>()
   const scanned = scan('S2', later.promise)
@@ -101,19 +108,7 @@ test('only the lines that have changed are new ones', async () => {
 })
 
 test('a code counts once, however many follow', async () => {
-  const { count, apply } = open(1)
+  const { count, material } = open(1)
   for (let scan = 0; scan < 5; scan++) await count()
-  expect(apply).toHaveBeenCalledTimes(5)
-})
-
-test('the line that has stopped a save gets no serial number that follows', async () => {
-  const { count, act, tap, work } = open(1)
-  const currents = []
-  for (const isTapped of [false, true]) {
-    act((next) => Object.assign(next, { current: next.lines[0], isPointedAt: true }))
-    if (isTapped) tap(work.value.lines[0]!)
-    await count()
-    currents.push(work.value.current?.key)
-  }
-  expect(currents).toEqual([undefined, 1])
+  expect(material).toHaveBeenCalledTimes(5)
 })

@@ -1,32 +1,47 @@
 import { until } from '@vueuse/core'
 import { ref, shallowRef, type ShallowRef } from 'vue'
 import { isHandled } from '@/api/client'
+import type { LocationOption } from '@/api/wms/location'
 import { isRefused } from '@/utils/number'
 import { copyOf, isSameContent } from '@/utils/sameContent'
 import { materialText } from '@/utils/wms/helpers'
-import { refused, type ScanLine, type ScanResult, type ScanTip } from './scan'
+import {
+  ignored,
+  refused,
+  type MaterialScan,
+  type ScanLine,
+  type ScanResult,
+  type ScanTip,
+  type UnknownScan,
+} from './scan'
 
 /** What a sheet shows and saves. */
 export interface ScanWork<Line extends ScanLine = ScanLine> {
+  /** Null as long as it is still to be chosen. */
+  warehouseId?: number | null
   lines: Line[]
   /** Whoever the next serial number belongs to. */
   current?: Line
-  /** The current line has only stopped a save: what is scanned next doesn't belong to it. */
-  isPointedAt?: boolean
-  /** The last goods didn't count, so that what follows them must not go to others. */
-  hasMissed?: boolean
-  /** The last code didn't count and may have been a shelf's: what follows needn't lie where somebody worked before. */
-  isLost?: boolean
-  /** Codes that didn't count and may have been anything, until each is scanned again or somebody says by a tap what is meant. */
-  missed?: string[]
+  /** Where somebody works: what is scanned next lies there. */
+  location?: Pick<LocationOption, 'id' | 'code'>
+  /** Something didn't count, and what follows may belong to it. */
+  missed?: Missed
 }
 
+interface Missed {
+  /** Until something else counts or a card is tapped; empty when there were several. */
+  code?: string
+  type?: ScanResult['type']
+  /** The shelf that was refused right after it: what waits belongs there. */
+  shelf?: string
+}
+
+/** How codes count on a sheet. Nothing changes when goods are refused. */
 export interface ScanRules<Work extends ScanWork> {
-  /**
-   * How a code counts. It changes nothing when it refuses goods; a promise stands for something that must be asked first, and is
-   * noted in the result.
-   */
-  apply: (work: Work, result: ScanResult) => ScanTip | Promise<void>
+  location: (work: Work, location: LocationOption) => ScanTip
+  material: (work: Work, scan: MaterialScan) => ScanTip
+  /** A new one for the current line. A promise stands for something that must be asked first, and is noted in the scan. */
+  serial: (work: Work, line: Work['lines'][number], scan: UnknownScan) => ScanTip | Promise<void>
   /** What else comes of an entry on a line's card. */
   onEntry?: (line: Work['lines'][number], field: string, work: Work) => void
   /** Where a tap on a line's card does more than choose it. */
@@ -60,7 +75,7 @@ export const lineIn = <Work extends ScanWork>(
  */
 export function scanLog<Work extends ScanWork>(
   start: Work,
-  { apply, onEntry, onTap }: ScanRules<Work>,
+  rules: ScanRules<Work>,
   show: (tip: ScanTip) => void,
 ) {
   type Line = Work['lines'][number]
@@ -95,14 +110,16 @@ export function scanLog<Work extends ScanWork>(
   function count(scan: Scan): boolean {
     const { code, answer } = scan
     if (answer === undefined) return false
-    if (base.isPointedAt) Object.assign(base, { current: undefined, isPointedAt: false })
-    if (answer) forgive(code, answer.type)
+    const { missed } = base
+    // It has become clear what that was, or it was goods, to which no others belong.
+    if (answer && (missed?.code === code || (missed?.type === 'material' && answer.type === 'material')))
+      base.missed = undefined
     // It would be counted into a number that isn't one.
     const faulty = base.lines.find(isRefused)
     const tip = faulty
       ? refused('mobile.common.mendFirst', { code, name: materialText(faulty) })
       : answer
-        ? apply(base, answer)
+        ? applyScan(base, answer, rules)
         : refused('mobile.common.notCounted', { code })
     if (tip instanceof Promise) {
       scan.answer = undefined
@@ -112,25 +129,18 @@ export function scanLog<Work extends ScanWork>(
       )
       return false
     }
-    if (!tip.isHarmless) note(tip, code, answer?.type)
-    show(tip)
+    note(tip, code, answer?.type)
+    show(answer?.type === 'location' ? { ...tip, shelf: code } : tip)
     return true
   }
 
-  /** A shelf that is scanned again belongs to what came before it, whatever has failed since. */
-  function forgive(code: string, type: ScanResult['type']): void {
-    const { missed = [] } = base
-    base.missed = missed[0] === code && type === 'location' ? [] : missed.filter((other) => other !== code)
-  }
-
-  function note({ ok }: ScanTip, code: string, type?: ScanResult['type']): void {
-    if (type === 'location') base.isLost = !ok
-    else if (ok) base.hasMissed = false
-    else {
-      base.current = undefined
-      if (type === 'material') base.hasMissed = true
-      else Object.assign(base, { isLost: true, missed: [...(base.missed ?? []), code] })
-    }
+  function note({ ok, isHarmless, isQuestion }: ScanTip, code: string, type?: ScanResult['type']): void {
+    const { missed } = base
+    if (isHarmless) return
+    if (type === 'location') {
+      if (!ok) base.missed = { code, type, shelf: isQuestion && missed?.code ? code : undefined }
+    } else if (ok) base.missed &&= { shelf: missed?.shelf }
+    else base.missed = missed ? { code: '' } : { code, type }
   }
 
   async function settle(scan: Scan, answer: Promise<ScanResult>): Promise<void> {
@@ -172,7 +182,7 @@ export function scanLog<Work extends ScanWork>(
       const own = lineIn(next, line)
       if (!own) return
       own[field] = Array.isArray(value) ? without(own[field], line[field], value) : value
-      onEntry?.(own, field, next)
+      rules.onEntry?.(own, field, next)
     }
     // A scanner types into the field, too, which then gets back what it held.
     if (Object.is(value, before) && performance.now() - since < SCAN_TIME) play()
@@ -197,8 +207,8 @@ export function scanLog<Work extends ScanWork>(
         const own = lineIn(next, line)
         if (!own) return
         next.current = own
-        onTap?.(own, next)
-        Object.assign(next, { hasMissed: false, isPointedAt: false, missed: [] })
+        next.missed &&= {}
+        rules.onTap?.(own, next)
       }),
     async scan(code: string, lookUp: Promise<ScanResult>, fill?: (code: string) => ScanTip): Promise<void> {
       const scan: Scan = { code }
@@ -234,6 +244,27 @@ export function scanLog<Work extends ScanWork>(
       play()
     },
   }
+}
+
+function applyScan<Work extends ScanWork>(
+  work: Work,
+  scan: ScanResult,
+  rules: ScanRules<Work>,
+): ScanTip | Promise<void> {
+  const { lines, current, location, missed, warehouseId } = work
+  if (scan.type === 'location') return rules.location(work, scan.location)
+  const code = scan.type === 'material' ? scan.material.code : scan.code
+  // It may be a shelf.
+  if (scan.type === 'unknown' && warehouseId === null) return ignored('wms.common.selectWarehouseFirst')
+  // What was missed may have been another shelf.
+  if (missed && location) return ignored('mobile.common.locationAgain', { code })
+  if (scan.type === 'material') return rules.material(work, scan)
+  if (current?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
+  // It may be of goods that were missed.
+  if (missed?.code !== undefined) return ignored('mobile.common.goodsAgain', { code })
+  if (lines.some(({ serials }) => serials.includes(code)))
+    return ignored('mobile.common.serialScanned', { code })
+  return rules.serial(work, current, scan)
 }
 
 function copyWork<Work extends ScanWork>(work: Work): Work {

@@ -1,12 +1,12 @@
 import { until } from '@vueuse/core'
-import { computed, nextTick, onMounted, onScopeDispose, ref, useTemplateRef, type Ref } from 'vue'
+import { computed, nextTick, onMounted, onScopeDispose, ref, shallowRef, useTemplateRef, type Ref } from 'vue'
 import { useAction } from '@/composables/useAction'
 import { useDirtyGuard } from '@/composables/useDirtyGuard'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { isSameContent } from '@/utils/sameContent'
 import { useScanLookUp, type ScanResult } from './scan'
-import { lineIn, scanLog, type ScanRules, type ScanWork } from './scanLog'
+import { scanLog, type ScanRules, type ScanWork } from './scanLog'
 import { useScanPage } from './scanPage'
 
 interface ScanSheetOptions<Doc, Work extends ScanWork> {
@@ -38,6 +38,8 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
   const cards = useTemplateRef<{ hasRefusal: () => boolean }>('cards')
   const saving = ref(false)
   const tried = ref(false)
+  /** The line that has stopped a save: it is marked, and yet what is scanned next doesn't belong to it. */
+  const stopped = shallowRef<Line['key']>()
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
@@ -107,6 +109,7 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
 
   return {
     work,
+    isMarked: ({ key }: Line) => key === (work.value.current?.key ?? stopped.value),
     waiting,
     isBehind,
     act,
@@ -125,10 +128,10 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
     /** Leads to the line that stops the save. */
     async stopAt(line: Line, reason?: string): Promise<void> {
       if (reason) message.warning(reason)
-      // Its card comes into sight when it is chosen, which it may be already.
-      act((next) => (next.current = undefined))
+      // Its card comes into sight when it is marked, which it may be already.
+      act((next) => (next.current = stopped.value = undefined))
       await nextTick()
-      act((next) => Object.assign(next, { current: lineIn(next, line), isPointedAt: true }))
+      stopped.value = line.key
     },
     mayLeave,
     async leave(): Promise<void> {

@@ -102,11 +102,15 @@ export default {
     loading: 'Loading…',
     loadFailed: 'Could not load',
     noData: 'No data',
+    noMatch: 'Nothing matches',
+    noMatchAmong: 'Nothing matches in "{among}"',
+    narrowedBy: '{text}. Filters in use: {filters}',
     copied: 'Copied',
     answerLost: 'No answer came, so this may have gone through. Please check before you try again.',
     changedMeanwhile:
       'Somebody else has just changed this. You now see the latest; please check it before you go on.',
     recordGone: 'Somebody else has just dealt with this record or deleted it.',
+    thisRecord: 'this record',
     statusChanged: 'Somebody else has just dealt with {name}. You now see how it stands.',
     someChanged: 'Somebody else has just changed {names}. Check before you go on.',
     someGone:
@@ -148,6 +152,7 @@ export default {
   },
   table: {
     total: '{total} in total',
+    totalAtLeast: 'At least {total} in total',
     selected: '{n} selected',
     index: 'No.',
     density: 'Density',

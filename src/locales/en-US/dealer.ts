@@ -15,6 +15,7 @@ export default {
     rebateBalance: 'Rebate balance ¥{amount}',
     totalByList: 'Total at List Price',
     totalTip: '(promotion discounts are subject to the submitted order)',
+    nextCompleted: 'Everything has been shipped. To return goods, contact your salesperson.',
     detailTitle: 'Order {no}',
     confirmCancel: 'Withdraw this order?',
     cancelOrder: 'Withdraw Order',

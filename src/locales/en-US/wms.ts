@@ -169,6 +169,9 @@ export default {
       'Book quantities in a draft are the stock at the last save; the stock at confirmation prevails',
     confirm: 'Confirm Count',
     confirmTitle: 'Confirm the stock count?',
+    settle: 'Go to Consignment',
+    settleFirst:
+      'This is a customer’s consignment store. What was sold and not settled would be written off: settle the consignment first.',
     confirmContent:
       'Differences are calculated against the current stock; gains are stocked in, losses issued, and stock is adjusted to the counted quantity. It cannot be modified after confirmation.',
     submittedApproval: 'Count differences submitted for approval; stock will be adjusted after approval',
@@ -274,6 +277,7 @@ export default {
     openingEstimated: 'The opening amount contains costs estimated before the upgrade',
   },
   hold: {
+    inspect: 'Inspect',
     keywordPh: 'Material code, name or receipt No.',
     tip: 'Materials that need incoming inspection are frozen when they are received. They are released once the inspection passes or a concession is granted; rejected stock stays frozen and is the first to go back in a purchase return.',
     heldQty: 'Held Qty',
@@ -395,6 +399,7 @@ export default {
     inputCode: 'Please enter the warehouse code',
     inputName: 'Please enter the warehouse name',
     selectPartner: 'Please select the consignment partner',
+    holdsUnknown: 'The stock could not be read: check it before you switch the warehouse off.',
     holds:
       'It still holds {n} materials: {goods}. Goods can neither enter nor leave a disabled warehouse, so transfer them first.',
   },

@@ -14,6 +14,7 @@ export default {
     rebateBalance: '返利余额 ¥{amount}',
     totalByList: '按价目价合计',
     totalTip: '（促销优惠以提交后的订单为准）',
+    nextCompleted: '订单已全部发货。需要退货时，请联系业务员。',
     detailTitle: '订单 {no}',
     confirmCancel: '撤销该订单？',
     cancelOrder: '撤销订单',

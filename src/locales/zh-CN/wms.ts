@@ -164,6 +164,8 @@ export default {
     draftBookTip: '草稿中的账面数量为最近一次保存时的库存，确认时以当时的库存为准',
     confirm: '确认盘点',
     confirmTitle: '确认盘点？',
+    settle: '去寄售结算',
+    settleFirst: '这是客户的寄售仓：已售出而未结算的货会记为盘亏，请先完成寄售结算。',
     confirmContent:
       '将以当前库存为账面数量计算差异，盘盈入库、盘亏出库，库存调整为实盘数量。确认后不能修改。',
     submittedApproval: '已提交盘点差异审批，审批通过后调整库存',
@@ -264,6 +266,7 @@ export default {
     openingEstimated: '期初金额含升级前回填的近似成本',
   },
   hold: {
+    inspect: '检验',
     keywordPh: '物料编码、名称或入库单号',
     tip: '需要来料检验的物料采购入库后冻结为待检；来料检验合格或让步接收后自动放行，不合格的保持冻结，采购退货时优先退冻结的库存。',
     heldQty: '冻结数量',
@@ -381,6 +384,7 @@ export default {
     inputCode: '请输入仓库编码',
     inputName: '请输入仓库名称',
     selectPartner: '请选择寄售仓的往来单位',
+    holdsUnknown: '未能读取仓库的库存，停用前请先核对。',
     holds: '仓库里还有 {n} 种物料：{goods}。停用后不能出入库，建议先调拨到其他仓库。',
   },
   trace: {

@@ -29,9 +29,11 @@ it.each([
 )
 
 it('refuses names that could be paths', () => {
-  expect([' ', '.', ' .. ', 'a/b', 'a\\b', 'a\tb', 'x'.repeat(256), null].filter(isValidCloudName)).toEqual(
-    [],
-  )
+  expect(
+    [' ', '.', ' .. ', 'a/b', 'a\\b', 'a\tb', '报价\u202efdp.exe', 'x'.repeat(256), null].filter(
+      isValidCloudName,
+    ),
+  ).toEqual([])
   expect([' 合同 ', '.env', 'x'.repeat(255)].every(isValidCloudName)).toBe(true)
 })
 

@@ -1,3 +1,4 @@
+import { shownFileName } from '../fileName'
 import type { CloudEntry, CloudFlag, CloudList, CloudPermissionFlags, CloudRole } from './recordTypes'
 
 const MIB = 1024 * 1024
@@ -61,7 +62,7 @@ export function cloudSource({ spaceKind }: Pick<CloudEntry, 'spaceKind'>): 'pers
 
 export function isValidCloudName(name: unknown): boolean {
   const text = String(name ?? '').trim()
-  if (['', '.', '..'].includes(text) || text.length > 255) return false
+  if (['', '.', '..'].includes(text) || text.length > 255 || text !== shownFileName(text)) return false
   return ![...text].some((letter) => letter < ' ' || '\u007f/\\'.includes(letter))
 }
 

@@ -1,4 +1,5 @@
 import { LaborContractStatus } from '@/enums'
+import { dateSpan } from '@/utils/format'
 import { zonedDate } from '../date'
 import { translate } from '../i18n'
 
@@ -14,7 +15,7 @@ interface Term {
 }
 
 export const contractTerm = ({ startDate, endDate }: Term): string =>
-  `${startDate} ~ ${endDate ?? translate('hr.contract.openEnded')}`
+  dateSpan(startDate, endDate ?? translate('hr.contract.openEnded'))
 
 export const terminationText = (contract: {
   terminateDate?: string | null

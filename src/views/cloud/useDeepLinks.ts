@@ -1,7 +1,8 @@
 import { nextTick, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { getCloudFile, type CloudEntry } from '@/api/cloud/drive'
-import { getCloudShareLanding, type CloudShareLanding } from '@/api/cloud/sharing'
+import { getCloudShareLanding, listCloudRequests, type CloudShareLanding } from '@/api/cloud/sharing'
+import { cloudRecords } from '@/utils/cloud/cloudFiles'
 import { newest } from '@/utils/newest'
 import type { Drive } from './useDrive'
 
@@ -30,9 +31,15 @@ export function useDeepLinks(drive: Drive, targets: LinkTargets): void {
     if (isCurrent()) await router.replace({ path, query: rest, hash: route.hash })
   })
 
-  async function showShares(): Promise<void> {
-    drive.showCategory('shares')
+  async function showPanel(category: 'shares' | 'requests'): Promise<void> {
+    drive.showCategory(category)
     await nextTick()
+  }
+
+  /** Whoever is asked for access comes by the same link as whoever has asked and is answered. */
+  async function isAsked(): Promise<boolean> {
+    const requests = await listCloudRequests({ tab: 'review', current: 1, size: 20 })
+    return cloudRecords(requests).some(({ status }) => status === 'pending')
   }
 
   async function follow(
@@ -43,9 +50,13 @@ export function useDeepLinks(drive: Drive, targets: LinkTargets): void {
       const entry = await getCloudFile(id)
       if (isCurrent()) await targets.openEntry(entry)
     }
-    if (tab === 'requests') drive.showCategory(tab)
-    else if (['sent', 'received', 'external'].includes(tab)) {
-      await showShares()
+    if (tab === 'requests') {
+      const opened = (await isAsked()) ? 'review' : 'mine'
+      if (!isCurrent()) return
+      await showPanel(tab)
+      targets.openTab(opened)
+    } else if (['sent', 'received', 'external'].includes(tab)) {
+      await showPanel('shares')
       targets.openTab(tab)
     }
     if (reference) targets.openReference(reference)
@@ -53,7 +64,7 @@ export function useDeepLinks(drive: Drive, targets: LinkTargets): void {
     const landing = share && (await getCloudShareLanding(share))
     if (!landing || !isCurrent()) return
     if (landing.canRead) return open(landing.fileId)
-    await showShares()
+    await showPanel('shares')
     await targets.askForAccess(landing)
   }
 }

@@ -10,10 +10,11 @@ import * as counting from './check/counting'
 import * as picking from './pick/picking'
 import * as putaway from './putaway/moves'
 import * as receiving from './receive/receiving'
-import { goods, settled, shelf } from './testing'
+import { codeOf, failingAt, goods, serial, settled, sheetOf, shelf } from './testing'
 
 vi.mock('@/api/wms/stock')
-vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2', 'S3'])
+const stocked = [0, 1, 2, 3].flatMap((pile) => [1, 2, 3].map((piece) => `S${pile}${piece}`))
+vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2', 'S3', ...stocked])
 
 const answers: Record<string, ScanResult | null> = {
   M1: goods(1),
@@ -50,7 +51,7 @@ const atSource = items.map((item) => ({ ...item, locationId: 7 })) as unknown as
 const sheets = {
   receiving: {
     start: () => receiving.startReceiving({ items } as unknown as Order, { warehouseId: 1 }),
-    rules: { ...receiving, apply: receiving.applyScan },
+    rules: receiving.receivingRules,
     qty: 'qty',
     place: 'locationId',
   },
@@ -60,18 +61,18 @@ const sheets = {
       putaway.showStock(moving, atSource)
       return moving
     },
-    rules: { ...putaway, apply: putaway.applyScan },
+    rules: putaway.movingRules,
     qty: 'qty',
     place: 'toLocationId',
   },
   picking: {
     start: () => picking.startPicking({ warehouseId: 1, items, picks } as unknown as DeliveryNotice),
-    rules: { ...picking, apply: picking.applyScan },
+    rules: picking.pickingRules,
     qty: 'picked',
   },
   counting: {
     start: () => counting.startCounting({ items } as unknown as StockCheck),
-    rules: { ...counting, apply: counting.applyScan },
+    rules: counting.countingRules,
     qty: 'actualQty',
   },
 } as unknown as Record<string, Sheet>
@@ -122,3 +123,74 @@ test.each(Object.keys(sheets))('late answers in any order change nothing about %
     expect(slow, `user ${user}`).toEqual(fast)
   }
 })
+
+const articles = [1, 2, 3, 4, 5, 6, 7, 8].map((id) => ({
+  id,
+  materialId: id,
+  qty: 99,
+  frozenQty: 0,
+  serialEnabled: Number(id === 2),
+}))
+
+/** Somebody stows four piles, each on its shelf; some codes fail, and others are wrong. Answers what is where, and what is booked. */
+async function stow(
+  way: 'received' | 'received shelf by shelf' | 'put away',
+  isAttentive: boolean,
+  seed: number,
+) {
+  const roll = dice(seed * 7919)
+  const isMoving = way === 'put away'
+  const isShelfFirst = way === 'received shelf by shelf'
+  const moving: putaway.Moving = { lines: [] }
+  putaway.showStock(moving, articles as unknown as StockRow[])
+  const order = { items: articles } as unknown as Order
+  const { scan, lines, work } = (
+    isMoving
+      ? sheetOf(moving, putaway.movingRules)
+      : sheetOf(receiving.startReceiving(order, { warehouseId: 1 }), receiving.receivingRules)
+  ) as ReturnType<typeof sheetOf<ScanWork>>
+  const truth: Record<string, number> = {}
+  for (let pile = 0; pile < 4; pile++) {
+    const at = isAttentive ? pile + 1 : 1 + roll(4)
+    const things: ScanResult[] = []
+    for (let left = 1 + roll(3); left > 0; left--) {
+      // Who reads the tips has learnt that an article can have only one shelf.
+      const id = isAttentive ? pile * 2 + 1 + roll(2) : 1 + roll(8)
+      things.push(goods(id))
+      if (id === 2) things.push(serial(`S${pile}${left}`))
+      if (isMoving) things.push(shelf(at))
+      // A stock that is put away goes as a whole.
+      truth[`${id}@${at}`] = isMoving && id !== 2 ? 99 : (truth[`${id}@${at}`] ?? 0) + 1
+    }
+    if (!isMoving) things.splice(isShelfFirst ? 0 : things.length, 0, shelf(at))
+    for (const thing of things) {
+      if (roll(10) === 0 && work.value.current?.serialEnabled !== 1) await scan(serial('X'))
+      let [isOk] = roll(10) ? await scan(thing) : await scan(failingAt(codeOf(thing)))
+      for (let tries = isAttentive ? 3 : 0; !isOk && tries > 0; tries--) {
+        if (isShelfFirst && thing.type !== 'location') await scan(shelf(at))
+        if (thing.type === 'unknown') await scan(goods(2))
+        ;[isOk] = await scan(thing)
+      }
+    }
+  }
+  const booked: Record<string, number> = {}
+  for (const line of lines() as (receiving.ReceivingLine & putaway.MoveLine)[]) {
+    const place = isMoving ? line.toLocationId : line.locationId
+    const isStopped = isMoving ? putaway.lacksTarget(line) : receiving.lacksLocation(line)
+    if (line.qty && place && !isStopped) booked[`${line.materialId}@${place}`] = line.qty
+  }
+  return { truth, booked }
+}
+
+test.each(['received', 'received shelf by shelf', 'put away'] as const)(
+  'goods that are %s are booked nowhere but where they lie, whatever is overlooked',
+  async (way) => {
+    for (let user = 1; user <= 300; user++) {
+      const { truth, booked } = await stow(way, false, user)
+      for (const [place, qty] of Object.entries(booked))
+        expect(truth[place] ?? 0, `user ${user}: ${place}`).toBeGreaterThanOrEqual(qty)
+      const careful = await stow(way, true, user)
+      expect(careful.booked, `careful user ${user}`).toEqual(careful.truth)
+    }
+  },
+)

@@ -23,7 +23,7 @@ export async function settled(): Promise<void> {
 /** The look-up of this code fails. */
 export const failingAt = (code: string) => ({ type: 'failing' as const, code })
 
-function codeOf(result: ScanResult | ReturnType<typeof failingAt>): string {
+export function codeOf(result: ScanResult | ReturnType<typeof failingAt>): string {
   if (result.type === 'material') return result.material.code
   return result.type === 'location' ? result.location.code : result.code
 }

@@ -1,6 +1,6 @@
 import type { BudgetPayload } from '../../../../src/api/fin/budget.ts'
 import { accounts } from '../../../books/accounts.ts'
-import { vouchers, type StoredVoucher } from '../../../books/vouchers.ts'
+import { originOf, vouchers, type StoredVoucher } from '../../../books/vouchers.ts'
 import { isWithinDept } from '../../../dataScope.ts'
 import { round2 } from '../../../money.ts'
 import { defineTable, type Database, type Row } from '../../../state.ts'
@@ -26,10 +26,9 @@ export function actualsOf(
     const { period, sourceType, entries } = voucher
     if (Math.floor(period / 100) !== budget.budgetYear || sourceType === 'CLOSE' || !counts(voucher)) continue
     for (const { accountId, deptId, debit, credit } of entries) {
-      const spent = sign * (debit - credit)
-      // What a project takes over was spent all the same.
-      if (sourceType === 'PROJECT' && spent < 0) continue
-      if (covers(db, budget, accountId, deptId)) months[(period % 100) - 1]! += spent
+      // What a project takes over was spent all the same, also when the project gives it back.
+      if (credit && originOf(db, voucher) === 'PROJECT') continue
+      if (covers(db, budget, accountId, deptId)) months[(period % 100) - 1]! += sign * (debit - credit)
     }
   }
   return months.map(round2)

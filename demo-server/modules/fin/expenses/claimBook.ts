@@ -40,8 +40,10 @@ export const claimMoved = defineSignal<StoredClaim>()
 
 limitSight(expenseClaims, ofApplicant)
 
+/** Whoever pays it reads what is left to pay. */
 export const showClaim = (db: Database, { items: _items, ...claim }: StoredClaim): ExpenseClaim => ({
   ...claim,
+  ...(claim.status === 'APPROVED' && { loanOffset: loanOffsetOf(db, claim) }),
   ...voucherOf(db, claim),
 })
 
@@ -76,10 +78,17 @@ export function submitClaim(by: Actor, claim: StoredClaim): Text[] {
     if (overrun && budget.controlMode === 'BLOCK') throw new Refusal(...overrun)
     return overrun ? [overrun] : []
   })
-  const lines = claim.items.map(({ accountId, amount, remark }) =>
-    `${accountName(db, accountId)} ¥${amount.toFixed(2)} ${remark ?? ''}`.trim(),
+  const lines = claim.items.map(({ accountId, amount, projectId, remark }) =>
+    [accountName(db, accountId), `¥${amount.toFixed(2)}`, db(projects).find(projectId)?.name, remark]
+      .filter(Boolean)
+      .join(' '),
   )
   const details = [listed(lines)]
+  const loanOffset = loanOffsetOf(db, claim)
+  if (loanOffset) {
+    const value = `${claim.loanNo} ¥${loanOffset.toFixed(2)}，应付 ¥${(claim.amount - loanOffset).toFixed(2)}`
+    details.push({ field: 'loanOffset', label: '冲抵借款', type: 'INPUT', value })
+  }
   if (warnings.length) {
     const value = warnings.map(([zh]) => zh).join('\n')
     details.push({ field: 'overruns', label: '超出预算', type: 'TEXTAREA', value })
@@ -88,6 +97,7 @@ export function submitClaim(by: Actor, claim: StoredClaim): Text[] {
     kind: 'fin_claim',
     record: claim,
     documentNo: claim.claimNo,
+    link: `/fin/claim?id=${claim.id}`,
     userId: claim.userId,
     details,
     ended({ status }, last) {
@@ -102,7 +112,10 @@ export function submitClaim(by: Actor, claim: StoredClaim): Text[] {
 }
 
 /** What its payment clears of the claimant's loan, and nobody is paid. */
-export function loanOffsetOf(db: Database, { loanId, amount }: StoredClaim): number {
+export function loanOffsetOf(
+  db: Database,
+  { loanId, amount }: Pick<StoredClaim, 'loanId' | 'amount'>,
+): number {
   const loan = db(loans).find(loanId)
   return loan?.status === 'PAID' ? Math.min(outstanding(loan), amount) : 0
 }

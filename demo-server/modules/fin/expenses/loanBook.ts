@@ -72,6 +72,7 @@ export function submitLoan({ db }: Actor, loan: StoredLoan): boolean {
     kind: 'fin_loan',
     record: loan,
     documentNo: loan.loanNo,
+    link: `/fin/loan?id=${loan.id}`,
     userId: loan.userId,
     details: [],
     ended: ({ status }) => (db(loans).get(loan.id).status = status === 'APPROVED' ? 'APPROVED' : 'DRAFT'),

@@ -2,11 +2,13 @@
 import type { OrderSource } from '../../../../src/enums.ts'
 import type { Actor } from '../../../access.ts'
 import { expectDate, Refusal, type Text } from '../../../answers.ts'
+import { addDays, day } from '../../../clock.ts'
 import type { Module, PageMenu } from '../../../module.ts'
 import { round4 } from '../../../money.ts'
 import { announce } from '../../../signals.ts'
 import { defineState, type Database } from '../../../state.ts'
 import type { Story } from '../../../story.ts'
+import { leadDaysOf } from '../../mes/supply.ts'
 import { materials } from '../../wms/catalogue.ts'
 import { approveFully } from '../../workflow/start.ts'
 import { purchasingGroup } from '../menuGroups.ts'
@@ -83,9 +85,11 @@ interface Purchase {
   supplierId: number
   price?: number
   taxRate?: number
+  /** As the supplier has quoted them. */
+  leadDays?: number | null
 }
 
-/** One draft order for each supplier; the lines remember theirs. */
+/** One draft order for each supplier; the lines remember theirs. What nobody needs by a day is expected as usual. */
 export function orderBySupplier(
   by: Actor,
   head: { source: OrderSource; remark: string; warehouseId: number | null },
@@ -93,10 +97,11 @@ export function orderBySupplier(
 ): StoredOrder[] {
   return [...new Set(purchases.map(({ supplierId }) => supplierId))].map((partnerId) => {
     const own = purchases.filter(({ supplierId }) => supplierId === partnerId)
-    const items = own.map(({ line: { materialId, qty, requiredDate, remark }, price, taxRate }) => {
-      return { materialId, qty, price, taxRate, remark, deliveryDate: requiredDate }
+    const items = own.map(({ line: { materialId, qty, requiredDate, remark }, price, taxRate, leadDays }) => {
+      const deliveryDate = requiredDate ?? addDays(day(), leadDays ?? leadDaysOf(by.db, materialId))
+      return { materialId, qty, price, taxRate, remark, deliveryDate }
     })
-    const [deliveryDate] = items.flatMap((item) => item.deliveryDate ?? []).toSorted()
+    const [deliveryDate] = items.map((item) => item.deliveryDate).toSorted()
     const order = placeOrder(by, 'purchase', { ...head, partnerId, deliveryDate, items })
     for (const { line } of own) Object.assign(line, { orderId: order.id, orderNo: order.orderNo })
     return order

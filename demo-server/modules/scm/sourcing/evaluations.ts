@@ -12,6 +12,7 @@ import { day } from '../../../clock.ts'
 import { defineModule, type Call } from '../../../module.ts'
 import { sumOf } from '../../../money.ts'
 import { toPage } from '../../../resource.ts'
+import { isFound } from '../../../search.ts'
 import { announce, defineSignal } from '../../../signals.ts'
 import { defineTable } from '../../../state.ts'
 import { isApproved, orderedValue, orders } from '../orderBook.ts'
@@ -125,10 +126,7 @@ export default defineModule({
     get<PageResult<SupplierKpi>>(
       '/scm/supplier/kpi',
       (call) => {
-        const keyword = call.query.keyword?.trim().toLowerCase() ?? ''
-        const found = db(suppliers).rows.filter(({ code, name }) =>
-          `${code} ${name}`.toLowerCase().includes(keyword),
-        )
+        const found = db(suppliers).rows.filter(({ code, name }) => isFound(call.query.keyword, code, name))
         const { records, total } = toPage(found, call.query)
         return { records: records.map((supplier) => kpiOf(call, supplier)), total }
       },

@@ -1,6 +1,6 @@
 import type { ReorderPayload, ReorderSuggestion } from '../../../../src/api/scm/planning.ts'
 import type { Actor } from '../../../access.ts'
-import { defineModule } from '../../../module.ts'
+import { defineModule, type Call } from '../../../module.ts'
 import { round4, sumOf } from '../../../money.ts'
 import type { Database } from '../../../state.ts'
 import { planOf } from '../../mes/materials.ts'
@@ -64,6 +64,15 @@ function suggestionFor(by: Actor, material: StoredMaterial): ReorderSuggestion {
   }
 }
 
+/** What is at or below its reorder point, also what is made here and so can't be requested. */
+const suggestions = (call: Call): ReorderSuggestion[] =>
+  call
+    .db(materials)
+    .rows.filter((row) => row.status === 1 && !row.isTemplate && row.reorderPoint)
+    .filter((row) => matches(row, call.query.keyword))
+    .map((row) => suggestionFor(call, row))
+    .filter((row) => call.query.onlyNeeded === 'false' || row.projected <= row.reorderPoint)
+
 export default defineModule({
   name: 'scm',
   menus: purchasingMenu({
@@ -74,17 +83,26 @@ export default defineModule({
     icon: 'AlertOutlined',
     perms: 'scm:reorder:list',
   }),
-  routes({ db, get, post }) {
-    get<ReorderSuggestion[]>(
-      '/scm/reorder',
-      (call) =>
-        db(materials)
-          .rows.filter((row) => row.status === 1 && !row.isTemplate && row.reorderPoint)
-          .filter((row) => matches(row, call.query.keyword))
-          .map((row) => suggestionFor(call, row))
-          .filter((row) => call.query.onlyNeeded === 'false' || row.projected <= row.reorderPoint),
-      { perm: 'scm:reorder:list' },
+  dashboard(call) {
+    const { can, say } = call
+    if (!can('scm:reorder:list') || !can('scm:requisition:add')) return {}
+    const toRequest = suggestions({ ...call, query: {} }).filter(
+      ({ supplyType, suggestQty }) => supplyType !== 'MAKE' && suggestQty,
     )
+    return {
+      todos: [
+        {
+          module: say('采购与销售', 'Purchasing & Sales'),
+          title: say('待请购的物料', 'Materials to request'),
+          count: toRequest.length,
+          level: 'warning',
+          link: '/scm/reorder',
+        },
+      ],
+    }
+  },
+  routes({ get, post }) {
+    get<ReorderSuggestion[]>('/scm/reorder', suggestions, { perm: 'scm:reorder:list' })
     post<number, ReorderPayload>(
       '/scm/reorder/requisition',
       (call) => draftRequisition(call, { remark: '按补货建议生成', items: call.body.items }).id,

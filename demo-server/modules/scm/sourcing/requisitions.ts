@@ -75,6 +75,7 @@ export function submitRequisition(by: Actor, requisition: StoredRequisition): bo
     kind: 'scm_requisition',
     record: requisition,
     documentNo: requisition.reqNo,
+    link: `/scm/requisition?id=${requisition.id}`,
     userId: by.user.id,
     details: [listed(lines.map(({ materialName, qty, unit }) => `${materialName} × ${qty} ${unit}`))],
     ended({ status }, last) {

@@ -10,6 +10,7 @@ import { defineTable, type Database } from '../../../state.ts'
 import { materials, usualShelf } from '../../wms/catalogue.ts'
 import { warehouseIds } from '../../wms/places.ts'
 import { approveFully } from '../../workflow/start.ts'
+import { coveredNotices, type Notice } from '../coveredNotices.ts'
 import {
   expectUnderWay,
   isUnderWay,
@@ -28,7 +29,7 @@ import { expectStatus, nextLineId, purchasingMenu, usualLots, withMaterial } fro
 
 type NoticeLine = Pick<AsnLine, 'id' | 'materialId' | 'qty' | 'batchNo' | 'remark'> & { orderItemId: number }
 
-export interface StoredNotice extends Omit<AsnRow, 'supplierName' | 'totalQty'> {
+export interface StoredNotice extends Omit<AsnRow, 'supplierName' | 'totalQty'>, Pick<Notice, 'isCovered'> {
   supplierId: number
   orderId: number
   createTime: string
@@ -101,43 +102,15 @@ const endNotices = (db: Database, order: StoredOrder) =>
     .filter(({ orderId }) => orderId === order.id)
     .forEach(cancelNotice)
 
-/** Of one notice or receipt, or of several. */
-type Goods = Pick<NoticeLine, 'qty' | 'batchNo'> & { orderItemId: number | null }
-
-/** Takes the goods out of what was received, and answers whether they were all there. */
-function takeFrom(received: Goods[], { orderItemId, batchNo, qty }: Goods): boolean {
-  let missing = qty
-  for (const part of received) {
-    const isOther = batchNo && part.batchNo && part.batchNo !== batchNo
-    if (part.orderItemId !== orderItemId || isOther) continue
-    const found = Math.min(part.qty, missing)
-    part.qty = round4(part.qty - found)
-    missing = round4(missing - found)
-  }
-  return !missing
-}
-
-/**
- * What came without a notice, by phone or with the order in hand and perhaps in parts, ends the notices whose goods were all
- * among it.
- */
+/** What came without a notice ends those whose goods were all among it. */
 function endCovered(db: Database, { docNo, orderId }: StoredTradeDoc): void {
-  const waiting = awaited(db).filter((each) => each.orderId === orderId)
-  if (!waiting.length) return
-  const noticed = new Set(db(shippingNotices).rows.map(({ tradeDocNo }) => tradeDocNo))
+  const notices = db(shippingNotices).rows.filter((each) => each.orderId === orderId)
+  const noticed = new Set(notices.flatMap(({ isCovered, tradeDocNo }) => (isCovered ? [] : tradeDocNo)))
   const unnoticed = db(tradeDocs).rows.filter(
     (doc) => doc.kind === 'purchaseIn' && doc.orderId === orderId && !noticed.has(doc.docNo),
   )
-  let received = unnoticed.flatMap(({ items, createTime }) =>
-    items.map(({ orderItemId, batchNo, qty }) => ({ orderItemId, batchNo, qty, createTime })),
-  )
-  for (const notice of waiting) {
-    const rest = received
-      .filter(({ createTime }) => createTime >= notice.createTime)
-      .map((part) => ({ ...part }))
-    if (!notice.items.every((line) => takeFrom(rest, line))) continue
-    received = rest
-    Object.assign(notice, { status: 'RECEIVED', tradeDocNo: docNo, receivedTime: now() })
+  for (const notice of coveredNotices(notices, ({ status }) => status === 'SUBMITTED', unnoticed)) {
+    Object.assign(notice, { status: 'RECEIVED', tradeDocNo: docNo, receivedTime: now(), isCovered: true })
   }
 }
 
@@ -172,7 +145,10 @@ export function receiveNotice(by: Actor, notice: StoredNotice, receipt: AsnRecei
   Object.assign(notice, { tradeDocNo: docNo, receivedTime: now() })
 }
 
-export const showNoticeRow = (db: Database, { items, ...notice }: StoredNotice): AsnRow => ({
+export const showNoticeRow = (
+  db: Database,
+  { items, isCovered: _covered, ...notice }: StoredNotice,
+): AsnRow => ({
   ...notice,
   supplierName: db(suppliers).get(notice.supplierId).name,
   totalQty: sumOf(items, ({ qty }) => qty),

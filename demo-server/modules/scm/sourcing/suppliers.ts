@@ -36,6 +36,8 @@ export default defineModule({
     component: 'scm/supplier/index',
     icon: 'ShopOutlined',
     perms: 'scm:supplier:list',
+    // They pay to the supplier's account.
+    readers: ['accountant', 'cashier'],
     buttons: { ...editingButtons('supplier'), 'scm:supplier:portal': ['门户账号', 'Portal accounts'] },
   }),
   listeners: [

@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { IDBFactory } from 'fake-indexeddb'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { normalizeMessage } from './codecs'
-import { databaseName, IndexedDbStorage, type ImWriterLease } from './database'
+import { databaseName, deleteDatabasesOf, IndexedDbStorage, type ImWriterLease } from './database'
 import type { ImMessageQuery } from './recordTypes'
 
 const scope = { service: 'https://im.example/api/', namespace: 'tavora', userId: '7' }
@@ -54,6 +54,16 @@ function lockManager(): LockManager {
 
 it('names the database by service, namespace and user', () => {
   expect(databaseName(scope)).toBe('ostrel:1:https%3A%2F%2Fim.example%2Fapi%2F:tavora:7')
+})
+
+it('deletes what one user leaves behind, also while a tab still has it open', async () => {
+  const others = [newTab(), newTab()]
+  await openTab()
+  await others[0]!.open({ ...scope, userId: '77' })
+  await others[1]!.open({ ...scope, userId: '8' })
+  await deleteDatabasesOf('7', factory)
+  const left = (await factory.databases()).map(({ name }) => name)
+  expect(left).toEqual(['77', '8'].map((userId) => databaseName({ ...scope, userId })))
 })
 
 describe.each(['with', 'without'])('two tabs %s a lock manager', (kind) => {

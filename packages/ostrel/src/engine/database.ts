@@ -67,6 +67,7 @@ export interface ImWriterLease {
   webLock: boolean
 }
 
+const PREFIX = 'ostrel:1:'
 const VERSION = 2
 const RECORD_STORES: readonly ImStoreName[] = [
   'messages',
@@ -87,7 +88,16 @@ const MESSAGE_INDEXES = {
 const BLOCKED_OPEN_MS = 5_000
 
 export function databaseName({ service, namespace, userId }: ImStorageScope): string {
-  return ['ostrel', '1', service, namespace, userId].map(encodeURIComponent).join(':')
+  return PREFIX + [service, namespace, userId].map(encodeURIComponent).join(':')
+}
+
+/** Of whichever service. A tab that still has one open lets go of it. */
+export async function deleteDatabasesOf(userId: string, factory = globalThis.indexedDB): Promise<void> {
+  const names = (await factory.databases()).flatMap(({ name }) => name ?? [])
+  const own = names.filter(
+    (name) => name.startsWith(PREFIX) && name.endsWith(`:${encodeURIComponent(userId)}`),
+  )
+  await Promise.all(own.map((name) => result(factory.deleteDatabase(name))))
 }
 
 /**

@@ -36,6 +36,12 @@ export interface ContractFields extends Partial<
   plans: Installment[]
 }
 
+/** Whether anything can still be ordered under it. */
+export const hasRest = ({ items, orderId }: Pick<SalesContract, 'items' | 'orderId'>): boolean =>
+  items?.length
+    ? items.some(({ remainingQty }) => remainingQty == null || toNumber(remainingQty) > 0)
+    : !orderId
+
 export const emptyContract = (): ContractFields => ({
   signDate: getTodayDate(),
   startDate: getTodayDate(),

@@ -117,7 +117,7 @@ const settledCell = (bill: Bill) => [
         settled: formatMoney(bill.settledFc ?? 0),
         remaining: formatMoney(openInCurrency(bill)),
       }),
-    bill.badDebtAmount && red(amountText('badDebtN', bill.badDebtAmount)),
-    bill.discountAmount && amountText('discountN', bill.discountAmount),
+    toNumber(bill.badDebtAmount) && red(amountText('badDebtN', bill.badDebtAmount)),
+    toNumber(bill.discountAmount) && amountText('discountN', bill.discountAmount),
   ),
 ]

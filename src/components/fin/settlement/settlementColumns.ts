@@ -2,7 +2,7 @@ import type { Settlement } from '@/api/fin/settlement'
 import { formatForeignAmount, isForeignCurrency } from '@/composables/fin/useCurrencies'
 import type { TableColumn } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
-import { formatMoney, formatYuan, moneyText } from '@/utils/number'
+import { formatMoney, formatYuan, moneyText, toNumber } from '@/utils/number'
 import { linesBelow } from '../bills/billColumns'
 import type { SettlementConf } from './kinds'
 
@@ -38,8 +38,9 @@ function amountCell(conf: SettlementConf, row: Settlement) {
     linesBelow(
       isForeign &&
         formatForeignAmount(currency, refund ? Math.abs(amountFc ?? 0) : amountFc, row.exchangeRate),
-      discountAmount && translate('fin.settlementPage.discountN', { amount: formatMoney(discountAmount) }),
-      advanceAmount &&
+      toNumber(discountAmount) &&
+        translate('fin.settlementPage.discountN', { amount: formatMoney(discountAmount) }),
+      toNumber(advanceAmount) &&
         conf.text('advanceN', {
           amount: isForeign ? moneyText(advanceAmount, currency) : formatMoney(advanceAmount),
         }),

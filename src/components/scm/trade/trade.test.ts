@@ -164,7 +164,7 @@ test('typed lines are asked about before another source replaces them', async ()
   const ask = vi.spyOn(modal, 'confirm').mockImplementation(({ onCancel }) => onCancel?.())
   const form = ref(directForm())
   const source = useTradeSource('purchaseIn', form, () => [newTradeLine()])
-  Object.assign(form.value, await source.start(undefined, Promise.resolve()))
+  Object.assign(form.value, await source.start({}, Promise.resolve()))
   mountComposable(() => useTradeLines({ kind: 'purchaseIn', form: form.value, lineWarehouse: false }))
   form.value.partnerId = 9
   await flushPromises()

@@ -19,6 +19,9 @@ export interface SourceOption {
   label: string
 }
 
+/** What a form is opened for: an order, or the receipt or delivery that a return takes its lines from. */
+export type TradeSource = Pick<TradeForm, 'orderId' | 'sourceDocId'>
+
 /** The order that a trade document carries out, found by itself or, for a return, by its receipt or delivery. */
 export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLines: () => TradeFormLine[]) {
   const { orderKind, returns } = TRADE_DOC_KINDS[kind]
@@ -42,21 +45,27 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
 
   /** What a new form begins with, unless the order has no lines for it. */
   async function start(
-    orderId: number | undefined,
+    { orderId, sourceDocId }: TradeSource,
     rulesKnown: Promise<void>,
   ): Promise<Partial<TradeForm> | undefined> {
     const isNewest = begin()
     isLoading.value = false
     isFixed.value = Boolean(orderId)
     order.value = label.value = undefined
-    const [loaded] = await Promise.all([orderId ? getOrder(orderKind, orderId) : undefined, rulesKnown])
+    const [{ loaded, doc }] = await Promise.all([load(orderId, sourceDocId), rulesKnown])
     if (!isNewest()) return undefined
     if (!loaded) return withGivenLines({ items: blankLines() })
-    const values = valuesOf(loaded)
+    const values = valuesOf(loaded, doc)
     if (!values.items.length) return undefined
     order.value = loaded
-    label.value = orderLabel(loaded)
+    label.value = doc ? documentLabel(doc) : orderLabel(loaded)
     return withGivenLines(values)
+  }
+
+  async function load(orderId?: number | null, sourceDocId?: number | null) {
+    const doc = sourceDocId ? await getTradeDoc(sourceKind, sourceDocId) : undefined
+    const id = doc?.orderId ?? orderId
+    return { doc, loaded: id ? await getOrder(orderKind, id) : undefined }
   }
 
   async function find(text: string): Promise<SourceOption[]> {
@@ -82,9 +91,8 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
     isLoading.value = Boolean(id)
     if (!id) return clear()
     try {
-      const doc = byDocument() ? await getTradeDoc(sourceKind, id) : undefined
-      const loaded = await getOrder(orderKind, doc?.orderId ?? id)
-      if (isNewest()) apply(loaded, doc)
+      const { loaded, doc } = await (byDocument() ? load(null, id) : load(id))
+      if (isNewest()) apply(loaded!, doc)
     } finally {
       if (isNewest()) isLoading.value = false
     }

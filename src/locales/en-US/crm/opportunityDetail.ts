@@ -2,6 +2,7 @@ export default {
   lostText: 'Lost reason: {reason}',
   title: 'Opportunity Details',
   orderCreated: 'Sales order created:',
+  nextOrder: 'It is won, but has no sales order yet.',
   toAudit: 'approve it in Sales Orders',
   noItems: 'No product lines; add product lines before creating a sales order after winning',
   newQuotation: 'New Quotation',

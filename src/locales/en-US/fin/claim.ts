@@ -45,4 +45,5 @@ export default {
     'Goes to approval if an approval workflow is set up; otherwise it is ready for payment at once',
   submitted: 'Submitted and awaiting payment',
   submittedFlow: 'Submitted for approval',
+  toPay: 'Left to pay out',
 }

@@ -94,7 +94,7 @@ export default {
   supplier: 'Supplier',
   billCount: 'Documents',
   certifyN: 'Certify ({n})',
-  voidExcluded: 'Voided invoices excluded',
+  voidExcluded: '{states} invoices excluded',
   unmatchedAmt: 'Unmatched {amount}',
   confirmVoid: 'Void invoice {no}? The invoiced amounts of matched documents will be released.',
   reportOutputTip: 'Receivables recognized but no output invoice issued yet',

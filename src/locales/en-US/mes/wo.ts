@@ -46,6 +46,8 @@ export default {
   reworkFrom: 'Rework Of',
   splitFrom: 'Split From',
   scrapReportedIn: 'Scrap Reported / Received',
+  nextAfterScrap:
+    'All good pieces are in stock. Request more material to make up for the scrap, or close the work order.',
   closeCostLabel: 'Settled at Close',
   closeCostValue: 'Cost ¥{total}, of which ¥{toStock} went to stock',
   tab: {

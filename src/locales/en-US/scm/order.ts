@@ -1,5 +1,6 @@
 export default {
   orderNo: 'Order No.',
+  nextDraft: '{kind} {no} is still a draft: check and submit it.',
   material: 'Material',
   materialKeyword: 'Material code or name',
   orderDate: 'Order Date',

@@ -16,6 +16,8 @@ export default {
   freight: 'Freight',
   keywordPh: 'Shipment no., tracking no. or customer',
   markException: 'Report Exception',
+  nextRegister: 'The goods have left the warehouse, but there is no shipment yet.',
+  nextSign: 'Shipment {no} has not been signed for yet.',
   no: 'Shipment No.',
   noPayable: 'No payable',
   noTrackingNo: 'No tracking no.',

@@ -29,6 +29,8 @@ export default {
   readyToSign: 'Approved, awaiting company signature',
   generateContract: 'Generate purchase contract',
   generated: 'Contract created and linked to this order',
+  nextOrder: 'The contract is in force and has goods left to order.',
+  orderNow: 'Order Under Contract',
   exhausted: 'Contract {no} has no quantity left to order',
   replaceTitle: 'Replace order lines with contract lines?',
   replaceContent: 'The contract materials, prices and remaining quantities will replace the current lines.',

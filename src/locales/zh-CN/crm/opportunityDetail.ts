@@ -2,6 +2,7 @@ export default {
   lostText: '输单原因：{reason}',
   title: '商机详情',
   orderCreated: '已生成销售订单：',
+  nextOrder: '已赢单，还没有销售订单。',
   toAudit: '到「销售订单」中审核',
   noItems: '没有产品明细；赢单后生成销售订单前，请先添加产品明细',
   newQuotation: '新建报价单',

@@ -43,4 +43,5 @@ export default {
   submitDocTip: '配置了审批流程时进入审批，否则直接转为待付款',
   submitted: '已提交，等待付款',
   submittedFlow: '已提交审批',
+  toPay: '应付给报销人',
 }

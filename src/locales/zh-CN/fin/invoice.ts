@@ -92,7 +92,7 @@ export default {
   supplier: '供应商',
   billCount: '单据数',
   certifyN: '认证（{n}）',
-  voidExcluded: '已作废的不计入',
+  voidExcluded: '{states}的不计入',
   unmatchedAmt: '待勾稽 {amount}',
   confirmVoid: '作废发票 {no}？作废后释放勾稽的单据开票金额。',
   reportOutputTip: '已确认应收但尚未开具销项发票的金额',

@@ -45,6 +45,7 @@ export default {
   reworkFrom: '返工来源',
   splitFrom: '拆分来源',
   scrapReportedIn: '报废 报工 / 入库',
+  nextAfterScrap: '合格品已全部入库。要补足报废的数量，请申请补料；不再补做时，关闭工单。',
   closeCostLabel: '关闭结转',
   closeCostValue: '成本 ¥{total}，其中计入库存 ¥{toStock}',
   tab: {

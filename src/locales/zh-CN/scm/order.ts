@@ -1,5 +1,6 @@
 export default {
   orderNo: '订单号',
+  nextDraft: '{kind} {no} 还是草稿，请核对后提交审核。',
   material: '物料',
   materialKeyword: '物料编码或名称',
   orderDate: '订单日期',

@@ -16,6 +16,8 @@ export default {
   freight: '运费',
   keywordPh: '发运单号 / 运单号 / 客户',
   markException: '标记异常',
+  nextRegister: '货物已出库，还没有发运单。',
+  nextSign: '发运单 {no} 尚未签收。',
   no: '发运单号',
   noPayable: '不生成应付',
   noTrackingNo: '暂无运单号',

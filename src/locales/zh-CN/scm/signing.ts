@@ -29,6 +29,8 @@ export default {
   readyToSign: '审核通过，进入待我方签署',
   generateContract: '生成采购合同',
   generated: '合同已生成并关联当前订单',
+  nextOrder: '合同生效中，还有可下单的物料，请按合同下单。',
+  orderNow: '按合同下单',
   exhausted: '合同 {no} 已无剩余可下单数量',
   replaceTitle: '按合同替换订单明细？',
   replaceContent: '将带入所选合同的物料、价格和剩余可下单数量，请确认替换现有明细。',

@@ -1,17 +1,19 @@
 import type { AiReport, AiReportRequest } from '@/api/ai/report'
 import { AiReportPeriod } from '@/enums'
 import { zonedDate } from '@/utils/date'
+import { dateSpan } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { markdown } from '@/utils/markdown'
 import { weekRange } from '@/utils/pm/planning'
+import { toNumber } from '@/utils/number'
 
 export const PERIOD_COLORS = { WEEK: 'blue', MONTH: 'purple' }
 
 export const periodText = ({ periodStart, periodEnd }: Pick<AiReport, 'periodStart' | 'periodEnd'>) =>
-  `${periodStart} ~ ${periodEnd}`
+  dateSpan(periodStart, periodEnd)
 
 export const tokensOf = ({ promptTokens, completionTokens }: AiReport) =>
-  promptTokens == null ? undefined : promptTokens + (completionTokens ?? 0)
+  promptTokens == null ? undefined : toNumber(promptTokens) + toNumber(completionTokens)
 
 /** The week from Monday, or the month, that holds the picked day, and the day by which the server is told of it. */
 export function periodAround({ periodType, date }: AiReportRequest) {

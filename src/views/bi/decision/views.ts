@@ -3,6 +3,7 @@ import type { TableColumn } from '@/composables/useTable'
 import { axisChart, bars, compactMoney, line } from '@/utils/bi/charts'
 import { formatCompactNumber, formatPercent, formatYearMonth, type ChartOption } from '@/utils/chart'
 import { zonedDate } from '@/utils/date'
+import { joinWords } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { toNumber } from '@/utils/number'
 
@@ -15,7 +16,7 @@ export const materialColumns = <Row extends { code: string; name: string }>(): T
     title: translate('bi.decision.material'),
     dataIndex: 'name',
     width: 240,
-    render: (_, { code, name }) => `${code} ${name}`,
+    render: (_, { code, name }) => joinWords(code, name),
   },
   {
     title: translate('bi.decision.category'),

@@ -20,6 +20,8 @@ interface Row {
 
 export interface CustomerList {
   perm?: string
+  /** Where the first column leads: the page that opens a record by its id. */
+  page?: string
   /** Shows the first hundred, without a pager. */
   isUnpaged?: boolean
   fetch: (query: PageQuery & { customerId: number }) => Promise<PageResult<Row>>
@@ -47,6 +49,7 @@ const money = (title: string, dataIndex: string, { inOwnCurrency = false } = {})
 /** What the detail lists of a customer, in the order of its tabs. */
 export const customerLists: Record<ListKind, CustomerList> = {
   opp: {
+    page: '/crm/opportunity',
     isUnpaged: true,
     fetch: (query) => listOpportunities({ ...query, size: 100 }),
     columns: [
@@ -58,6 +61,7 @@ export const customerLists: Record<ListKind, CustomerList> = {
     ],
   },
   ticket: {
+    page: '/crm/ticket',
     isUnpaged: true,
     fetch: (query) => listTickets({ ...query, size: 100 }),
     columns: [
@@ -69,6 +73,7 @@ export const customerLists: Record<ListKind, CustomerList> = {
     ],
   },
   contracts: {
+    page: '/crm/contract',
     perm: 'crm:contract:list',
     fetch: listSalesContracts,
     columns: [
@@ -82,6 +87,7 @@ export const customerLists: Record<ListKind, CustomerList> = {
     ],
   },
   orders: {
+    page: '/scm/sales',
     perm: 'scm:sales:list',
     fetch: ({ customerId, ...page }) => listOrders('sales', { ...page, partnerId: customerId }),
     columns: [
@@ -93,6 +99,7 @@ export const customerLists: Record<ListKind, CustomerList> = {
     ],
   },
   shipments: {
+    page: '/scm/shipment',
     perm: 'scm:shipment:list',
     fetch: listShipments,
     columns: [
@@ -118,6 +125,7 @@ export const customerLists: Record<ListKind, CustomerList> = {
     ],
   },
   receipts: {
+    page: '/fin/receipt',
     perm: 'fin:receipt:list',
     fetch: ({ customerId, ...page }) => listSettlements('receipt', { ...page, partnerId: customerId }),
     columns: [
@@ -129,6 +137,7 @@ export const customerLists: Record<ListKind, CustomerList> = {
     ],
   },
   projects: {
+    page: '/pm/project',
     perm: 'pm:project:list',
     fetch: listProjects,
     columns: [

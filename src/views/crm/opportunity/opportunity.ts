@@ -31,7 +31,7 @@ export function isPastExpected(
   opportunity: Pick<OpportunityRow, 'stage' | 'expectedDate'>,
   today = getTodayDate(),
 ): boolean {
-  return isOpen(opportunity) && (opportunity.expectedDate || today) < today
+  return isOpen(opportunity) && (opportunity.expectedDate || today).slice(0, 10) < today
 }
 
 export function suggestedStage(current: OpportunityStage): OpportunityStage {

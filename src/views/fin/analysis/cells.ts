@@ -1,4 +1,5 @@
 import type { TableColumn } from '@/composables/useTable'
+import { joinWords } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { formatAmount } from '@/utils/scm/lines'
 
@@ -16,14 +17,14 @@ export const materialColumn = (width: number): TableColumn<{ code: string; name:
   title: text('material'),
   key: 'material',
   width,
-  render: (_, { code, name }) => `${code} ${name}`,
+  render: (_, { code, name }) => joinWords(code, name),
 })
 
 const PAGE_SIZE = 20
 
 /** A short table has no pager. */
-export const pagerFor = (rows: readonly object[]) =>
-  rows.length > PAGE_SIZE && {
+export const pagerFor = (rows: readonly object[] | null) =>
+  (rows?.length ?? 0) > PAGE_SIZE && {
     pageSize: PAGE_SIZE,
     showSizeChanger: false,
     showTotal: (total: number) => translate('common.table.total', { total }),

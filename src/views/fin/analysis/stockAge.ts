@@ -5,6 +5,7 @@ import { joinWords } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { formatAmount } from '@/utils/scm/lines'
 import { formatQty } from '@/utils/wms/helpers'
+import { toNumber } from '@/utils/number'
 import { figureColumn, materialColumn, text } from './cells'
 
 /** So many of the last buckets count as old stock. */
@@ -17,7 +18,7 @@ export function ageFigures({ buckets, total, rows }: StockAgeAnalysis): Figure[]
       label,
       prefix: '¥',
       value: formatAmount(amount),
-      note: total.amount ? `${((amount / total.amount) * 100).toFixed(1)}%` : '-',
+      note: toNumber(total.amount) ? `${((amount / total.amount) * 100).toFixed(1)}%` : '-',
       tone: index >= buckets.length - OLD_BUCKETS ? 'warning' : undefined,
     }
   })
@@ -36,8 +37,8 @@ export const ageColumns = ({ buckets }: StockAgeAnalysis): TableColumn<StockAgeR
     key: `age${index}`,
     width: 110,
     align: 'right',
-    render: (_, { ages }) => (ages[index]?.qty ? formatQty(ages[index].qty) : ''),
-    below: ({ ages }) => (ages[index]?.qty ? formatAmount(ages[index].amount) : null),
+    render: (_, { ages }) => (toNumber(ages[index]?.qty) ? formatQty(ages[index]!.qty) : ''),
+    below: ({ ages }) => (toNumber(ages[index]?.qty) ? formatAmount(ages[index]!.amount) : null),
   })),
   {
     title: text('oldestDate'),

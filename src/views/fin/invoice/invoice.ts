@@ -42,8 +42,10 @@ export const INVOICE_SOURCES = Object.fromEntries(
 
 export const isValid = ({ status }: Pick<Invoice, 'status'>) => status === InvoiceStatus.VALID
 
-export const statusLabel = (invoice: Invoice) =>
-  translate(isValid(invoice) ? 'fin.invoice.statusValid' : 'fin.invoice.statusVoid')
+export const isVoid = ({ status }: Pick<Invoice, 'status'>) => status === InvoiceStatus.VOID
+
+export const statusLabel = ({ status }: Pick<Invoice, 'status'>): string =>
+  INVOICE_STATUS_OPTIONS.find(({ value }) => value === status)?.label ?? status
 
 export const invoiceUnmatched = ({ amount, matchedAmount }: Pick<Invoice, 'amount' | 'matchedAmount'>) =>
   round2(toNumber(amount) - toNumber(matchedAmount))

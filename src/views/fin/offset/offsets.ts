@@ -1,4 +1,5 @@
 import type { Offset } from '@/api/fin/offset'
+import { dateSpan } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { formatMoney } from '@/utils/number'
 
@@ -10,8 +11,7 @@ export const sideOptions = () => [
 export const sideLabel = ({ kind }: Offset): string =>
   sideOptions().find(({ value }) => value === kind)?.label ?? kind
 
-export const periodText = ({ beginDate, endDate }: Offset): string =>
-  beginDate || endDate ? `${beginDate ?? ''} ~ ${endDate ?? ''}` : ''
+export const periodText = ({ beginDate, endDate }: Offset): string => dateSpan(beginDate, endDate)
 
 /** How much of the red bill has been netted. */
 export function usageText({ billNo, billSettledAmount, amount }: Offset): string {

@@ -2,6 +2,7 @@ import type { GradeCount, PerfPlan } from '@/api/hr/perf'
 import type { DictItem } from '@/api/system/dict'
 import { findDictItem } from '@/composables/useDict'
 import type { ChartOption } from '@/utils/chart'
+import { dotted, dateSpan } from '@/utils/format'
 import { formatHrPeriod, periodTypeOptions } from '@/utils/hr/hr'
 import { translate } from '@/utils/i18n'
 
@@ -15,7 +16,7 @@ const GRADE_COLORS: Record<string, string> = {
 
 export function periodText({ periodType, startDate, endDate }: PerfPlan): string {
   const label = periodTypeOptions.find(({ value }) => value === periodType)?.label ?? periodType
-  return `${label} · ${startDate} ~ ${endDate}`
+  return dotted(label, dateSpan(startDate, endDate))
 }
 
 export const payPeriodText = (period: number | null) =>

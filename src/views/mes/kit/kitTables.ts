@@ -13,7 +13,7 @@ export const isSuggested = ({ suggestQty }: KitMaterial): boolean => Number(sugg
 
 /** Each load begins with closed rows and no ticks; what the page reads again by itself leaves them. */
 export function setUpKitList<Row extends object>(
-  table: AnsweredTable<Row, unknown, unknown>,
+  table: AnsweredTable<Row, unknown, object>,
   totalKey: string,
 ): void {
   Object.assign(table.pagination, {

@@ -8,7 +8,9 @@ import { loadWorkOrder } from './loadWorkOrder'
 import { proposedReport, shotsHint } from './reportFields'
 import { actionsFor, closeCostText } from './woActions'
 
-it.each<[WorkOrderStatus, string | null, string]>([
+const scrapped = [{ id: 1, goodQty: 19, scrapQty: 1 }] as WoOp[]
+
+it.each<[WorkOrderStatus, string | null, string, finishedQty?: number]>([
   ['DRAFT', null, 'schedule split release'],
   ['RELEASED', null, 'schedule split qty close return issue supplement scrap finish'],
   ['STARTED', null, 'schedule split rework qty close return issue supplement scrap finish'],
@@ -17,8 +19,10 @@ it.each<[WorkOrderStatus, string | null, string]>([
   ['DRAFT', 'mes:capacity:edit', 'schedule'],
   ['STARTED', 'mes:wo:release', 'close'],
   ['STARTED', 'mes:wo:issue', 'return issue'],
-])('offers in %s with the right %s: %s', (status, only, expected) => {
-  const actions = actionsFor(status, (perm) => !only || [perm].flat().includes(only))
+  ['STARTED', null, 'schedule split rework qty close return issue supplement scrap', 19],
+])('offers in %s with the right %s: %s', (status, only, expected, finishedQty = 0) => {
+  const order = { status, qty: 20, finishedQty, ops: scrapped }
+  const actions = actionsFor(order, (perm) => !only || [perm].flat().includes(only))
   expect(actions.map(({ key }) => key).join(' ')).toBe(expected)
 })
 

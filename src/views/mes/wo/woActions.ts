@@ -1,6 +1,7 @@
-import type { WoCloseCost } from '@/api/mes/wo'
+import type { WoCloseCost, WorkOrder } from '@/api/mes/wo'
 import { WorkOrderStatus } from '@/enums'
 import { translate } from '@/utils/i18n'
+import { isInProgress, leftToReceive } from '@/utils/mes/wo'
 import { formatMoney, toNumber } from '@/utils/number'
 
 const { DRAFT, RELEASED, STARTED, COMPLETED } = WorkOrderStatus
@@ -40,8 +41,19 @@ const ACTIONS = [
 
 export type WoActionKey = (typeof ACTIONS)[number]['key']
 
-export const actionsFor = (status: WorkOrderStatus, hasPerm: (perm: string | string[]) => boolean) =>
-  ACTIONS.filter(({ statuses, perm }) => statuses.includes(status) && hasPerm(perm))
+type Progress = Pick<WorkOrder, 'status' | 'qty' | 'finishedQty' | 'ops'>
+
+/** All good pieces are in stock, but scrap keeps the order from its quantity: it needs more material, or is closed. */
+export const isMadeUp = (order: Progress): boolean => isInProgress(order) && !leftToReceive(order)
+
+export const actionsFor = (order: Progress, hasPerm: (perm: string | string[]) => boolean) =>
+  ACTIONS.filter(({ statuses, perm }) => statuses.includes(order.status) && hasPerm(perm)).flatMap(
+    (offered) => {
+      if (!isMadeUp(order)) return offered
+      if (offered.key === 'finish') return []
+      return offered.key === 'supplement' ? { ...offered, look: 'primary' as const } : offered
+    },
+  )
 
 /** What closing will do with the cost that the order has collected. */
 export function closeCostText({

@@ -9,10 +9,7 @@ const line = (materialId: number, more: Partial<StockCheckLine> = {}) =>
   ({ id: materialId, materialId, locationId: 1, bookQty: 5, actualQty: null, ...more }) as StockCheckLine
 
 async function open(...items: StockCheckLine[]) {
-  const sheet = sheetOf(counting.startCounting({ items } as StockCheck), {
-    ...counting,
-    apply: counting.applyScan,
-  })
+  const sheet = sheetOf(counting.startCounting({ items } as StockCheck), counting.countingRules)
   await sheet.scan(shelf(1))
   return sheet
 }
@@ -109,9 +106,24 @@ test('a serial counts on one line only, and a line whose serials are removed is 
 
 test('goods are no gain when the first shelf has failed', async () => {
   const start = counting.startCounting({ items: [line(1)] } as StockCheck)
-  const { scan, lines } = sheetOf(start, { ...counting, apply: counting.applyScan })
+  const { scan, lines } = sheetOf(start, counting.countingRules)
   expect(await scan(failing, goods(1), shelf(1), goods(1))).toEqual([false, false, true, true])
   expect(lines().map(({ actualQty }) => actualQty)).toEqual([1])
+})
+
+test('without shelves, a wrong code leaves the batch that was tapped', async () => {
+  const batches = [1, 2].map((id) => line(1, { id, locationId: null, batchNo: `B${id}` }))
+  const start = counting.startCounting({ items: batches } as StockCheck)
+  const { scan, tap, lines } = sheetOf(start, counting.countingRules)
+  tap(lines()[1]!)
+  expect(await scan(goods(1), serial('X'), goods(1), failing, goods(1))).toEqual([
+    true,
+    false,
+    true,
+    false,
+    true,
+  ])
+  expect(lines().map(({ actualQty }) => actualQty)).toEqual([null, 3])
 })
 
 test('after a code that may have been another shelf, nothing is counted until somebody is somewhere', async () => {

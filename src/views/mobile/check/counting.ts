@@ -1,15 +1,6 @@
 import type { StockCheck, StockCheckLine, StockCheckPayload } from '@/api/wms/check'
-import type { LocationOption } from '@/api/wms/location'
-import {
-  accepted,
-  ignored,
-  refused,
-  type MaterialScan,
-  type ScanLine,
-  type ScanResult,
-  type ScanTip,
-} from '@/composables/wms/scan'
-import type { ScanWork } from '@/composables/wms/scanLog'
+import { accepted, ignored, type MaterialScan, type ScanLine } from '@/composables/wms/scan'
+import type { ScanRules, ScanWork } from '@/composables/wms/scanLog'
 import type { Versions } from '@/utils/mergeEdits'
 import { isRefused, round4, toNumber } from '@/utils/number'
 import { isFrozen, slotKey, toLinePayload } from '@/composables/wms/stockCheck'
@@ -25,15 +16,11 @@ export interface CountLine extends ScanLine, Omit<StockCheckLine, 'batchNo' | ke
   saved: string
 }
 
-type Place = Pick<LocationOption, 'id' | 'code'>
-
 export interface Counting extends ScanWork<CountLine> {
-  /** The shelf that was scanned last. */
-  location?: Place
-  /** Only its lines are listed. */
+  /** Only the lines of the location are listed. */
   onlyHere: boolean
   /** Where somebody counts: there, or at the place of a card that was tapped. */
-  place?: Place
+  place?: Counting['location']
 }
 
 export const startCounting = ({ items }: StockCheck, where: Partial<Counting> = {}): Counting => ({
@@ -82,25 +69,42 @@ export const isFaulty = (line: CountLine): boolean =>
 export const listedLines = ({ lines, location, onlyHere }: Counting): CountLine[] =>
   location && onlyHere ? lines.filter((line) => line.locationId === location.id || isRefused(line)) : lines
 
-/** Whoever taps a card has gone there, unless it is only listed to be corrected. */
-export function onTap({ locationId: id, locationCode }: CountLine, counting: Counting): void {
-  const { location, onlyHere } = counting
-  if (location && onlyHere && location.id !== id) return
-  counting.isLost = false
-  if (location && onlyHere) return
-  counting.place = id ? { id, code: locationCode ?? '' } : undefined
-  if (location) counting.location = counting.place
-}
+export const countingRules: ScanRules<Counting> = {
+  location(counting, location) {
+    Object.assign(counting, { location, place: location, current: undefined, missed: undefined })
+    return accepted('mobile.check.locationLines', { code: location.code, n: listedLines(counting).length })
+  },
 
-export function applyScan(counting: Counting, result: ScanResult): ScanTip {
-  if (result.type === 'material') return countMaterial(counting, result)
-  if (result.type === 'unknown') return countSerial(counting, result.code)
-  counting.location = counting.place = result.location
-  counting.current = undefined
-  return accepted('mobile.check.locationLines', {
-    code: result.location.code,
-    n: listedLines(counting).length,
-  })
+  material(counting, scan) {
+    const { lines, current, place, missed } = counting
+    const { code, id } = scan.material
+    const fits = (line: CountLine) => line.materialId === id && (line.locationId || 0) === (place?.id ?? 0)
+    // What is no gain where nothing has a shelf may be one elsewhere.
+    if (missed && (place || (lines.some(({ locationId }) => locationId) && !lines.some(fits))))
+      return ignored('mobile.common.locationAgain', { code })
+    const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(lines, scan, place))
+    counting.current = line
+    const name = materialText(line)
+    if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
+    line.actualQty = round4(toNumber(line.actualQty) + scan.ratio)
+    const values = { name, qty: formatQty(scan.ratio), actual: formatQty(line.actualQty) }
+    return accepted(line.added ? 'mobile.check.addedGain' : 'mobile.check.added', values)
+  },
+
+  serial(_, line, { code }) {
+    const n = line.serials.push(code)
+    return accepted('mobile.check.serialAdded', { name: materialText(line), code, n })
+  },
+
+  /** Whoever taps a card has gone there, unless it is only listed to be corrected. */
+  onTap({ locationId: id, locationCode }, counting) {
+    const { location, onlyHere } = counting
+    if (location && onlyHere && location.id !== id) return
+    counting.missed = undefined
+    if (location && onlyHere) return
+    counting.place = id ? { id, code: locationCode ?? '' } : undefined
+    if (location) counting.location = counting.place
+  },
 }
 
 /** Of a line that the office has taken out of the count. */
@@ -154,23 +158,7 @@ export function mergeCounts(latest: StockCheck, lines: CountLine[]): StockCheckP
   return { warehouseId, bizDate, remark, freeze: isFrozen(latest), items: [...items.values()] }
 }
 
-function countMaterial(counting: Counting, scan: MaterialScan): ScanTip {
-  const { lines, current, place, isLost } = counting
-  const fits = (line: CountLine) =>
-    line.materialId === scan.material.id && (line.locationId || 0) === (place?.id ?? 0)
-  // What is no gain where nothing has a shelf may be one elsewhere.
-  if (isLost && (place || (lines.some(({ locationId }) => locationId) && !lines.some(fits))))
-    return refused('mobile.common.locationAgain', { code: scan.material.code })
-  const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(lines, scan, place))
-  counting.current = line
-  const name = materialText(line)
-  if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
-  line.actualQty = round4(toNumber(line.actualQty) + scan.ratio)
-  const values = { name, qty: formatQty(scan.ratio), actual: formatQty(line.actualQty) }
-  return accepted(line.added ? 'mobile.check.addedGain' : 'mobile.check.added', values)
-}
-
-function addGain(lines: CountLine[], { material }: MaterialScan, location?: Place): CountLine {
+function addGain(lines: CountLine[], { material }: MaterialScan, location?: Counting['location']): CountLine {
   const {
     id: materialId,
     code: materialCode,
@@ -195,12 +183,4 @@ function addGain(lines: CountLine[], { material }: MaterialScan, location?: Plac
   const gain = { ...line, key: `gain ${line.key}`, added: true }
   lines.push(gain)
   return gain
-}
-
-function countSerial({ lines, current }: Counting, code: string): ScanTip {
-  if (current?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
-  if (lines.some(({ serials }) => serials.includes(code)))
-    return ignored('mobile.common.serialScanned', { code })
-  const n = current.serials.push(code)
-  return accepted('mobile.check.serialAdded', { name: materialText(current), code, n })
 }

@@ -19,7 +19,7 @@ const notice = (...slots: Slot[]) =>
   }) as unknown as DeliveryNotice
 
 function open(...slots: Slot[]) {
-  const sheet = sheetOf(picking.startPicking(notice(...slots)), { ...picking, apply: picking.applyScan })
+  const sheet = sheetOf(picking.startPicking(notice(...slots)), picking.pickingRules)
   return { ...sheet, picked: () => sheet.lines().map((line) => line.picked) }
 }
 

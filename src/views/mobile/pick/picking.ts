@@ -1,18 +1,6 @@
 import type { DeliveryItem, DeliveryNotice, DeliveryPickPayload } from '@/api/scm/delivery'
-import type { LocationOption } from '@/api/wms/location'
-import {
-  accepted,
-  ignored,
-  isHeld,
-  refused,
-  shareOut,
-  type MaterialScan,
-  type ScanLine,
-  type ScanResult,
-  type ScanTip,
-  type UnknownScan,
-} from '@/composables/wms/scan'
-import { lineIn, type ScanWork } from '@/composables/wms/scanLog'
+import { accepted, ignored, isHeld, refused, shareOut, type ScanLine } from '@/composables/wms/scan'
+import { lineIn, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
 import { translate } from '@/utils/i18n'
 import { isRefused, round4, sumBy, toNumber } from '@/utils/number'
 import { inWalkingOrder } from '@/utils/scm/lines'
@@ -26,8 +14,6 @@ export interface PickLine extends ScanLine, Omit<DeliveryPickPayload, 'serialNos
 
 export interface Picking extends ScanWork<PickLine> {
   warehouseId: number
-  /** Where somebody picks. */
-  location?: Pick<LocationOption, 'id' | 'code'>
 }
 
 type Notice = Pick<DeliveryNotice, 'items' | 'picks' | 'warehouseId'>
@@ -84,73 +70,68 @@ export const toPickPayload = (line: PickLine): DeliveryPickPayload => ({
   serialNos: line.serialEnabled === 1 ? line.serials.join() : null,
 })
 
-/** Whoever taps a card has gone there. */
-export function onTap({ locationId: id, locationCode }: PickLine, picking: Picking): void {
-  Object.assign(picking, { location: id ? { id, code: locationCode ?? '' } : undefined, isLost: false })
-}
+export const pickingRules: ScanRules<Picking> = {
+  location(picking, location) {
+    Object.assign(picking, { location, missed: undefined })
+    const { id, code } = location
+    const first = picking.lines.find((line) => isOpen(line) && line.locationId === id)
+    if (!first) return ignored('mobile.pick.nothingHere', { code })
+    picking.current = first
+    return accepted('mobile.common.locationN', { code })
+  },
 
-export function onEntry(line: PickLine, field: string): void {
-  if (field === 'serials') line.picked = line.serials.length
-}
+  material(picking, { material, ratio }) {
+    const open = picking.lines.filter((line) => line.materialId === material.id && isOpen(line))
+    if (!open.length) return refused('mobile.pick.notNeeded', { code: material.code })
+    const place = picking.location?.id ?? 0
+    const here = open.filter(({ locationId }) => (locationId || 0) === place)
+    // A pack is of one batch.
+    const likeOf = ({ batchNo }: PickLine) => here.filter((line) => (line.batchNo || '') === (batchNo || ''))
+    const line = here.find((each) => ratio <= sumBy(likeOf(each), roomOf, round4)) ?? here[0]
+    if (!line) {
+      const places = new Set(open.map(({ locationCode }) => formatLocation(locationCode)))
+      const locations = [...places].join(translate('mobile.common.listSep'))
+      return refused('mobile.pick.goTo', { code: material.code, locations })
+    }
+    const name = materialText(line)
+    if (line.serialEnabled === 1) {
+      picking.current = line
+      return accepted('mobile.common.scanSerial', { name })
+    }
+    const like = likeOf(line)
+    const isTaken = shareOut(like, ratio, roomOf, (each, part) => {
+      picking.current = each
+      each.picked = round4(pickedQty(each) + part)
+    })
+    if (!isTaken) return refused('mobile.pick.overQty', { name })
+    return accepted('mobile.pick.added', {
+      name,
+      qty: formatQty(ratio),
+      picked: formatQty(sumBy(like, pickedQty, round4)),
+      total: formatQty(sumBy(like, 'qty', round4)),
+    })
+  },
 
-export function applyScan(picking: Picking, result: ScanResult): ScanTip | Promise<void> {
-  if (result.type === 'material') return pickMaterial(picking, result)
-  if (result.type === 'unknown') return pickSerial(picking, result)
-  Object.assign(picking, { location: result.location, isLost: false })
-  const { id, code } = result.location
-  const first = picking.lines.find((line) => isOpen(line) && line.locationId === id)
-  if (!first) return ignored('mobile.pick.nothingHere', { code })
-  picking.current = first
-  return accepted('mobile.common.locationN', { code })
-}
+  serial({ warehouseId }, line, scan) {
+    const { code } = scan
+    const isThere = isHeld(scan, { ...line, warehouseId })
+    if (isThere instanceof Promise) return isThere
+    if (!isThere) return refused('mobile.pick.serialNotHere', { code })
+    const name = materialText(line)
+    if (line.serials.length >= line.qty) return refused('mobile.pick.overQty', { name })
+    line.picked = line.serials.push(code)
+    return accepted('mobile.pick.serialAdded', { name, code, picked: line.picked, total: line.qty })
+  },
 
-function pickMaterial(picking: Picking, { material, ratio }: MaterialScan): ScanTip {
-  const open = picking.lines.filter((line) => line.materialId === material.id && isOpen(line))
-  if (!open.length) return refused('mobile.pick.notNeeded', { code: material.code })
-  if (picking.isLost && picking.location)
-    return refused('mobile.common.locationAgain', { code: material.code })
-  const place = picking.location?.id ?? 0
-  const here = open.filter(({ locationId }) => (locationId || 0) === place)
-  // A pack is of one batch.
-  const likeOf = ({ batchNo }: PickLine) => here.filter((line) => (line.batchNo || '') === (batchNo || ''))
-  const line = here.find((each) => ratio <= sumBy(likeOf(each), roomOf, round4)) ?? here[0]
-  if (!line) {
-    const places = new Set(open.map(({ locationCode }) => formatLocation(locationCode)))
-    const locations = [...places].join(translate('mobile.common.listSep'))
-    return refused('mobile.pick.goTo', { code: material.code, locations })
-  }
-  const name = materialText(line)
-  if (line.serialEnabled === 1) {
-    picking.current = line
-    return accepted('mobile.common.scanSerial', { name })
-  }
-  const like = likeOf(line)
-  const isTaken = shareOut(like, ratio, roomOf, (each, part) => {
-    picking.current = each
-    each.picked = round4(pickedQty(each) + part)
-  })
-  if (!isTaken) return refused('mobile.pick.overQty', { name })
-  return accepted('mobile.pick.added', {
-    name,
-    qty: formatQty(ratio),
-    picked: formatQty(sumBy(like, pickedQty, round4)),
-    total: formatQty(sumBy(like, 'qty', round4)),
-  })
-}
+  onEntry(line, field) {
+    if (field === 'serials') line.picked = line.serials.length
+  },
 
-function pickSerial(
-  { warehouseId, lines, current: line }: Picking,
-  scan: UnknownScan,
-): ScanTip | Promise<void> {
-  const { code } = scan
-  if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
-  const isThere = isHeld(scan, { ...line, warehouseId })
-  if (isThere instanceof Promise) return isThere
-  if (!isThere) return refused('mobile.pick.serialNotHere', { code })
-  if (lines.some(({ serials }) => serials.includes(code)))
-    return ignored('mobile.common.serialScanned', { code })
-  const name = materialText(line)
-  if (line.serials.length >= line.qty) return refused('mobile.pick.overQty', { name })
-  line.picked = line.serials.push(code)
-  return accepted('mobile.pick.serialAdded', { name, code, picked: line.picked, total: line.qty })
+  /** Whoever taps a card has gone there. */
+  onTap({ locationId: id, locationCode }, picking) {
+    Object.assign(picking, {
+      location: id ? { id, code: locationCode ?? '' } : undefined,
+      missed: undefined,
+    })
+  },
 }

@@ -12,7 +12,7 @@ function open() {
     return { ...place, id, materialId, qty: 9, frozenQty: 0, serialEnabled: Number(materialId === 2) }
   })
   moves.showStock(moving, rows as StockRow[])
-  return sheetOf(moving, { ...moves, apply: moves.applyScan })
+  return sheetOf(moving, moves.movingRules)
 }
 
 test('two batches of one material go to their own shelves, whatever was suggested', async () => {
@@ -52,7 +52,7 @@ test('serial numbers that follow for another shelf do not take the first ones al
   const { scan, lines, tips } = open()
   const scans = [goods(2), serial('S1'), shelf(1), serial('S2'), shelf(2), serial('S3')]
   expect(await scan(...scans)).toEqual([true, true, true, true, false, false])
-  expect(tips.at(-2)!.text).toBe(' 已有其他目标库位，S2 未计入：请先确认上架，再重新扫描')
+  expect(tips.at(-2)!.text).toBe(' 已有其他目标库位，放在 A2 的未计入：请先确认上架，再重新扫描')
   expect(lines()[2]).toMatchObject({ qty: 1, serials: ['S1'], toLocationId: 1 })
   // A shelf that was scanned by mistake gives way.
   expect(await scan(goods(2), shelf(2))).toEqual([true, true])

@@ -1,35 +1,20 @@
 import type { StockDocLinePayload } from '@/api/wms/doc'
 import type { StockRow } from '@/api/wms/stock'
 import { isOff } from '@/composables/useOffer'
-import {
-  accepted,
-  ignored,
-  isHeld,
-  refused,
-  type LocationScan,
-  type MaterialScan,
-  type ScanLine,
-  type ScanResult,
-  type ScanTip,
-  type UnknownScan,
-} from '@/composables/wms/scan'
-import type { ScanWork } from '@/composables/wms/scanLog'
-import { translate } from '@/utils/i18n'
+import { accepted, asked, ignored, isHeld, refused } from '@/composables/wms/scan'
+import type { ScanRules, ScanWork } from '@/composables/wms/scanLog'
+import { awaitLocation, isDivided, keptOf, type StowLine } from '@/composables/wms/stowing'
 import { calcAvailableQty, materialText, splitSerials } from '@/utils/wms/helpers'
 
 /** What lies in one slot of the source. */
-export interface MoveLine extends ScanLine, Pick<StockRow, 'warehouseId' | 'locationId' | 'batchNo'> {
+export interface MoveLine extends StowLine, Pick<StockRow, 'warehouseId' | 'locationId' | 'batchNo'> {
   key: number
   available: number
-  qty: number | null
   toLocationId: number | null
   /** What the server has proposed for goods without a target. */
   suggestedId?: number | null
   /** How many targets were scanned. */
   scans?: number
-  serials: string[]
-  /** Those that were there when the target was named. */
-  placed?: string[]
 }
 
 export type Moving = ScanWork<MoveLine>
@@ -63,7 +48,7 @@ export function takeOut(moving: Moving, moved: StockDocLinePayload[]): void {
     const gone = splitSerials(item.serialNos)
     line.serials = line.serials.filter((serial) => !gone.includes(serial))
     line.qty = line.serialEnabled === 1 ? line.serials.length : line.available
-    if (!line.serials.length) Object.assign(line, { toLocationId: null, suggestedId: null, placed: [] })
+    if (line.before || !line.serials.length) Object.assign(line, { toLocationId: null, suggestedId: null })
   }
 }
 
@@ -77,58 +62,61 @@ export const isTouched = (line: MoveLine): boolean =>
 export const isMove = (line: MoveLine): boolean => Boolean(line.qty && targetOf(line))
 
 /** Of these serial numbers, some were scanned after the target and may lie elsewhere. */
-export const lacksTarget = ({ serials, placed = [] }: MoveLine): boolean =>
-  placed.length > 0 && serials.some((serial) => !placed.includes(serial))
+export const lacksTarget = (line: MoveLine): boolean => isDivided(line, line.toLocationId)
 
-export function onEntry(line: MoveLine, field: string): void {
-  if (field === 'serials') line.qty = line.serials.length
-  if (field === 'toLocationId') line.placed = [...line.serials]
+export const movingRules: ScanRules<Moving> = {
+  location(moving, location) {
+    const { id, code } = location
+    const { current } = moving
+    if (!current) return ignored('mobile.putaway.scanItemFirst')
+    if (isOff(location)) return ignored('mobile.common.locationOff', { code })
+    if (id === current.locationId) return ignored('mobile.putaway.sameLocation')
+    const name = materialText(current)
+    // Scanned again, it counts.
+    if (moving.missed && moving.missed.shelf !== code) return asked(code, name)
+    if (current.toLocationId !== id && isDivided(current, current.toLocationId)) {
+      Object.assign(current, keptOf(current), { before: undefined })
+      moving.current = undefined
+      return refused('mobile.putaway.otherTarget', { name, code })
+    }
+    const scans = (current.scans ?? 0) + 1
+    Object.assign(current, { toLocationId: id, suggestedId: null, scans, before: undefined })
+    clear(moving)
+    return { text: `${name} → ${code}`, ok: true }
+  },
+
+  material(moving, { material }) {
+    const own = moving.lines.filter(({ materialId }) => materialId === material.id)
+    const isOpen = ({ toLocationId }: MoveLine) => !toLocationId
+    // A tap tells which batch it is.
+    const tapped = own.find((each) => each === moving.current && isOpen(each))
+    const line = tapped ?? own.find(isOpen) ?? own[0]
+    if (!line) return refused('mobile.common.notInLocation', { code: material.code })
+    moving.current = line
+    clear(moving)
+    const name = materialText(line)
+    return accepted(line.serialEnabled === 1 ? 'mobile.common.scanSerial' : 'mobile.putaway.selected', {
+      name,
+    })
+  },
+
+  serial(_, line, scan) {
+    const { code } = scan
+    const isHere = isHeld(scan, line)
+    if (isHere instanceof Promise) return isHere
+    if (!isHere) return refused('mobile.putaway.serialNotHere', { code })
+    awaitLocation(line)
+    line.qty = line.serials.push(code)
+    return accepted('mobile.common.serialAdded', { name: materialText(line), code, n: line.qty })
+  },
+
+  onEntry(line, field) {
+    if (field === 'serials') line.qty = line.serials.length
+    if (field === 'toLocationId') line.before = undefined
+  },
 }
 
-export function applyScan(moving: Moving, result: ScanResult): ScanTip | Promise<void> {
-  if (result.type === 'material') return selectMaterial(moving, result)
-  if (result.type === 'unknown') return addSerial(moving, result)
-  return scanTarget(moving, result)
-}
-
-function scanTarget(moving: Moving, { location }: LocationScan): ScanTip {
-  const { id, code } = location
-  const { current } = moving
-  if (!current) return refused('mobile.putaway.scanItemFirst')
-  if (isOff(location)) return refused('mobile.common.locationOff', { code })
-  if (id === current.locationId) return refused('mobile.putaway.sameLocation')
-  const { serials, placed = [], toLocationId, scans = 0 } = current
-  const there = serials.filter((serial) => placed.includes(serial))
-  if (toLocationId && toLocationId !== id && there.length && there.length < serials.length) {
-    // A transfer's line has one target.
-    Object.assign(current, { serials: there, qty: there.length })
-    moving.current = undefined
-    const rest = serials.filter((serial) => !there.includes(serial)).join(translate('mobile.common.listSep'))
-    return refused('mobile.putaway.otherTarget', { name: materialText(current), serials: rest })
-  }
-  Object.assign(current, { toLocationId: id, suggestedId: null, scans: scans + 1, placed: [...serials] })
-  return { text: `${materialText(current)} → ${code}`, ok: true }
-}
-
-function selectMaterial(moving: Moving, { material }: MaterialScan): ScanTip {
-  const own = moving.lines.filter(({ materialId }) => materialId === material.id)
-  const isOpen = ({ toLocationId }: MoveLine) => !toLocationId
-  // A tap tells which batch it is.
-  const tapped = own.find((each) => each === moving.current && isOpen(each))
-  const line = tapped ?? own.find(isOpen) ?? own[0]
-  if (!line) return refused('mobile.common.notInLocation', { code: material.code })
-  moving.current = line
-  const name = materialText(line)
-  return accepted(line.serialEnabled === 1 ? 'mobile.common.scanSerial' : 'mobile.putaway.selected', { name })
-}
-
-function addSerial({ current: line }: Moving, scan: UnknownScan): ScanTip | Promise<void> {
-  const { code } = scan
-  if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
-  const isHere = isHeld(scan, line)
-  if (isHere instanceof Promise) return isHere
-  if (!isHere) return refused('mobile.putaway.serialNotHere', { code })
-  if (line.serials.includes(code)) return ignored('mobile.common.serialScanned', { code })
-  line.qty = line.serials.push(code)
-  return accepted('mobile.common.serialAdded', { name: materialText(line), code, n: line.qty })
+/** What was missed matters only to goods that wait. */
+function clear(moving: Moving): void {
+  if (!moving.lines.some(({ before }) => before)) moving.missed = undefined
 }

@@ -22,7 +22,7 @@ function open(lines: string, warehouseId: number | null = 1) {
     return { id, materialId, materialCode: `M${materialId}`, qty, serialEnabled: Number(materialId === 2) }
   })
   const start = receiving.startReceiving({ items } as unknown as Order, { warehouseId })
-  const sheet = sheetOf(start, { ...receiving, apply: receiving.applyScan })
+  const sheet = sheetOf(start, receiving.receivingRules)
   return {
     ...sheet,
     scan: (codes: string) => sheet.scan(...codes.split(' ').map(answerTo)),
@@ -45,11 +45,18 @@ test.each([
   ['of its own, scanned twice', '1x5 3x5', 'M1 A A M3 B', true, '1@7 1@8'],
   ['of its own, each before its goods', '1x5 3x5', 'A M1 B M3', true, '1@7 1@8'],
   ['together with others', '1x5 3x5', 'M1 M3 A', true, '1@7 1@7'],
-  ['other than the one on which the first pieces lie', '1x5', 'M1 A M1 B', false, '2@7'],
-  ['after others were refused theirs', '1x5 3x5', 'M1 A M1 B M3 B', true, '2@7 1@8'],
-  ['that is refused to others among them', '1x5 3x5', 'M1 A M1 M3 B B', true, '2@7 1@8'],
+  ['other than the one on which the first pieces lie', '1x5', 'M1 A M1 B', false, '1@7'],
+  ['after others were refused theirs', '1x5 3x5', 'M1 A M1 B M3 B', true, '1@7 1@8'],
+  ['that is refused to others among them', '1x5 3x5', 'M1 A M1 M3 B B', true, '1@7 1@8'],
   ['that is scanned before their serial numbers', '2x5 3x5', 'M2 A S1 S2 M3 B', true, '2@7 1@8'],
-  ['other than that of the first serial numbers', '2x5', 'M2 S1 A S2 B', false, '2@7'],
+  ['other than that of the first serial numbers', '2x5', 'M2 S1 A S2 B', false, '1@7'],
+  [
+    'other than that of those after which no serial number came',
+    '2x5 3x5',
+    'M2 M3 A M2 S1 B',
+    true,
+    '1@8 1@7',
+  ],
   ['when others have failed, which is not theirs', '1x50', 'M1*50 failing A', false, '50@null'],
   ['when others are unknown', '1x50', 'M1*50 X A', false, '50@null'],
   ['when others are too many', '1x50 3x1', 'M1*50 M3*2 A', false, '50@null 0@null'],
@@ -68,7 +75,7 @@ test.each([
   [
     'that was scanned again before its goods, as both had failed',
     '1x5 3x5 4x5',
-    '!A !M1 A M1 M3 B M4',
+    '!A !M1 A A M1 M3 B M4',
     true,
     '1@7 1@7 1@8',
   ],
@@ -79,21 +86,26 @@ test.each([
   expect(places()).toBe(expected)
 })
 
-test('goods that wait for their shelf get it once the others are scanned again, or they are tapped', async () => {
-  const { scan, tap, lines, places } = open('1x9 3x9')
-  expect(await scan('M1 !M3 A M3 A')).toEqual([true, false, false, true, true])
-  expect(places()).toBe('1@7 1@7')
-  // What was typed without a shelf has none, unless its card is tapped.
-  lines()[0]!.qty = 5
-  tap(lines()[0]!)
-  expect(places()).toBe('5@7 1@7')
+test('after goods that did not count, a shelf asks which goods are there', async () => {
+  const { scan, lines, tips, places } = open('1x50 3x9')
+  expect(await scan('M1*25 !M3 A M3 A')).toEqual([true, false, false, true, true])
+  expect(places()).toBe('25@7 1@7')
+  expect(await scan('M1*25 X M3 A')).toEqual([true, false, true, false])
+  expect(tips.at(-1)!.text).toBe('A7：M1、M3 都在这里吗？是则再扫一次，否则在卡片上选库位')
+  // Some of them lie elsewhere.
+  lines()[1]!.locationId = 8
+  expect(await scan('A')).toEqual([true])
+  expect(places()).toBe('50@7 2@8')
+  // All have their shelf, so the next goods have nothing to do with what was missed.
+  expect(await scan('X B M3 B')).toEqual([false, false, true, true])
+})
 
-  const other = open('1x50 3x9')
-  await other.scan('M1*25 A M3 M1*25 X A')
-  expect(other.tips.at(-1)!.text).toBe('A7：请点选放在这里的物料，再扫描库位')
-  other.tap(other.lines()[0]!)
-  expect(await other.scan('A B')).toEqual([true, true])
-  expect(other.places()).toBe('50@7 1@8')
+test('goods that have a shelf lack one for what was scanned since', async () => {
+  const { scan, lines } = open('1x9 2x9')
+  await scan('M1 M2 S1 A')
+  expect(lines().some(receiving.lacksLocation)).toBe(false)
+  await scan('M1 S2')
+  expect(lines().map(receiving.lacksLocation)).toEqual([true, false])
 })
 
 test('a card that is corrected while its goods wait does not part them from the others', async () => {
@@ -103,6 +115,14 @@ test('a card that is corrected while its goods wait does not part them from the 
   lines()[0]!.qty = 4
   await scan('A')
   expect(places()).toBe('4@7 1@7')
+})
+
+test('what was taken back by hand has no shelf yet', async () => {
+  const { scan, lines, places } = open('1x9 3x9')
+  await scan('M1')
+  lines()[0]!.qty = 0
+  await scan('M3 A M1 B')
+  expect(places()).toBe('1@8 1@7')
 })
 
 test('what is counted by hand beside goods that wait lies with them', async () => {
@@ -154,8 +174,17 @@ test('another warehouse has other shelves, and the first one gets its own back',
   act((next) => receiving.chooseWarehouse(next, 2))
   expect([places(), work.value.location]).toEqual(['1@null 0@null', undefined])
   await scan('B M3')
+  expect(places()).toBe('1@null 1@8')
   act((next) => receiving.chooseWarehouse(next, 1))
   expect([places(), work.value.location?.id]).toEqual(['1@7 1@null', 7])
+})
+
+test('goods still wait for their shelf when the warehouse turns out to be another', async () => {
+  const { scan, act, places } = open('1x9 3x9')
+  await scan('M1 M3')
+  act((next) => receiving.chooseWarehouse(next, 2))
+  expect(await scan('A')).toEqual([true])
+  expect(places()).toBe('1@7 1@7')
 })
 
 test('a suggested location gives way to a shelf, and a chosen one stays until the next is scanned', async () => {
@@ -177,7 +206,7 @@ test('what turns out to be booked is taken off a total that was typed since, and
   await scan('M2 S2 M3')
   lines()[0]!.qty = 8
   change((next) => receiving.takeBooked(next, booked))
-  expect(places()).toBe('3@7 1@7 1@null')
+  expect(places()).toBe('3@7 1@null 1@null')
   expect(work.value.lines.map(({ limit, serials }) => [limit, serials])).toEqual([
     [4, []],
     [8, ['S2']],

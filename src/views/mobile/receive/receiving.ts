@@ -1,18 +1,9 @@
 import type { Order } from '@/api/scm/order'
 import type { TradeDocLinePayload } from '@/api/scm/trade'
-import type { LocationOption } from '@/api/wms/location'
 import { isOff } from '@/composables/useOffer'
-import {
-  accepted,
-  ignored,
-  refused,
-  shareOut,
-  type MaterialScan,
-  type ScanLine,
-  type ScanResult,
-  type ScanTip,
-} from '@/composables/wms/scan'
-import { lineIn, type ScanWork } from '@/composables/wms/scanLog'
+import { accepted, asked, ignored, refused, shareOut } from '@/composables/wms/scan'
+import { lineIn, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
+import { awaitLocation, isDivided, keptOf, type StowLine } from '@/composables/wms/stowing'
 import { translate } from '@/utils/i18n'
 import { round4, sumBy, toNumber } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
@@ -22,37 +13,25 @@ interface Place {
   locationId: number | null
   /** What the server has proposed for goods without a location. */
   suggestedId: number | null
+  /** It was named before the goods: those that follow lie there, until the next shelf is scanned. */
+  isAhead?: boolean
 }
 
-export interface ReceivingLine extends ScanLine, Place {
+export interface ReceivingLine extends StowLine, Place {
   /** The order line's id. */
   key: number
   /** What the order line has open. */
   limit: number
-  qty: number | null
-  /** The location was chosen by hand, which counts until the next shelf is scanned. */
-  isChosen?: boolean
-  /** The location was there before the first serial number, and so is that of all that follow. */
-  isAhead?: boolean
   batchNo: string
-  serials: string[]
 }
-
-type Shelf = Pick<LocationOption, 'id' | 'code'>
 
 export interface Receiving extends ScanWork<ReceivingLine> {
   warehouseId: number | null
-  /** Of the goods that are scanned after it. */
-  location?: Shelf
-  /** Scanned since the last shelf: the next one is theirs. */
-  unplaced: number[]
-  /** Its card was tapped to say what lies on the next shelf. */
-  tapped?: number
   /** What was where in the warehouses that were left: they may have been the right ones. */
-  left: Record<string, { location?: Shelf; places: Record<number, Place> }>
+  left: Record<string, Pick<Receiving, 'location'> & { places: Record<number, Place> }>
 }
 
-const NOWHERE: Place = { locationId: null, suggestedId: null }
+const NOWHERE: Place = { locationId: null, suggestedId: null, isAhead: false }
 
 export const startReceiving = (
   { items }: Pick<Order, 'items'>,
@@ -60,7 +39,6 @@ export const startReceiving = (
 ): Receiving => ({
   warehouseId,
   location,
-  unplaced: [],
   left: {},
   lines: items.filter(calcOpenQty).map((item) => {
     const limit = calcOpenQty(item)
@@ -85,9 +63,9 @@ export function takeBooked(receiving: Receiving, booked: ReceivingLine[]): void 
     line.serials = line.serials.filter((serial) => !serials.includes(serial))
     const rest = Math.max(0, round4(toNumber(line.qty) - toNumber(qty)))
     line.qty = line.serialEnabled === 1 ? line.serials.length : rest
-    if (line.qty) continue
-    Object.assign(line, NOWHERE, { batchNo: '', isChosen: false })
-    receiving.unplaced = receiving.unplaced.filter((other) => other !== key)
+    if (!line.qty) Object.assign(line, NOWHERE, { before: undefined, batchNo: '' })
+    // What has come meanwhile still waits for its shelf.
+    else if (line.before) Object.assign(line, NOWHERE, { before: { qty: 0, serials: [] } })
   }
   receiving.lines = receiving.lines.filter(({ limit, qty }) => limit || qty)
   receiving.left = {}
@@ -98,6 +76,9 @@ export const hasEntries = ({ qty, batchNo, locationId }: ReceivingLine): boolean
 
 export const lacksBatch = ({ qty, batchEnabled, batchNo }: ReceivingLine): boolean =>
   Boolean(qty) && batchEnabled === 1 && !batchNo.trim()
+
+/** Some of it has come since its location was named, and may lie elsewhere. */
+export const lacksLocation = (line: ReceivingLine): boolean => isDivided(line, line.locationId)
 
 export const placeOf = ({ locationId, suggestedId }: Place): number | null => locationId || suggestedId
 
@@ -110,135 +91,114 @@ export const toReceiptLine = (line: ReceivingLine): TradeDocLinePayload => ({
 })
 
 export function chooseWarehouse(receiving: Receiving, id: number | null): void {
-  const { warehouseId, location, lines, left } = receiving
-  const places = lines.map(({ key, locationId, suggestedId }) => [key, { locationId, suggestedId }])
+  const { warehouseId, location, lines, current, left } = receiving
+  const places = lines.map(({ key, locationId, suggestedId, isAhead }) => [
+    key,
+    { locationId, suggestedId, isAhead },
+  ])
   left[`${warehouseId}`] = { location, places: Object.fromEntries(places) }
   const back = left[`${id}`]
-  Object.assign(receiving, { warehouseId: id, location: back?.location, isLost: false })
+  Object.assign(receiving, {
+    warehouseId: id,
+    location: back?.location,
+    current: location ? undefined : current,
+  })
   for (const line of lines) Object.assign(line, back?.places[line.key] ?? NOWHERE)
 }
 
-export function onEntry(line: ReceivingLine, field: string, receiving: Receiving): void {
-  if (field === 'serials') line.qty = line.serials.length
-  // What is counted by hand lies where somebody works.
-  if (field === 'qty' && receiving.location && line.qty && !line.locationId) putOn(receiving.location, line)
-  if (field !== 'locationId') return
-  line.isChosen = Boolean(line.locationId)
-  if (line.isChosen) receiving.unplaced = receiving.unplaced.filter((key) => key !== line.key)
-}
+export const receivingRules: ScanRules<Receiving> = {
+  /** A shelf takes the goods that wait for one, or else those that follow. */
+  location(receiving, shelf) {
+    const { id, code } = shelf
+    const { lines, current, location, missed } = receiving
+    if (isOff(shelf)) return (location ? refused : ignored)('mobile.common.locationOff', { code })
+    // Of those without a piece, only the last may still get serial numbers.
+    const isWaiting = (line: ReceivingLine) =>
+      line === current ? line.before || (line.qty && !line.locationId) : line.before && line.qty
+    const goods = location ? [] : lines.filter(isWaiting)
+    const name = namesOf(goods)
+    if (missed && !location && missed.shelf !== code)
+      return goods.length ? asked(code, name) : refused('mobile.receive.goodsFirst', { code })
+    // It was scanned twice.
+    if (!goods.length && !location && current?.qty && current.locationId === id)
+      return { text: `${materialText(current)} → ${code}`, ok: true }
+    const others = goods.filter((line) => line.locationId !== id && lacksLocation(line))
+    for (const line of goods) Object.assign(line, others.includes(line) ? keptOf(line) : { locationId: id })
+    for (const line of lines)
+      Object.assign(line, { before: undefined, isAhead: goods.includes(line) && !line.qty })
+    receiving.missed = undefined
+    receiving.location = goods.length ? undefined : { id, code }
+    if (others.length) {
+      if (current && others.includes(current)) receiving.current = undefined
+      return { ...refuseHere(shelf, ...others), isHarmless: true }
+    }
+    if (goods.length) return { text: `${name} → ${code}`, ok: true }
+    if (current && !current.qty) current.locationId = id
+    return accepted('mobile.common.currentLocationN', { code })
+  },
 
-/** A tap on a card is as good as its barcode where serial numbers are to follow. */
-export function onTap(line: ReceivingLine, receiving: Receiving): void {
-  const { unplaced, hasMissed, missed } = receiving
-  const isClear = !hasMissed && !missed?.length
-  const isBesideOthers = isClear && unplaced.length > 0 && !line.locationId
-  if (isBesideOthers || (line.serialEnabled === 1 && !line.qty)) putDown(receiving, line)
-  // Who only corrects a card of what waits, or counts by hand beside it, means all of it.
-  receiving.tapped = isClear && receiving.unplaced.includes(line.key) ? undefined : line.key
-}
+  material(receiving, { material, unit, ratio }) {
+    const { lines, current, location } = receiving
+    const isPlaced = lines.some((line) => line.locationId && !line.isAhead)
+    // All goods so far have had their shelf, so that what was missed is neither theirs nor that of these.
+    if (isPlaced && !lines.some((line) => line.before)) receiving.missed = undefined
+    const own = lines
+      .filter(({ materialId }) => materialId === material.id)
+      // A tap tells which batch it is.
+      .toSorted((one, other) => Number(other === current) - Number(one === current))
+    const here = own.filter((line) => isHere(receiving, line))
+    const first = here.find(roomOf) ?? own.find(roomOf) ?? own[0]
+    if (!first) return refused('mobile.receive.notInOrder', { code: material.code })
+    const name = materialText(first)
+    if (first.serialEnabled === 1) {
+      if (!here.includes(first)) return refuseHere(location, first)
+      receiving.current = first
+      putDown(receiving, first)
+      return accepted('mobile.common.scanSerial', { name })
+    }
+    const isTaken = shareOut(here, ratio, roomOf, (line, part) => {
+      receiving.current = line
+      putDown(receiving, line)
+      line.qty = round4(toNumber(line.qty) + part)
+    })
+    const isTooMuch = ratio > sumBy(own, roomOf, round4)
+    if (!isTaken) return isTooMuch ? refused('mobile.receive.overQty', { name }) : refuseHere(location, first)
+    const qty = `${formatQty(ratio)} ${first.unit}${ratio === 1 ? '' : ` (1 ${unit})`}`
+    return accepted('mobile.receive.added', { name, qty, total: formatQty(sumBy(own, 'qty', round4)) })
+  },
 
-export function applyScan(receiving: Receiving, result: ScanResult): ScanTip {
-  if (result.type === 'material') return receiveMaterial(receiving, result)
-  if (result.type === 'unknown') return receiveSerial(receiving, result.code)
-  return scanShelf(receiving, result.location)
-}
+  serial(receiving, line, { code }) {
+    const name = materialText(line)
+    if (!isHere(receiving, line)) return refuseHere(receiving.location, line)
+    if (line.serials.length >= line.limit) return refused('mobile.receive.overQty', { name })
+    putDown(receiving, line)
+    line.qty = line.serials.push(code)
+    return accepted('mobile.common.serialAdded', { name, code, n: line.qty })
+  },
 
-function scanShelf(receiving: Receiving, shelf: LocationOption): ScanTip {
-  const { id, code } = shelf
-  if (isOff(shelf)) return refused('mobile.common.locationOff', { code })
-  const { current, unplaced, lines, tapped } = receiving
-  const waiting = lines.filter(
-    ({ key, qty, serialEnabled }) => unplaced.includes(key) && (qty || serialEnabled === 1),
-  )
-  // It may belong to the goods that didn't count. Those that did would be counted twice if they were scanned again.
-  if ((receiving.hasMissed || receiving.missed?.length) && !receiving.location)
-    return refused(`mobile.receive.${waiting.length ? 'tapGoods' : 'goodsFirst'}`, { code })
-  const isTapped =
-    current?.qty && current.key === tapped && (!current.locationId || unplaced.includes(current.key))
-  const goods = isTapped ? [current] : waiting
-  const others = goods.filter((line) => !isAt(shelf, line))
-  if (others.length) {
-    // Those that follow needn't wait for them.
-    receiving.unplaced = unplaced.filter((key) => !others.some((line) => line.key === key))
-    return refusedAt(shelf, ...others)
-  }
-  // Scanned twice, it is still that of its goods alone.
-  if (!goods.length && !receiving.location && current?.qty && current.locationId === id)
-    return { text: `${materialText(current)} → ${code}`, ok: true }
-  for (const line of lines) line.isChosen = false
-  for (const line of goods) putOn(shelf, line)
-  receiving.unplaced = goods.length ? unplaced.filter((key) => !goods.some((line) => line.key === key)) : []
-  receiving.location = goods.length ? undefined : { id, code }
-  Object.assign(receiving, { tapped: undefined, missed: [] })
-  if (goods.length) return { text: `${namesOf(goods)} → ${code}`, ok: true }
-  if (current && !current.qty) putOn(shelf, current)
-  return accepted('mobile.common.currentLocationN', { code })
+  onEntry(line, field, { location }) {
+    if (field === 'serials') line.qty = line.serials.length
+    // What is counted by hand lies where somebody works.
+    if (field === 'qty' && location && line.qty) line.locationId ??= location.id
+    if (field === 'locationId') line.isAhead = Boolean(line.locationId)
+    const isSettled = field === 'locationId' || (field === 'qty' && (line.locationId || !line.qty))
+    if (isSettled) line.before = undefined
+  },
 }
 
 const roomOf = ({ qty, limit }: ReceivingLine): number => Math.max(0, round4(limit - toNumber(qty)))
 
 /** A line has one location: what lies on another shelf can't join the goods there. */
-const isAt = (shelf: Shelf | undefined, { qty, locationId, isChosen }: ReceivingLine): boolean =>
-  !shelf || !qty || !locationId || isChosen || locationId === shelf.id
+const isHere = ({ location }: Receiving, { qty, locationId, isAhead }: ReceivingLine): boolean =>
+  !location || !qty || !locationId || Boolean(isAhead) || locationId === location.id
 
-const putOn = ({ id }: Shelf, line: ReceivingLine) =>
-  void Object.assign(line, { locationId: id, isAhead: !line.qty })
-
-/** Goods lie on the shelf that was scanned before them, and else wait for theirs. */
-function putDown(receiving: Receiving, line: ReceivingLine): void {
-  const { location, unplaced } = receiving
-  if (line.isChosen) return
-  if (location) return putOn(location, line)
-  if (!line.qty) line.locationId = null
-  receiving.unplaced = [...unplaced.filter((key) => key !== line.key), line.key]
+function putDown({ location }: Receiving, line: ReceivingLine): void {
+  if (line.isAhead) return
+  if (location) line.locationId = location.id
+  else awaitLocation(line)
 }
 
 const namesOf = (lines: ReceivingLine[]) => lines.map(materialText).join(translate('mobile.common.listSep'))
 
-const refusedAt = (shelf: Shelf | undefined, ...lines: ReceivingLine[]): ScanTip =>
+const refuseHere = (shelf: Receiving['location'], ...lines: ReceivingLine[]) =>
   refused('mobile.receive.otherLocation', { name: namesOf(lines), code: shelf?.code })
-
-function receiveMaterial(receiving: Receiving, { material, unit, ratio }: MaterialScan): ScanTip {
-  const { lines, current, location, isLost } = receiving
-  if (isLost && location) return refused('mobile.common.locationAgain', { code: material.code })
-  const own = lines
-    .filter(({ materialId }) => materialId === material.id)
-    // A tap tells which batch it is.
-    .toSorted((one, other) => Number(other === current) - Number(one === current))
-  const here = own.filter((line) => isAt(location, line))
-  const first = here.find(roomOf) ?? own.find(roomOf) ?? own[0]
-  if (!first) return refused('mobile.receive.notInOrder', { code: material.code })
-  const name = materialText(first)
-  if (first.serialEnabled === 1 && here.includes(first)) {
-    receiving.current = first
-    putDown(receiving, first)
-    return accepted('mobile.common.scanSerial', { name })
-  }
-  const isTaken = shareOut(here, ratio, roomOf, (line, part) => {
-    receiving.current = line
-    putDown(receiving, line)
-    line.qty = round4(toNumber(line.qty) + part)
-  })
-  if (!isTaken) {
-    const isTooMuch = ratio > sumBy(own, roomOf, round4)
-    return isTooMuch ? refused('mobile.receive.overQty', { name }) : refusedAt(location, first)
-  }
-  const qty = `${formatQty(ratio)} ${first.unit}${ratio === 1 ? '' : ` (1 ${unit})`}`
-  return accepted('mobile.receive.added', { name, qty, total: formatQty(sumBy(own, 'qty', round4)) })
-}
-
-function receiveSerial(receiving: Receiving, code: string): ScanTip {
-  const { lines, current: line, warehouseId, location, isLost } = receiving
-  // It may be a shelf.
-  if (!warehouseId) return ignored('wms.common.selectWarehouseFirst')
-  if (line?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
-  if (lines.some(({ serials }) => serials.includes(code)))
-    return ignored('mobile.common.serialScanned', { code })
-  if (isLost && location) return refused('mobile.common.locationAgain', { code })
-  if (!isAt(location, line)) return refusedAt(location, line)
-  const name = materialText(line)
-  if (line.serials.length >= line.limit) return refused('mobile.receive.overQty', { name })
-  if (!line.locationId || !line.isAhead) putDown(receiving, line)
-  line.qty = line.serials.push(code)
-  return accepted('mobile.common.serialAdded', { name, code, n: line.qty })
-}

@@ -1,5 +1,6 @@
 import type { Inspection, InspectionDetail, InspectionPayload } from '@/api/mes/inspection'
 import type { InspectionPlanDetail, InspectionPlanItem } from '@/api/qms/plan'
+import { listMaterialOptions } from '@/api/wms/material'
 import { InspectionMethod, InspectionResult, InspectionType } from '@/enums'
 import { getTodayDate } from '@/utils/date'
 import { numberOrNull, toNumber } from '@/utils/number'
@@ -64,6 +65,22 @@ export const emptyInspection = (): InspectionValues => ({
   measuredText: {},
   defectCount: {},
 })
+
+/** What a form begins with that inspects goods of a receipt. */
+export async function incomingLot(
+  sourceNo: string,
+  { materialCode, batchNo, qty }: { materialCode?: string; batchNo?: string; qty?: string },
+): Promise<Partial<InspectionValues>> {
+  const found = materialCode ? await listMaterialOptions(materialCode) : []
+  const material = found.find(({ code }) => code === materialCode)
+  return {
+    sourceNo,
+    materialId: material?.id ?? null,
+    materialLabel: material ? materialText({ materialCode, materialName: material.name }) : '',
+    batchNo: batchNo ?? '',
+    inspectQty: Number(qty) || null,
+  }
+}
 
 export function toInspectionValues(
   { items, ...record }: InspectionDetail,

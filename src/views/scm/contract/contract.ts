@@ -1,7 +1,8 @@
 import type { PurchaseContract, PurchaseContractPayload, PurchaseContractRow } from '@/api/scm/contract'
 import { BASE_CURRENCY } from '@/composables/fin/useCurrencies'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
-import { getTodayDate, zonedDate } from '@/utils/date'
+import { getTodayDate, isPastDay, zonedDate } from '@/utils/date'
+import { dateSpan } from '@/utils/format'
 import { numberOrNull } from '@/utils/number'
 import { materialText } from '@/utils/wms/helpers'
 
@@ -106,7 +107,6 @@ export const toContractPayload = (form: ContractForm): PurchaseContractPayload =
 })
 
 export const isExpired = ({ status, endDate }: Pick<PurchaseContractRow, 'status' | 'endDate'>): boolean =>
-  status === 'ACTIVE' && Boolean(endDate) && endDate.slice(0, 10) < getTodayDate()
+  status === 'ACTIVE' && isPastDay(endDate)
 
-export const periodOf = ({ startDate, endDate }: PurchaseContractRow): string =>
-  `${startDate} ~ ${endDate ?? ''}`
+export const periodOf = ({ startDate, endDate }: PurchaseContractRow): string => dateSpan(startDate, endDate)

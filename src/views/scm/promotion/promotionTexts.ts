@@ -3,7 +3,7 @@ import type { DictItem } from '@/api/system/dict'
 import { findDictItem } from '@/composables/useDict'
 import { PromotionType } from '@/enums'
 import { STATUS_ENABLED } from '@/utils/constants'
-import { getTodayDate } from '@/utils/date'
+import { isFutureDay, isPastDay } from '@/utils/date'
 import { translate } from '@/utils/i18n'
 import { formatDecimal, toNumber } from '@/utils/number'
 import { materialText } from '@/utils/wms/helpers'
@@ -45,10 +45,9 @@ export function promotionCustomerText({ customerLevel }: Promotion, levels: read
 }
 
 export function promotionState({ status, beginDate, endDate }: Promotion): { text: string; color?: string } {
-  const today = getTodayDate()
   if (status !== STATUS_ENABLED) return { text: translate('scm.promotion.stDisabled') }
-  if (endDate < today) return { text: translate('scm.promotion.stEnded') }
-  if (beginDate > today) return { text: translate('scm.promotion.stNotStarted'), color: 'blue' }
+  if (isPastDay(endDate)) return { text: translate('scm.promotion.stEnded') }
+  if (isFutureDay(beginDate)) return { text: translate('scm.promotion.stNotStarted'), color: 'blue' }
   return { text: translate('scm.promotion.stActive'), color: 'green' }
 }
 

@@ -1,7 +1,7 @@
 import type { Quotation, QuotationPayload, QuotationRow } from '@/api/scm/quotation'
 import { getItemRowKey } from '@/composables/useLineItems'
 import { QuotationStatus, type PriceSource } from '@/enums'
-import { getTodayDate } from '@/utils/date'
+import { getTodayDate, isPastDay } from '@/utils/date'
 import { filledIn } from '@/utils/fillIn'
 import { numberOrNull } from '@/utils/number'
 import { calcLineAmount, USUAL_TAX_RATE } from '@/utils/scm/lines'
@@ -73,5 +73,5 @@ export const quotationPayload = (form: QuotationFields): QuotationPayload => ({
 
 export function isQuotationExpired({ validTo, status }: Pick<QuotationRow, 'validTo' | 'status'>): boolean {
   const isDecided = status === QuotationStatus.ORDERED || status === QuotationStatus.LOST
-  return Boolean(validTo && validTo < getTodayDate() && !isDecided)
+  return isPastDay(validTo) && !isDecided
 }

@@ -1,7 +1,7 @@
 import type { RebateAgreement, RebateFigures, RebatePayload, RebateTier } from '@/api/scm/rebate'
 import { generateRowKey } from '@/composables/useLineItems'
 import { RebateSettleMode } from '@/enums'
-import { getTodayDate } from '@/utils/date'
+import { isPastDay } from '@/utils/date'
 import { numberOrNull, toNumber } from '@/utils/number'
 import { formatAmount } from '@/utils/scm/lines'
 
@@ -51,7 +51,7 @@ export const rebatePayload = (form: RebateFields): RebatePayload => ({
 })
 
 /** The last day still belongs to the period. */
-export const hasEnded = ({ endDate }: RebateAgreement): boolean => endDate < getTodayDate()
+export const hasEnded = ({ endDate }: RebateAgreement): boolean => isPastDay(endDate)
 
 /** The highest tier that the sales reach, and the lowest that they don't; among equal ones the first. */
 export function tiersAround(

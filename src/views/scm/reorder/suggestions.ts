@@ -1,5 +1,6 @@
 import type { ReorderSuggestion } from '@/api/scm/planning'
 import type { TableColumn } from '@/composables/useTable'
+import { joinWords } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { toNumber } from '@/utils/number'
 import { formatQty } from '@/utils/wms/helpers'
@@ -25,7 +26,7 @@ export function isShort(row: Pick<ReorderSuggestion, 'projected' | 'reorderPoint
 export const isOrderable = ({ suggestQty, supplyType }: ReorderSuggestion) =>
   Number(suggestQty) > 0 && supplyType !== 'MAKE'
 
-export const nameOf = ({ code, name }: ReorderSuggestion) => `${code} ${name}`
+export const nameOf = ({ code, name }: ReorderSuggestion) => joinWords(code, name)
 
 const figure = (field: keyof ReorderSuggestion, width = 100): TableColumn<ReorderSuggestion> => ({
   title: translate(`scm.reorder.${field}`),

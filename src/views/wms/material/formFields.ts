@@ -74,7 +74,7 @@ export function planFields(plan: MaterialPlanDetail): Partial<MaterialFields> {
     overIssueRate: Number(plan.overIssueRate),
     fqcRequired: plan.fqcRequired ?? 0,
     planner: plan.planner ?? '',
-    substitutes: plan.substitutes.map(
+    substitutes: (plan.substitutes ?? []).map(
       ({ substituteId, substituteCode, substituteName, ratio, priority, remark }) => ({
         key: generateRowKey(),
         substituteId,

@@ -24,11 +24,14 @@ export function declaredMime(content: Fields): string {
   return asText(firstPresent(content, ['mime', 'mimeType', 'mime_type'])).toLowerCase()
 }
 
+/** A mark that turns the direction would make a program look like a document. */
+export const readableName = (name: string): string => name.replace(/[\u202a-\u202e\u2066-\u2069]/g, '')
+
 export function attachmentFileName(content: Fields, fallback = '文件'): string {
   const texts = (keys: string[]) =>
     keys.map((key) => content[key]).filter((value) => typeof value === 'string')
   const paths = [...texts(FILE_NAME_KEYS), ...texts(ADDRESS_KEYS).map(decodedPath)]
-  return paths.map((path) => path.split(/[\\/]/).at(-1)!.trim()).find(Boolean) ?? fallback
+  return paths.map((path) => readableName(path.split(/[\\/]/).at(-1)!).trim()).find(Boolean) ?? fallback
 }
 
 function decodedPath(address: string): string {
@@ -63,6 +66,6 @@ function extensionOf(fileName: string): string {
 
 export function safeDownloadName(fileName: string): string {
   // oxlint-disable-next-line no-control-regex
-  const name = fileName.replace(/[\\/:*?"<>|\u0000-\u001f\u007f]/g, '_')
+  const name = readableName(fileName).replace(/[\\/:*?"<>|\u0000-\u001f\u007f]/g, '_')
   return name.replace(/[. ]+$/, '').trim() || 'file'
 }

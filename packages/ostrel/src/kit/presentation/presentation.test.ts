@@ -225,7 +225,11 @@ describe('files', () => {
   it('get harmless names and readable sizes', () => {
     expect(attachmentFileName({ url: 'https://x/files/%E6%8A%A5%E5%91%8A.docx?s=1' })).toBe('报告.docx')
     expect(attachmentFileName({ fileName: 'C:\\temp\\x.txt' })).toBe('x.txt')
-    expect(['a/b:c?.txt. ', '..'].map(safeDownloadName)).toEqual(['a_b_c_.txt', 'file'])
+    expect(['a/b:c?.txt. ', '..', 'a\u202efdp.exe'].map(safeDownloadName)).toEqual([
+      'a_b_c_.txt',
+      'file',
+      'afdp.exe',
+    ])
     expect(['1023', 1048576, '12.5'].map(formatAttachmentSize)).toEqual(['1023 B', '1.00 MB', ''])
   })
 })

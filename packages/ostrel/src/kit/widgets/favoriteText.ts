@@ -1,5 +1,6 @@
 import { textOf, type PlainObject } from '../../engine/values'
 import { contentTypeName } from '../presentation/content'
+import { readableName } from '../presentation/files'
 import { untranslated, type Translate } from '../presentation/wording'
 import { contentObject } from '../services/content'
 import { firstFilled } from '../services/firstFilled'
@@ -7,13 +8,15 @@ import { firstFilled } from '../services/firstFilled'
 /** One line about a favourite; `t` gets only the kit's own words. */
 export function favoriteContentText(favorite: PlainObject, t: Translate = untranslated): string {
   const content = contentObject(favorite.content)
-  const name = firstFilled(
-    content.name,
-    content.fileName,
-    content.originalName,
-    favorite.name,
-    favorite.fileName,
-    favorite.title,
+  const name = readableName(
+    firstFilled(
+      content.name,
+      content.fileName,
+      content.originalName,
+      favorite.name,
+      favorite.fileName,
+      favorite.title,
+    ),
   )
   switch (contentTypeName(favorite.contentType ?? favorite.type)) {
     case 'txt':

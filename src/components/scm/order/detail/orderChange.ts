@@ -84,7 +84,8 @@ export const leastQty = ({ doneQty, replenishQty }: OrderLine): number =>
 export const isRemovable = ({ doneQty, returnQty }: OrderLine): boolean =>
   !toNumber(doneQty) && !toNumber(returnQty)
 
-const isRepriced = (line: EditedLine) => line.newQty !== line.qty || line.newPrice !== line.grossPrice
+const isRepriced = (line: EditedLine) =>
+  toNumber(line.newQty) !== toNumber(line.qty) || toNumber(line.newPrice) !== toNumber(line.grossPrice)
 
 export function actionOf(line: EditedLine): OrderChangeAction | undefined {
   if (line.remove) return REMOVE

@@ -19,6 +19,7 @@ import { toYuan } from '@/composables/fin/useCurrencies'
 import { useAction } from '@/composables/useAction'
 import { useHasPage } from '@/composables/useHasPage'
 import { useOpenMade } from '@/composables/useOpenMade'
+import { SupplierConfirm } from '@/enums'
 import { useUserStore } from '@/stores/user'
 import { translate } from '@/utils/i18n'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type OrderKind, type TradeDocKind } from '@/utils/scm/kinds'
@@ -133,6 +134,8 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
   const actions = computed((): OrderAction[] => {
     if (!order.value) return []
     const described = describe(order.value)
+    // Its goods may come after all, but first somebody has to see to that.
+    const isRefused = order.value.supplierConfirm === SupplierConfirm.REJECTED
     const offered = offeredActions(kind(), order.value, hasPerm).filter((key) => leadsOn[key] !== false)
     return offered.map((key) => {
       const [label, icon, run] = described[key]
@@ -143,7 +146,7 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
         icon,
         run,
         busy,
-        primary: key === 'approve' || key === 'trade',
+        primary: key === 'approve' || (key === 'trade' && !isRefused),
         danger: key === 'close',
       }
     })

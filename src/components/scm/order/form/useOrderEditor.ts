@@ -1,4 +1,5 @@
 import { computed, ref, watch } from 'vue'
+import { listActiveContracts } from '@/api/crm/contract'
 import { createOrder, getOrder, updateOrder, type OrderPayload, type OrderRow } from '@/api/scm/order'
 import { listPartnerOptions, type PartnerOption } from '@/api/scm/partner'
 import { getRebateBalance } from '@/api/scm/rebate'
@@ -11,6 +12,7 @@ import { useFormDrawer } from '@/composables/useFormDrawer'
 import { useLoader } from '@/composables/useLoader'
 import { message } from '@/ui'
 import { restate } from '@/utils/fillIn'
+import { joinWords } from '@/utils/format'
 import { translate } from '@/utils/i18n'
 import { round4, toNumber } from '@/utils/number'
 import { ORDER_KINDS, type OrderKind } from '@/utils/scm/kinds'
@@ -29,6 +31,7 @@ import {
   type OrderPrefill,
 } from './orderFields'
 import { renewContractRest } from './renewContractRest'
+import { takeSalesContract } from './salesContractTerms'
 import { useLinePrices } from './useLinePrices'
 import { useMaterialUnits } from './useMaterialUnits'
 import { usePriceChecks } from './usePriceChecks'
@@ -96,6 +99,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     symbol: computed(() => getCurrencySymbol(form.value.currency)),
     rebateBalance: computed(() => toNumber(rebate.data.value)),
     openCreate,
+    openCallOff,
     selectPartner,
     selectMaterial,
     addVariants,
@@ -139,6 +143,22 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
     if (prefill) void inputs.fills(completePrefill(form.value))
   }
 
+  /** A new order under a contract, with all that this has left. */
+  async function openCallOff(contractId: number, partner: Pick<OrderFields, 'partnerId' | 'partnerName'>) {
+    await drawer.openCreate(partner)
+    const order = form.value
+    const isOpen = () => form.value === order && drawer.open.value
+    async function takeContract() {
+      await completePrefill(order)
+      if (!isOpen()) return
+      if (kind === 'purchase') return supplier.selectContract(contractId)
+      const inForce = await listActiveContracts(order.partnerId!, order.orderDate)
+      const contract = inForce?.find(({ id }) => id === contractId)
+      if (contract && isOpen()) takeSalesContract(order, contract)
+    }
+    return inputs.fills(takeContract())
+  }
+
   async function completePrefill(order: OrderFields): Promise<void> {
     const { partnerId, partnerName } = order
     if (!partnerId) return
@@ -151,7 +171,7 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
   function selectPartner({ id, code, name, level }: PartnerOption): Promise<void> {
     const order = form.value
     const isOfContract = order.contractId || order.salesContractId
-    Object.assign(order, { partnerId: id, partnerName: `${code} ${name}`, rebateAmount: null })
+    Object.assign(order, { partnerId: id, partnerName: joinWords(code, name), rebateAmount: null })
     leaveContract(order)
     for (const line of order.items) takeBackTerms(line, 'unitPrice')
     if (isOfContract) void prices.chooseCurrency(BASE_CURRENCY)

@@ -26,7 +26,8 @@ export function usePriceChecks(kind: OrderKind, form: Ref<OrderFields>, isOpen: 
   /** Before the discount on the whole order. */
   const netTotal = computed(() => {
     const { items, rebateAmount } = form.value
-    const rebate = rebateAmount ? round2(rebateAmount / (rateOf(form.value) ?? Number.NaN)) : 0
+    const rebateInYuan = toNumber(rebateAmount)
+    const rebate = rebateInYuan && round2(rebateInYuan / (rateOf(form.value) ?? Number.NaN))
     return round2(sumBy(items, lineAmount) - toNumber(preview.value?.discountAmount) - rebate)
   })
 
