@@ -173,7 +173,7 @@ const CASES: [title: string, person: string, others: string, steps: Steps][] = [
     'luyuan yuhong accountant',
     async function* ({ db, by, step, order }) {
       const sale = order('sales', 'VAC-020', 2)
-      const { items } = carryOut(by, 'sales', sale)
+      const items = carryOut(by, 'sales', sale).items.map(({ gift: _gift, ...item }) => item)
       const back = postTradeDoc(by, 'salesReturn', {
         ...onHand(),
         orderId: sale.id,

@@ -30,6 +30,7 @@ export function openCapa(by: Actor, input: CapaPayload): StoredCapa {
 }
 
 export function fillStep(
+  { db }: Actor,
   capa: StoredCapa,
   stepId: number,
   { content, ownerId, done }: CapaStepPayload,
@@ -39,6 +40,7 @@ export function fillStep(
   if (!step) throw new NotFound()
   if (done && !content?.trim())
     throw new Refusal('请先填写该步骤的内容', 'Fill in the step before completing it')
+  expectOwnerFor(db, ownerId, step)
   Object.assign(step, {
     content,
     ownerId,
@@ -65,11 +67,24 @@ export function verifyCapa(
   Object.assign(capa, { status, verifyResult, verifiedByName: user.nickname, verifyTime: now() })
 }
 
-function soundContents(db: Database, { source, ncrId, title, description, ownerId, dueDate }: CapaPayload) {
+/** Somebody new; whoever had the work before keeps it. */
+function expectOwnerFor(
+  db: Database,
+  ownerId: number | null,
+  before?: Pick<CapaStepPayload, 'ownerId'>,
+): void {
+  if (ownerId && ownerId !== before?.ownerId) expectPage(db, ownerId, '/qms/capa')
+}
+
+function soundContents(
+  db: Database,
+  { source, ncrId, title, description, ownerId, dueDate }: CapaPayload,
+  before?: StoredCapa,
+) {
   if (!title?.trim() || !isDate(dueDate) || !db(users).find(ownerId)) {
     throw new Refusal('请填写标题、负责人和要求完成日期', 'Enter the title, the owner and the due date')
   }
-  expectPage(db, ownerId, '/qms/capa')
+  expectOwnerFor(db, ownerId, before)
   const ncr = source === 'NCR' ? db(ncrs).get(ncrId ?? 0) : undefined
   return { source, title, description, ownerId, dueDate, ncrId: ncr?.id ?? null, ncrNo: ncr?.ncrNo ?? null }
 }
@@ -127,17 +142,15 @@ export default defineModule({
     put<void, CapaPayload>(
       '/qms/capa/:id',
       (call) => {
-        expectStatus(capaOf(call), 'OPEN')
-        db(capas).update(call.id, soundContents(db, call.body))
+        const capa = capaOf(call)
+        expectStatus(capa, 'OPEN')
+        Object.assign(capa, soundContents(db, call.body, capa))
       },
       adding,
     )
     put<void, CapaStepPayload>(
       '/qms/capa/:id/steps/:stepId',
-      (call) => {
-        if (call.body.ownerId) expectPage(db, call.body.ownerId, '/qms/capa')
-        fillStep(capaOf(call), Number(call.params.stepId), call.body)
-      },
+      (call) => fillStep(call, capaOf(call), Number(call.params.stepId), call.body),
       working,
     )
     post('/qms/capa/:id/submit', (call) => submitCapa(capaOf(call)), working)

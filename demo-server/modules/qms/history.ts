@@ -143,7 +143,7 @@ function workEightSteps({ after }: Story, by: Actor, title: string, ncr?: Stored
   })
   capa.steps.slice(0, steps).forEach(({ id }, index) => {
     const values = { content: EIGHT_STEPS[index]!, ownerId, done: true }
-    after(index * 4 + 1, 'inspect', 'caiwen', () => fillStep(capa, id, values))
+    after(index * 4 + 1, 'inspect', 'caiwen', (by) => fillStep(by, capa, id, values))
   })
   if (steps < 8) return
   after(30, 'inspect', 'caiwen', () => submitCapa(capa))
