@@ -1,5 +1,4 @@
 import { now } from './clock.ts'
-import { standIn } from './modules/workflow/approvers.ts'
 import { defineTable, type Database, type Row } from './state.ts'
 
 export interface MessageRow extends Row {
@@ -21,10 +20,7 @@ export function settleMessages(db: Database, matter: string): void {
   for (const message of db(messages).rows) if (message.matter === matter) message.readFlag = 1
 }
 
-/**
- * Puts a message behind the bell of these people, or of who has taken over from them. It replaces the one that they
- * haven't read yet about the same matter.
- */
+/** Puts a message behind the bell of these people. It replaces the one that they haven't read yet about the same matter. */
 export function notify(
   db: Database,
   userIds: number[],
@@ -32,7 +28,7 @@ export function notify(
 ): void {
   const { link = null, matter = link } = message
   const values = { content: '', readFlag: 0, createTime: now(), ...message, link, matter }
-  for (const userId of new Set(userIds.map((id) => standIn(db, id)?.id ?? id))) {
+  for (const userId of new Set(userIds)) {
     const isOutdated = (old: MessageRow) => old.userId === userId && old.matter === matter && !old.readFlag
     const outdated = matter && db(messages).rows.find(isOutdated)
     if (outdated) db(messages).remove([outdated.id])

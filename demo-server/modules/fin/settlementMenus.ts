@@ -13,8 +13,6 @@ const BUTTONS = {
 
 const BILL_ACTIONS: (keyof typeof BUTTONS)[] = ['add', 'remove', 'voucher', 'baddebt']
 
-const BOOKKEEPERS = ['accountant', 'gm']
-
 const page = (
   id: number,
   path: string,
@@ -29,7 +27,7 @@ const page = (
   component: `fin/${path}/index`,
   icon,
   perms: `fin:${path}:list`,
-  roles: [...BOOKKEEPERS, ...roles],
+  roles: ['accountant', 'gm', ...roles],
   buttons: Object.fromEntries(actions.map((action) => [`fin:${path}:${action}`, BUTTONS[action]])),
 })
 
@@ -39,9 +37,9 @@ export default defineModule({
     '/fin': [
       receivablesGroup(
         {
-          ...page(7101, 'ar', ['应收管理', 'Receivables'], 'RiseOutlined', BILL_ACTIONS, ['cashier']),
-          // Cashiers only pay refunds there, by their right to payments.
-          buttonRoles: Object.fromEntries(BILL_ACTIONS.map((action) => [`fin:ar:${action}`, BOOKKEEPERS])),
+          ...page(7101, 'ar', ['应收管理', 'Receivables'], 'RiseOutlined', BILL_ACTIONS),
+          // They only pay refunds there, by their right to payments.
+          readers: ['cashier'],
         },
         page(
           7102,

@@ -8,7 +8,7 @@ import { defineModule, type Call } from '../../module.ts'
 import { announce } from '../../signals.ts'
 import { atomically, type Database } from '../../state.ts'
 import { approver, choose, flow, otherwise, role, rule, when } from '../workflow/design.ts'
-import { standIn, successors } from '../workflow/approvers.ts'
+import { standIn, successors, takesPart } from '../workflow/approvers.ts'
 import { requestApproved, startApproval } from '../workflow/start.ts'
 import { checkMayClose, closeAccount } from './accounts.ts'
 import { refuseOwnPay } from './salaryBook.ts'
@@ -50,14 +50,20 @@ function check(call: Call<EmployeeChangeRequest>, employee: StoredEmployee): voi
       throw new Refusal('该员工不在试用期', 'The employee is not on probation')
   } else if (type === 'TRANSFER') {
     if (!deptsOf(call).some(({ id }) => id === deptId)) throw new NotFound()
-    if (deptId === employee.deptId && positionId === employee.positionId) {
+    const isMoving = db(employeeChanges).rows.some(
+      (other) => other.employeeId === employee.id && other.type === type && other.status === 'APPROVED',
+    )
+    if (!isMoving && deptId === employee.deptId && positionId === employee.positionId) {
       throw new Refusal('部门和职位都没有变化', 'Neither the department nor the position changes')
     }
   } else if (type === 'SALARY') {
     if (salary == null || !(salary >= 0)) throw new Refusal('请填写基本工资', 'Enter the base salary')
   } else if (type === 'LEAVE') {
     if (employee.userId) checkMayClose(call, db(users).get(employee.userId))
-    if (handoverUserId && (handoverUserId === employee.userId || !db(users).find(handoverUserId)?.status)) {
+    if (
+      handoverUserId &&
+      (handoverUserId === employee.userId || !takesPart(db(users).find(handoverUserId)))
+    ) {
       throw new Refusal('请选择其他在职人员作为交接人', 'Hand over to another current employee')
     }
   } else throw new Refusal('异动类型不正确', 'Unknown type of change')

@@ -32,7 +32,7 @@ import { listed, startApproval } from '../workflow/start.ts'
 import { formsPaidIn } from './appraisalBook.ts'
 import { attendanceAsked, commissionAsked, type WorkedMonth } from './payInputs.ts'
 import { payRules } from './payRules.ts'
-import { salaryOn, socialSchemes, taxDeductions } from './salaryBook.ts'
+import { NO_SALARY, salaryOn, socialSchemes, taxDeductions } from './salaryBook.ts'
 import {
   deptOn,
   employeeNames,
@@ -40,6 +40,7 @@ import {
   isEmployedOn,
   ofEmployee,
   ownEmployees,
+  placeOf,
   positions,
   type StoredEmployee,
 } from './staff.ts'
@@ -164,14 +165,8 @@ function addItems(by: Actor, payroll: StoredPayroll): void {
 
   for (const employee of ownEmployees(db)) {
     const { id: employeeId, userId, entryDate, leaveDate, positionId } = employee
-    const salary = salaryOn(db, employeeId, last)
     const commission = amounts.get(userId ?? 0) ?? 0
-    if (!salary && commission) {
-      throw new Refusal(
-        `${employee.name}有销售提成，请先在「薪资档案」中定薪`,
-        `${employee.name} has earned a commission: set the pay in Salary Profiles first`,
-      )
-    }
+    const salary = salaryOn(db, employeeId, last) ?? (commission ? NO_SALARY : undefined)
     if (!salary || entryDate > last) continue
     const own = <T extends { employeeId: number }>(rows: T[]) =>
       rows.filter((row) => row.employeeId === employeeId)
@@ -181,7 +176,8 @@ function addItems(by: Actor, payroll: StoredPayroll): void {
     if (hasLeft && !commission && !grades.length) continue
     const month = fullAttendance(employee, weekdays)
     if (!hasLeft) announce(by, attendanceAsked, { employeeId, period, month })
-    const { employeeName, empNo, deptName } = employeeNames(db, employeeId)
+    const { employeeName, empNo } = employeeNames(db, employeeId)
+    const { deptName } = placeOf(db, { deptId: deptOn(db, employee, last) })
     const item = {
       payrollId,
       period,
@@ -272,11 +268,16 @@ export function confirmPayroll(by: Actor, run: StoredPayroll): boolean {
   return run.status === 'APPROVING'
 }
 
+/** Approvers mustn't read anybody's own pay from it, so whoever is alone in a department stands with others. */
 function payByDept(items: StoredPayrollItem[]): string[] {
-  return [...new Set(items.map(({ deptName }) => deptName))].map((deptName) => {
-    const own = items.filter((item) => item.deptName === deptName)
+  const groups = [...groupRows(items, ({ deptName }) => deptName ?? '未分配部门')]
+  const shown = groups.filter(([, own]) => own.length > 1)
+  const rest = groups.flatMap(([, own]) => (own.length > 1 ? [] : own))
+  if (rest.length === 1) rest.push(...(shown.pop()?.[1] ?? []))
+  if (rest.length) shown.push(['其他部门', rest])
+  return shown.map(([name, own]) => {
     const [gross, net] = [sumOf(own, ({ grossPay }) => grossPay), sumOf(own, ({ netPay }) => netPay)]
-    return `${deptName ?? '未分配部门'} ${own.length} 人，应发 ${gross.toFixed(2)}，实发 ${net.toFixed(2)}`
+    return `${name} ${own.length} 人，应发 ${gross.toFixed(2)}，实发 ${net.toFixed(2)}`
   })
 }
 

@@ -55,6 +55,15 @@ const NO_TERMS: SalaryTerms = {
   remark: null,
 }
 
+/** Of a seller whose pay was never set: what is sold earns its commission all the same. */
+export const NO_SALARY: SalaryVersion = {
+  ...NO_TERMS,
+  id: 0,
+  employeeId: 0,
+  baseSalary: 0,
+  effectiveDate: '',
+}
+
 const BASE_SALARIES: Record<string, number> = {
   GM: 14_000,
   MGR: 8000,

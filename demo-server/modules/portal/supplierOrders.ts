@@ -35,6 +35,7 @@ import {
   unannouncedQty,
 } from '../scm/sourcing/shippingNotices.ts'
 import { warehouseIds } from '../wms/places.ts'
+import { standIn } from '../workflow/approvers.ts'
 import { approveFully } from '../workflow/start.ts'
 import { MATERIAL, oneOf, pick, supplierOf } from './partner.ts'
 
@@ -95,7 +96,12 @@ function answerOrder(db: Database, order: StoredOrder, answer: PortalOrderConfir
   if (accept && !isLate) return
   const title = `${order.orderNo} ${accept ? `要到 ${promisedDate} 才能到货` : '被供应商拒绝'}`
   const content = `${order.partnerName} ${order.confirmRemark ?? ''}`
-  notify(db, [order.createBy], { title, content, category: 'REMIND', link })
+  notify(db, [standIn(db, order.createBy)?.id ?? order.createBy], {
+    title,
+    content,
+    category: 'REMIND',
+    link,
+  })
 }
 
 export default defineModule({

@@ -163,7 +163,8 @@ function draftScrap(by: Actor, hold: Hold, { ncrNo }: StoredNcr): string {
 /** Whoever was asked to return goods needn't any more once these are gone. */
 export function settleReturns(db: Database): void {
   for (const ncr of db(ncrs).rows) {
-    if (ncr.disposition === 'RETURN' && ncr.status === 'DONE' && !stillHeld(db, ncr).length) {
+    const isReturned = ncr.holdIds.length > 0 && !stillHeld(db, ncr).length
+    if (ncr.disposition === 'RETURN' && ncr.status === 'DONE' && isReturned) {
       settleMessages(db, ncr.ncrNo)
     }
   }

@@ -4,6 +4,7 @@ import type { ProcessFormField } from '../../../src/api/workflow/model.ts'
 import { actor, userName, type Actor, type User } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
+import { settleMessages } from '../../messages.ts'
 import type { Fields } from '../../module.ts'
 import { round2 } from '../../money.ts'
 import { announce, defineSignal } from '../../signals.ts'
@@ -154,6 +155,7 @@ export function startApproval(db: Database, submission: Submission): boolean {
       startUserId: userId,
       business: [...business, ...others],
     }
+    settleMessages(db, matter)
     const { id } = beginInstance(db, { ...run(process), ...submitted, form, perm, ended }, time)
     Object.assign(record, { flowInstanceId: id })
     return true

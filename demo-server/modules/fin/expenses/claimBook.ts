@@ -111,13 +111,17 @@ export function submitClaim(by: Actor, claim: StoredClaim): Text[] {
   return warnings
 }
 
-/** What its payment clears of the claimant's loan, and nobody is paid. */
+/** What its payment clears of the claimant's loan, and nobody is paid. Claims take from it in their order. */
 export function loanOffsetOf(
   db: Database,
-  { loanId, amount }: Pick<StoredClaim, 'loanId' | 'amount'>,
+  { id, loanId, amount }: Pick<StoredClaim, 'id' | 'loanId' | 'amount'>,
 ): number {
   const loan = db(loans).find(loanId)
-  return loan?.status === 'PAID' ? Math.min(outstanding(loan), amount) : 0
+  if (loan?.status !== 'PAID') return 0
+  const before = db(expenseClaims).rows.filter(
+    (other) => other.loanId === loanId && other.id < id && !['DRAFT', 'PAID'].includes(other.status),
+  )
+  return Math.max(0, Math.min(round2(outstanding(loan) - sumOf(before, (other) => other.amount)), amount))
 }
 
 export function payClaim(by: Actor, claim: StoredClaim, { accountId, date }: Payment): void {

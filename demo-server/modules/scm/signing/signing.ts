@@ -15,6 +15,7 @@ import { seenBy } from '../../../dataScope.ts'
 import { notify } from '../../../messages.ts'
 import { defineModule, type Api, type Call } from '../../../module.ts'
 import { defineTable, type Database } from '../../../state.ts'
+import { standIn } from '../../workflow/approvers.ts'
 import { expectStatus, purchaseContracts } from '../contracts.ts'
 import { KINDS, paperOf, type Contract } from './kinds.ts'
 import { renderContract, type Paper, type Signature } from './pdf.ts'
@@ -134,7 +135,11 @@ function signAsParty(db: Database, link: StoredLink, body: PartySignature): void
   link.status = 'SIGNED'
   contract.status = 'ACTIVE'
   const title = `${name} ${contract.contractNo} 已由对方签署`
-  notify(db, [contract.createBy], { title, category: 'REMIND', link: `${path}?id=${contract.id}` })
+  notify(db, [standIn(db, contract.createBy)?.id ?? contract.createBy], {
+    title,
+    category: 'REMIND',
+    link: `${path}?id=${contract.id}`,
+  })
 }
 
 function serveCompany({ db, get, post }: Api, kind: ContractKind): void {
