@@ -52,6 +52,43 @@ type Steps = (work: Work) => AsyncGenerator<number>
 
 const onHand = () => ({ warehouseId: warehouseIds.finished, bizDate: day() })
 
+/** Of 20 pieces that were sold one is scrapped, and made by the plan that had it before. */
+function makeWithLoss(
+  ...more: [sold: number, planned: number, released: number, lost: number, remade: number]
+): Steps {
+  const [sold, planned, released, lost, remade] = more
+  return async function* ({ db, by, step }) {
+    const { id: materialId } = db(materials).insert({
+      ...blankMaterial(),
+      code: 'NEW',
+      name: '新品',
+      refCost: 1,
+    })
+    const parts = [{ materialId: materialByCode(db, 'MCU-001').id, qty: 1, lossRate: 0 }]
+    const ops = [{ seq: 10, name: '装配', workCenterId: 1, stdHours: 1, pieceRate: null, firstArticle: 0 }]
+    await step('POST /mes/bom', { materialId, version: 'V1', leadDays: 2, isDefault: 1, items: parts, ops })
+    const items = [{ materialId, qty: 20, price: 100 }]
+    const sale = placeOrder(by, 'sales', { partnerId: 2, items, promotions: 'none' })
+    approveOrder(by, 'sales', sale)
+    yield sold
+    await step(`POST /mes/plan/from-sales/${sale.id}`)
+    const { id: planId } = db(productionPlans).rows.at(-1)!
+    yield planned
+    await step(`POST /mes/plan/confirm/${planId}`)
+    const order = (qty: number) =>
+      step(`POST /mes/plan/${planId}/to-wo`, { qty, warehouseId: warehouseIds.finished })
+    await order(20)
+    const work = db(workOrders).rows.at(-1)!
+    await step(`POST /mes/wo/${work.id}/release`)
+    yield released
+    const report = { opId: work.ops[0]!.id, reportDate: day(), hours: 1 }
+    await step(`POST /mes/wo/${work.id}/report`, { ...report, goodQty: 19, scrapQty: 1 })
+    yield lost
+    await order(1)
+    yield remade
+  }
+}
+
 const CASES: [title: string, person: string, others: string, steps: Steps][] = [
   [
     '待请购的物料',
@@ -126,47 +163,20 @@ const CASES: [title: string, person: string, others: string, steps: Steps][] = [
         [3, 1],
         [3, 0],
       ] as const) {
-        await step('POST /scm/salesOut', { ...onHand(), orderId, items: [{ ...goods, orderItemId, qty }] })
+        // The line's own warehouse counts.
+        const lines = [{ ...goods, orderItemId, qty, warehouseId: warehouseIds.finished }]
+        await step('POST /scm/salesOut', {
+          ...onHand(),
+          warehouseId: warehouseIds.raw,
+          orderId,
+          items: lines,
+        })
         yield left
       }
     },
   ],
-  [
-    '缺货待计划的销售订单',
-    'planner',
-    'zhengkai',
-    async function* ({ db, by, step }) {
-      const { id: materialId } = db(materials).insert({
-        ...blankMaterial(),
-        code: 'NEW',
-        name: '新品',
-        refCost: 1,
-      })
-      const parts = [{ materialId: materialByCode(db, 'MCU-001').id, qty: 1, lossRate: 0 }]
-      const ops = [{ seq: 10, name: '装配', workCenterId: 1, stdHours: 1, pieceRate: null, firstArticle: 0 }]
-      await step('POST /mes/bom', { materialId, version: 'V1', leadDays: 2, isDefault: 1, items: parts, ops })
-      const items = [{ materialId, qty: 20, price: 100 }]
-      const sale = placeOrder(by, 'sales', { partnerId: 2, items, promotions: 'none' })
-      approveOrder(by, 'sales', sale)
-      yield 1
-      async function plan() {
-        await step(`POST /mes/plan/from-sales/${sale.id}`)
-        return db(productionPlans).rows.at(-1)!
-      }
-      const { id: planId, qty } = await plan()
-      yield 0
-      await step(`POST /mes/plan/confirm/${planId}`)
-      await step(`POST /mes/plan/${planId}/to-wo`, { qty, warehouseId: warehouseIds.finished })
-      const work = db(workOrders).rows.at(-1)!
-      await step(`POST /mes/wo/${work.id}/release`)
-      yield 0
-      const report = { opId: work.ops[0]!.id, reportDate: day(), hours: 1 }
-      await step(`POST /mes/wo/${work.id}/report`, { ...report, goodQty: 19, scrapQty: 1 })
-      yield 1
-      expect((await plan()).qty).toBe(1)
-      yield 0
-    },
-  ],
+  ['缺货待计划的销售订单', 'planner', 'zhengkai', makeWithLoss(1, 0, 0, 0, 0)],
+  ['待转工单的生产计划', 'planner', 'zhengkai', makeWithLoss(0, 0, 0, 1, 0)],
   [
     '待生成凭证的客户退款',
     'shixin',
@@ -215,39 +225,52 @@ it.each(CASES)('%s: %s and %s can end it', async (title, person, others, steps) 
   expect([...asked].toSorted()).toEqual(['admin', person, ...others.split(' ')].toSorted())
 })
 
-it('who is asked to return failed goods stands before their receipt, until they are gone', async () => {
-  const { db, by, step, signIn, order } = await startWork()
-  const receipt = carryOut(by, 'purchase', order('purchase', 'MOT-002', 5))
-  const { materialId, batchNo } = receipt.items[0]!
-  await signIn('tangli')
-  const lot = { type: 'IQC', sourceNo: receipt.docNo, materialId, batchNo, inspectQty: 5, inspectDate: day() }
-  const id = await step('POST /mes/inspection', { ...lot, sampleQty: 5, defectQty: 5, result: 'FAIL' })
-  await step(`POST /mes/inspection/${id}/confirm`)
-  const ncr = db(ncrs).rows.at(-1)!
-  await step(`POST /qms/ncr/${ncr.id}/review`, { disposition: 'RETURN', responsibility: 'SUPPLIER' })
-  approveFully(db, ncr)
+it.each([
+  ['on hold', 'MOT-002'],
+  ['never held', 'BRK-001'],
+])(
+  'who is asked to return failed goods, %s, stands before their receipt until they are gone',
+  async (_, code) => {
+    const { db, by, step, signIn, order } = await startWork()
+    const receipt = carryOut(by, 'purchase', order('purchase', code, 5))
+    const { materialId, batchNo } = receipt.items[0]!
+    await signIn('tangli')
+    const lot = {
+      type: 'IQC',
+      sourceNo: receipt.docNo,
+      materialId,
+      batchNo,
+      inspectQty: 5,
+      inspectDate: day(),
+    }
+    const id = await step('POST /mes/inspection', { ...lot, sampleQty: 5, defectQty: 5, result: 'FAIL' })
+    await step(`POST /mes/inspection/${id}/confirm`)
+    const ncr = db(ncrs).rows.at(-1)!
+    await step(`POST /qms/ncr/${ncr.id}/review`, { disposition: 'RETURN', responsibility: 'SUPPLIER' })
+    approveFully(db, ncr)
 
-  const asked = () =>
-    db(messages).rows.filter(({ title, readFlag }) => title.includes(receipt.docNo) && !readFlag)
-  expect(asked().map(({ userId }) => db(users).get(userId).username)).toEqual(['xuwei', 'buyer'])
-  const { pathname, searchParams } = new URL(asked()[0]!.link!, 'http://localhost')
-  expect(pathname).toBe('/scm/purchase-return')
-  await signIn('buyer')
-  const { orderId, warehouseId, items } = await step<TradeDoc>(
-    `GET /scm/purchaseIn/${searchParams.get('sourceDocId')}`,
-  )
-  for (const [qty, left] of [
-    [2, 2],
-    [3, 0],
-  ]) {
-    const lines = [{ ...items[0], qty }]
-    await step('POST /scm/purchaseReturn', {
-      orderId,
-      warehouseId,
-      bizDate: day(),
-      replenish: 0,
-      items: lines,
-    })
-    expect(asked()).toHaveLength(left!)
-  }
-})
+    const asked = () =>
+      db(messages).rows.filter(({ title, readFlag }) => title.includes(receipt.docNo) && !readFlag)
+    expect(asked().map(({ userId }) => db(users).get(userId).username)).toEqual(['xuwei', 'buyer'])
+    const { pathname, searchParams } = new URL(asked()[0]!.link!, 'http://localhost')
+    expect(pathname).toBe('/scm/purchase-return')
+    await signIn('buyer')
+    const { orderId, warehouseId, items } = await step<TradeDoc>(
+      `GET /scm/purchaseIn/${searchParams.get('sourceDocId')}`,
+    )
+    for (const [qty, left] of [
+      [2, 2],
+      [3, 0],
+    ]) {
+      const lines = [{ ...items[0], qty }]
+      await step('POST /scm/purchaseReturn', {
+        orderId,
+        warehouseId,
+        bizDate: day(),
+        replenish: 0,
+        items: lines,
+      })
+      expect(asked()).toHaveLength(left!)
+    }
+  },
+)

@@ -113,25 +113,37 @@ it('carries bought goods from desk to desk, and each counts what the one before 
   expect(auditBooks(db)).toEqual([])
 })
 
-it('ends a notice whose goods came in two parts', async () => {
+it('ends the notices whose goods have come without them, perhaps in parts, and leaves the others', async () => {
   const { server, call, signIn } = await startServer()
   const { db } = server
-  const { id: materialId } = db(materials).insert({ ...blankMaterial(), code: 'KNB-041', name: '旋钮' })
   const buyer = actor(db, 'buyer')
-  const items = [{ materialId, qty: 100, price: 2 }]
+  const items = ['KNB-041', 'KNB-042'].map((code) => {
+    const { id: materialId } = db(materials).insert({ ...blankMaterial(), code, name: '旋钮' })
+    return { materialId, qty: 100, price: 2 }
+  })
   const order = placeOrder(buyer, 'purchase', { partnerId: 1, warehouseId, items })
   approveOrder(buyer, 'purchase', order)
-  const orderItemId = order.items[0]!.id
+  const [knob, other] = order.items.map(({ id }) => id)
+  const receive = (orderItemId: number, qty: number) => {
+    const parts = [{ orderItemId, qty }]
+    return call('POST /scm/purchaseIn', { orderId: order.id, warehouseId, bizDate: day(), items: parts })
+  }
+  await signIn('warehouse')
+  await receive(knob!, 20)
   await signIn('supplier')
   await call(`POST /portal/order/${order.id}/confirm`, { accept: true, promisedDate: day() })
-  const goods = [{ orderItemId, qty: 40 }]
-  const { data: id } = await call<number>('POST /portal/asn', { orderId: order.id, items: goods })
+  for (const qty of [20, 20])
+    await call('POST /portal/asn', { orderId: order.id, items: [{ orderItemId: knob, qty }] })
   await signIn('warehouse')
-  const statuses = []
-  for (const qty of [15, 25]) {
-    const parts = [{ orderItemId, qty }]
-    await call('POST /scm/purchaseIn', { orderId: order.id, warehouseId, bizDate: day(), items: parts })
-    statuses.push(db(shippingNotices).get(id).status)
+  const waiting = async (orderItemId: number, qty: number) => {
+    await receive(orderItemId, qty)
+    return db(shippingNotices).rows.filter((row) => row.orderId === order.id && row.status === 'SUBMITTED')
+      .length
   }
-  expect(statuses).toEqual(['SUBMITTED', 'RECEIVED'])
+  expect([
+    await waiting(knob!, 15),
+    await waiting(knob!, 5),
+    await waiting(other!, 1),
+    await waiting(knob!, 20),
+  ]).toEqual([2, 1, 1, 0])
 })

@@ -17,3 +17,7 @@ it.each([
     lines: [{ day: shown, remark: null, at: [shown] }],
   })
 })
+
+it('leaves midnight to what is called a time', () => {
+  expect(withPlainTimes({ expireTime: '2026-03-05T00:00:00' })).toEqual({ expireTime: '2026-03-05 00:00:00' })
+})

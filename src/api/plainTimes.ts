@@ -6,21 +6,21 @@ const OFFSET = 8 * 3_600_000
 
 /**
  * Some releases write "2026-03-05T00:00:00" for a day, or a time with its zone. Such texts become the usual "2026-03-05" and
- * "2026-03-05 08:30:00", in place; all others stay as they came.
+ * "2026-03-05 08:30:00", in place; all others stay as they came. What is called a time keeps it at midnight, too.
  */
-export function withPlainTimes<Answer>(answer: Answer): Answer {
-  if (typeof answer === 'string') return plainTime(answer) as Answer
+export function withPlainTimes<Answer>(answer: Answer, name = ''): Answer {
+  if (typeof answer === 'string') return plainTime(answer, name.endsWith('Time')) as Answer
   if (!isPlain(answer)) return answer
   const members: Record<string, unknown> = answer
-  for (const name of Object.keys(members)) {
-    const member = members[name]
+  for (const key of Object.keys(members)) {
+    const member = members[key]
     if (typeof member === 'object' ? member : typeof member === 'string' && member[10] === 'T')
-      members[name] = withPlainTimes(member)
+      members[key] = withPlainTimes(member, key)
   }
   return answer
 }
 
-function plainTime(text: string): string {
+function plainTime(text: string, isTime: boolean): string {
   const [, minute, second = ':00', isUtc, hours, minutes] = TIME.exec(text) ?? []
   if (!minute) return text
   let wall = minute + second
@@ -29,5 +29,5 @@ function plainTime(text: string): string {
     if (Number.isNaN(instant)) return text
     wall = new Date(instant + OFFSET).toISOString().slice(0, 19)
   }
-  return wall.endsWith('T00:00:00') ? wall.slice(0, 10) : wall.replace('T', ' ')
+  return wall.endsWith('T00:00:00') && !isTime ? wall.slice(0, 10) : wall.replace('T', ' ')
 }

@@ -1,14 +1,6 @@
 import { injectLocal, provideLocal } from '@vueuse/core'
 import { getCurrentInstance, onScopeDispose, type InjectionKey } from 'vue'
-import {
-  comparedText,
-  hasMovedOn,
-  isFromSource,
-  latest,
-  readAgain,
-  shownWith,
-  statusOf,
-} from '@/utils/stored'
+import { hasMovedOn, isFromSource, latest, readAgain, shownWith, statusOf } from '@/utils/stored'
 
 /** What has become of the records since the user looked at them. */
 export type State = 'same' | 'changed' | 'gone'
@@ -45,7 +37,7 @@ export function lookAt(given: readonly unknown[], standing: Standing = {}): Look
   // As text, since the rows that a dialog holds are kept up to date.
   const textOf = (record: object) => {
     const now = latest(record)
-    return comparedText(record, standsOn ? now && standsOn(now) : now)
+    return JSON.stringify(standsOn ? now && standsOn(now) : now)
   }
   const before = shown.map(textOf)
   const changed = () => shown.filter((record, at) => textOf(record) !== before[at])

@@ -1,5 +1,6 @@
 import { onErrorCaptured } from 'vue'
 import { isHandled } from '@/api/client'
+import { wouldCutShort } from '@/utils/ongoing'
 
 /** Vue names them by words while developing, and by their numbers in a build. */
 const IS_OF_DRAWING = /^(?:setup|render) function$|#runtime-[01]$/
@@ -15,4 +16,12 @@ export function onDrawFault(tell: (error: unknown) => unknown): void {
     if (!isHandled(error)) console.error(error)
     return false
   })
+}
+
+/**
+ * What can't be shown must not be decided about either, so it counts as not loaded for everybody. While somebody types there,
+ * the page only tells of it.
+ */
+export function refuseUndrawn({ refuse }: { refuse: (error: unknown) => void }): void {
+  onDrawFault((error) => !wouldCutShort() && refuse(error))
 }

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch, type Ref, type WritableComputedRef } from 'vue'
 import { isExactId } from '@/api/client'
-import { onDrawFault } from './onDrawFault'
+import { refuseUndrawn } from './onDrawFault'
 import { useLoader, type Loader, type LoaderOptions } from './useLoader'
 import { useRouteDetail, type RouteDetail } from './useRouteDetail'
 import type { Table } from './useTable'
@@ -104,7 +104,7 @@ export function useRecord<Data>(
   const loader = useLoader(read, () => props.open && props.id, { ...options, detail: true })
   watch(() => props.saves, loader.reload)
   // The frame around the record shows its name and offers its actions.
-  onDrawFault(loader.refuse)
+  refuseUndrawn(loader)
 
   function ofRecord<Value>(initial: Value): Ref<Value> {
     const state = shallowRef(initial)

@@ -115,20 +115,11 @@ test('rows show before a second request has completed them; an export waits for 
   expect(table.list.value[1]!.status).toBe('由 2')
 })
 
-test('what a second request writes into the rows is no change of theirs, and may fail', async () => {
-  const complete = vi
-    .fn(async (found: Row[]) => found.forEach((row) => (row.status = 'MAKE')))
-    .mockRejectedValueOnce(new Error('down'))
+test('rows can be decided about though what stands beside them fails', async () => {
+  const complete = vi.fn().mockRejectedValue(new Error('down'))
   const { result: table } = mountComposable(() => useTable(async () => page([1, 2]), {}, { complete }))
   await table.load()
-  const look = () => lookAt([table.list.value[0]!])
-  const before = look()
-  await table.load()
-  expect(table.list.value[0]!.status).toBe('MAKE')
-  expect(await before.again()).toBe('same')
-  complete.mockRejectedValue(new Error('down'))
-  expect(await look().again()).toBe('same')
-  expect(table.list.value[0]!.status).toBe('MAKE')
+  expect(await lookAt([table.list.value[0]!]).again()).toBe('same')
 })
 
 test('an answer that arrives late is ignored', async () => {

@@ -21,7 +21,7 @@ import { translate } from '@/utils/i18n'
 import { ongoingUntilDone } from '@/utils/ongoing'
 import { newest } from '@/utils/newest'
 import { isSameContent } from '@/utils/sameContent'
-import { noteShown, noteSource, textWithout, type Source } from '@/utils/stored'
+import { noteShown, noteSource, type Source } from '@/utils/stored'
 import { collectParentIds } from '@/utils/tree'
 import { searchWhenFilled, useInputScope } from './inputScope'
 import type { TableColumn } from './tableColumn'
@@ -61,7 +61,7 @@ interface TableOptions<Row, Query, Answer = never> {
    * there. They leave the address when the user searches for something else.
    */
   fromRoute?: (keyof Query & string)[] | ((address: LocationQuery) => Partial<Query>)
-  /** Writes into the rows what another request knows: the list shows before it is there, an export waits for it. */
+  /** Asks for what the page shows beside the rows: the list shows before it is there, an export waits for it. */
   complete?: (rows: Row[]) => Promise<unknown>
   /** Attributes of a row's box in the selection: its name, and whether it is disabled. */
   checkbox?: (row: Row) => object
@@ -121,8 +121,6 @@ export interface Table<Row extends object> {
     dataSource: Row[]
     loading: boolean
     retry?: () => Promise<void>
-    /** The rows can't be shown, and count as failed to load. */
-    refuse: () => void
     pagination: Table<Row>['pagination']
     onChange: Table<Row>['onTableChange']
   }
@@ -272,7 +270,6 @@ function useRows<Row extends object, Query extends object, Answer>(
     dataSource: list,
     loading,
     retry,
-    refuse: () => showFailure(''),
     pagination,
     onChange: onTableChange,
   })
@@ -287,7 +284,6 @@ function useRows<Row extends object, Query extends object, Answer>(
   let selectedAmong: string | undefined
   let ended = false
   let completing: Promise<unknown> | undefined
-  const added = new Set<string>()
   /** Takes the filters that no longer hold out of the address. */
   let tidyAddress = () => {}
 
@@ -295,7 +291,6 @@ function useRows<Row extends object, Query extends object, Answer>(
   if (options.fromRoute) followAddress(options.fromRoute)
   const origin: Source = {
     renew,
-    added,
     now: (row) => seenRows.value.get(keyOf(row)),
     nameOf: (row) => nameField && row[nameField as keyof typeof row],
   }
@@ -374,8 +369,8 @@ function useRows<Row extends object, Query extends object, Answer>(
       // A tick belongs to the list in which it was set, or to what still stands there.
       if (isOtherQuery) selectedKeys.value = selectedKeys.value.filter((key) => listByKey.has(key))
       if (list.value.length) {
-        completing = complete(list.value)
-        completing.catch(() => undefined)
+        completing = options.complete?.(list.value)
+        completing?.catch(() => undefined)
       } else if (pagination.current > 1) {
         pagination.current--
         return await load()
@@ -392,12 +387,6 @@ function useRows<Row extends object, Query extends object, Answer>(
     } finally {
       if (isCurrent()) loading.value = false
     }
-  }
-
-  async function complete(rows: Row[]): Promise<void> {
-    const own = new Set(rows.flatMap((row) => Object.keys(row)))
-    await options.complete?.(rows)
-    for (const name of rows.flatMap((row) => Object.keys(row))) if (!own.has(name)) added.add(name)
   }
 
   function loadUnticked(): Promise<void> {
@@ -426,16 +415,12 @@ function useRows<Row extends object, Query extends object, Answer>(
     const sought = [...keys, ...tickedElsewhere(rows)]
     const listed = await withOthers(rows, sought, fields)
     const known = keys.every((key) => listed.has(key)) ? listed : await withUnlisted(listed, before.query)
-    await complete([...rows.values()]).catch(() => {
-      for (const [key, row] of rows) Object.assign(row, pick(seenRows.value.get(key), added))
-    })
+    await options.complete?.([...rows.values()]).catch(() => undefined)
     if (ended || !answer) return false
     if (!isLast()) return renewal!
     if (!isCurrent()) return renew(renewed.splice(0))
     renewed.length = 0
-    const hasChanged = added.size
-      ? textWithout(added, answer) !== textWithout(added, shown.value?.answer)
-      : !isSameContent(answer, shown.value?.answer)
+    const hasChanged = !isSameContent(answer, shown.value?.answer)
     if (hasChanged) {
       // A dialog about one of the old rows goes on with it.
       for (const [key, row] of byKey(list.value)) Object.assign(row, known.get(key))
@@ -468,7 +453,7 @@ function useRows<Row extends object, Query extends object, Answer>(
       }
     }
     const others = sought.flatMap((key) => (rows.has(key) ? [] : (known.get(key) ?? [])))
-    if (others.length) await complete(others).catch(() => undefined)
+    if (others.length) await options.complete?.(others).catch(() => undefined)
     return known
   }
 
@@ -593,9 +578,9 @@ function refuseAnswer(): Promise<never> {
 /** Some releases send a list's rows alone, others as the `records` of a page. */
 async function rowsOf<Row>(answer: unknown): Promise<Row[]> {
   if (Array.isArray(answer)) return answer as Row[]
-  const { records } = answer as Partial<PageResult<Row>>
-  // An empty list may be null, but is there.
-  return records === null ? [] : Array.isArray(records) ? records : refuseAnswer()
+  const { records, total } = answer as Partial<PageResult<Row>>
+  // Of an empty list, only the total may be told.
+  return records === null || total === 0 ? [] : Array.isArray(records) ? records : refuseAnswer()
 }
 
 interface Page<Row> extends PageResult<Row> {
@@ -614,10 +599,11 @@ async function pageOf<Row, Answer extends PageResult<Row>>(
   const total = Number(answer.total)
   if (total) return { ...answer, records: rows, total }
   const before = (current - 1) * size
+  const beside = Array.isArray(answer) ? {} : answer
   // It knows no pages.
-  if (Array.isArray(answer) && rows.length > size)
-    return { records: rows.slice(before, before + size), total: rows.length } as Answer
-  const shown = { ...(!Array.isArray(answer) && answer), records: rows, total: before + rows.length }
+  if (rows.length > size)
+    return { ...beside, records: rows.slice(before, before + size), total: rows.length } as Answer
+  const shown = { ...beside, records: rows, total: before + rows.length }
   const more = rows.length >= size && { total: shown.total + 1, isUncounted: true }
   return { ...shown, ...more } as Answer
 }
@@ -632,9 +618,6 @@ function copyOf<Query extends object>(query: Query): Query {
   ])
   return Object.fromEntries(fields) as Query
 }
-
-const pick = (record: object | undefined, names: ReadonlySet<string>): object =>
-  Object.fromEntries(Object.entries(record ?? {}).filter(([name]) => names.has(name)))
 
 /** Pages write single fields of a row, such as its status; nothing deeper is watched. */
 function watchedRow<Row extends object>(row: Row): Row {

@@ -9,8 +9,6 @@ export interface Source {
   now: (given: object) => object | undefined
   /** What the page calls one of its records, if it says so. */
   nameOf?: (record: object) => unknown
-  /** Fields that another request has written into its records: what becomes of them is nothing that somebody has changed. */
-  added?: ReadonlySet<string>
   /** What a detail shows besides, such as the record's files. */
   beside?: () => readonly object[]
 }
@@ -48,13 +46,6 @@ export function nameBySource(record: object): unknown {
 
 export const isFromSource = (record: unknown): record is object =>
   isPlain(record) && places.has(toRaw(record))
-
-export const textWithout = (fields: ReadonlySet<string> | undefined, value: unknown): string | undefined =>
-  JSON.stringify(value, fields?.size ? (name, each) => (fields.has(name) ? undefined : each) : undefined)
-
-/** What somebody looks at in a record, as it is compared. */
-export const comparedText = (record: object, value: unknown): string | undefined =>
-  textWithout(places.get(toRaw(record))?.source.added, value)
 
 /** A record as its page knows it now, which was read again since; nothing once it is gone. Reactive. */
 export function latest<Row extends object>(record: Row): Row | undefined {

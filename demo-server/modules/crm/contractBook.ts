@@ -12,7 +12,7 @@ import { addDays, day, isDate, moment } from '../../clock.ts'
 import { ownedBy } from '../../dataScope.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
-import { defineState, defineTable, type Database } from '../../state.ts'
+import { atomically, defineState, defineTable, type Database } from '../../state.ts'
 import { expectStatus } from '../scm/contracts.ts'
 import { editOrder, isApproved, orderedQty, orders, type StoredOrder } from '../scm/orderBook.ts'
 import { grossPrice, lineText } from '../scm/orderLines.ts'
@@ -154,37 +154,64 @@ export const isInForce = (contract: StoredSalesContract, customerId: number, dat
   (contract.startDate ?? '') <= date &&
   date <= (contract.endDate ?? '9')
 
-/** An order of what a contract came from belongs to that contract, at the prices that were signed. */
-export function joinContract(
-  by: Actor,
-  order: StoredOrder,
-  cameFromIt: (contract: StoredSalesContract) => boolean,
-): void {
-  const contract = by
-    .db(salesContracts)
-    .rows.find(
-      (row) =>
-        cameFromIt(row) &&
-        isInForce(row, order.partnerId, order.orderDate) &&
-        row.currency === order.currency &&
-        !row.orderId,
-    )
-  if (!contract || order.salesContractId) return
+/** What the contract was made of has been ordered by these, perhaps before there was a contract. */
+const sourceOrders = (db: Database, { orderId, quotationId, opportunityId }: StoredSalesContract) =>
+  [
+    orderId,
+    db(quotations).find(quotationId)?.orderId,
+    db(opportunities).find(opportunityId)?.salesOrderId,
+  ].flatMap((id) => db(orders.sales).find(id) ?? [])
+
+export function holdsFor(db: Database, contract: StoredSalesContract, order: StoredOrder): boolean {
+  const { startDate, currency } = contract
+  const isOlder = startDate && order.orderDate < startDate && sourceOrders(db, contract).includes(order)
+  return (
+    currency === order.currency &&
+    (contract.orderId === order.id ||
+      isInForce(contract, order.partnerId, isOlder ? startDate : order.orderDate))
+  )
+}
+
+const isTaken = (db: Database, { id, salesContractId }: StoredOrder): boolean =>
+  Boolean(salesContractId) || db(salesContracts).rows.some(({ orderId }) => orderId === id)
+
+/** An order of what a contract came from belongs to that contract, and a draft takes the prices that were signed. */
+export function joinContract(by: Actor, order: StoredOrder): void {
+  const { db } = by
+  const contract = db(salesContracts).rows.find(
+    (row) => !row.orderId && sourceOrders(db, row).includes(order) && holdsFor(db, row, order),
+  )
+  if (!contract || isTaken(db, order)) return
+  const { id: salesContractId, contractNo: salesContractNo } = contract
   if (!contract.items.length) {
     Object.assign(contract, { orderId: order.id, orderNo: order.orderNo })
     return
   }
   const items = order.items.map((line) => {
-    const agreed = contract.items.find(({ materialId }) => materialId === line.materialId)
-    if (!agreed) return line
-    return { ...line, price: agreed.price, taxRate: agreed.taxRate, salesContractItemId: agreed.id }
+    const isSame = ({ materialId }: { materialId: number }) => materialId === line.materialId
+    const agreed = contract.items.filter(isSame)
+    const own = agreed[order.items.filter(isSame).indexOf(line)] ?? agreed.at(-1)
+    if (!own) return line
+    const { price, taxRate } = order.status === 'DRAFT' ? own : line
+    return { ...line, price, taxRate, salesContractItemId: own.id }
   })
-  editOrder(by, 'sales', order, { ...order, items, salesContractId: contract.id })
+  if (order.status === 'DRAFT') editOrder(by, 'sales', order, { ...order, items, salesContractId })
+  else Object.assign(order, { items, salesContractId, salesContractNo })
+}
+
+/** Whatever was ordered before, the other party's signature counts: a draft that exceeds the contract stays by itself. */
+export function joinEarlierOrders(by: Actor, contract: StoredSalesContract): void {
+  for (const order of sourceOrders(by.db, contract)) {
+    try {
+      atomically(by.db, () => joinContract(by, order))
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+    }
+  }
 }
 
 export function expectFreeOrder(db: Database, order: StoredOrder): void {
-  const isTaken = order.salesContractId || db(salesContracts).rows.some(({ orderId }) => orderId === order.id)
-  if (isTaken || !isApproved(order)) {
+  if (isTaken(db, order) || !isApproved(order)) {
     throw new Refusal('订单未审核，或已关联合同', 'The order is not approved, or has a contract already')
   }
 }

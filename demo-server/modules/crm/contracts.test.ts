@@ -1,5 +1,7 @@
+import QRCode from 'qrcode'
 import { expect, it } from 'vitest'
 import type { SalesContract, SalesContractLine } from '../../../src/api/crm/contract.ts'
+import type { PublicContractView } from '../../../src/api/scm/contractSigning.ts'
 import type { TradeDoc } from '../../../src/api/scm/trade.ts'
 import { actor } from '../../access.ts'
 import { billsOf, settleBills } from '../../books/bills.ts'
@@ -156,4 +158,47 @@ it('gives the order of its quotation or opportunity to a contract in force, at t
     const { data } = await call<SalesContract>(`GET /crm/contract/${contract.id}`)
     expect(data.items[0]!.remainingQty).toBe(5)
   }
+})
+
+it.each([
+  ['a draft, which takes the signed prices', false, 4000],
+  ['an approved order, which keeps its own', true, 4250],
+])('a contract takes over what was ordered before it was signed: %s', async (_, isApproved, total) => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  await signIn('sales')
+  const by = actor(db, 'sales')
+  const goods = { materialId: materialByCode(db, 'THB-200').id, taxRate: 13 }
+  const quoted = [
+    { ...goods, qty: 10, price: 300 },
+    { ...goods, qty: 5, price: 250 },
+  ]
+  const { id: opportunityId } = openOpportunity(by, { name: '换装', customerId: 2, items: quoted })
+  const quotation = draftQuotation(by, { customerId: 2, opportunityId, items: quoted })
+  if (submitQuotation(by, quotation)) approveFully(db, quotation)
+  const { data: orderId } = await call<number>(`POST /scm/quotation/${quotation.id}/to-order`, {})
+  const order = db(orders.sales).get(orderId)
+  if (isApproved) approveOrder(by, 'sales', order)
+
+  const items = [
+    { ...goods, qtyLimit: 10, price: 280 },
+    { ...goods, qtyLimit: 5, price: 240 },
+  ]
+  const terms = { name: '供货合同', customerId: 2, startDate: day(1), opportunityId, items }
+  const contract = draftSalesContract(by, terms)
+  const token = inviteToSign(db, contract, 'sales').split('#token=')[1]
+  const { data: paper } = await call<PublicContractView>('POST /contract-sign/open', { token })
+  const signature = await QRCode.toDataURL('any picture')
+  const signed = {
+    token,
+    signerName: '王磊',
+    signature,
+    accepted: true,
+    snapshotDigest: paper.snapshotDigest,
+  }
+  expect(await call('POST /contract-sign/sign', signed)).toMatchObject({ code: 200 })
+
+  expect(order).toMatchObject({ salesContractNo: contract.contractNo, totalAmount: total })
+  const { data } = await call<SalesContract>(`GET /crm/contract/${contract.id}`)
+  expect(data.items.map(({ remainingQty }) => remainingQty)).toEqual([0, 0])
 })

@@ -27,7 +27,7 @@ import {
   type StoredOrder,
 } from '../scm/orderBook.ts'
 import { customerRemoving } from '../scm/partners.ts'
-import { noteOrder, orderQuotation, quotationOrdered, quotations } from '../scm/quotationBook.ts'
+import { noteOrder, orderQuotation, quotations } from '../scm/quotationBook.ts'
 import { revokeLinks } from '../scm/signing/signing.ts'
 import { approver, flow, head } from '../workflow/design.ts'
 import { allocateToPlans, givenUpAmount } from './collections.ts'
@@ -36,8 +36,8 @@ import {
   draftSalesContract,
   editSalesContract,
   expectFreeOrder,
+  holdsFor,
   isInForce,
-  joinContract,
   ordersOfContract,
   salesContracts,
   showSalesContract,
@@ -53,9 +53,7 @@ import { opportunities, opportunityRemoving } from './tables.ts'
 function checkOrder(db: Database, order: StoredOrder): void {
   const contract = db(salesContracts).get(order.salesContractId!)
   const { contractNo: no, contractType, amount } = contract
-  // The order that a contract was made of is older than the contract.
-  const holds = contract.orderId === order.id || isInForce(contract, order.partnerId, order.orderDate)
-  if (!holds || contract.currency !== order.currency) {
+  if (!holdsFor(db, contract, order)) {
     throw new Refusal(`合同 ${no} 不适用于该订单`, `Contract ${no} does not hold for this order`)
   }
   order.salesContractNo = no
@@ -157,9 +155,6 @@ export default defineModule({
   listeners: [
     orderSaved.listen(({ db }, { order }) => order.salesContractId && checkOrder(db, order)),
     orderApproved.listen((by, { order }) => order.salesContractId && concludeSources(by, order)),
-    quotationOrdered.listen((by, { quotation, order }) =>
-      joinContract(by, order, ({ quotationId }) => quotationId === quotation.id),
-    ),
     orderUnapproved.listen(({ db }, { order }) =>
       refuseIfNamed(db, ({ id, orderId }) => id === order.salesContractId && orderId === order.id),
     ),

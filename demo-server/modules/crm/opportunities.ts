@@ -11,6 +11,7 @@ import { orderRemoved } from '../scm/orderBook.ts'
 import { customers } from '../scm/partners.ts'
 import { lineMaterial } from '../scm/promotions.ts'
 import { quotationOrdered, quotations } from '../scm/quotationBook.ts'
+import { joinContract } from './contractBook.ts'
 import { isAbout, onlyMine, removeFollowups } from './followups.ts'
 import { salesGroup } from './menuGroups.ts'
 import {
@@ -53,9 +54,10 @@ export default defineModule({
   records: { crm_opp: ['/crm/opportunity', 'crm:opp:edit'] },
   listeners: [
     // An order from one of its quotations is the opportunity's one order.
-    quotationOrdered.listen(({ db }, { quotation, order }) =>
-      nameOrder(db(opportunities).find(quotation.opportunityId), order),
-    ),
+    quotationOrdered.listen((by, { quotation, order }) => {
+      nameOrder(by.db(opportunities).find(quotation.opportunityId), order)
+      joinContract(by, order)
+    }),
     orderRemoved.listen(({ db }, { kind, order }) => {
       const opportunity = db(opportunities).rows.find(({ salesOrderId }) => salesOrderId === order.id)
       if (kind === 'sales' && opportunity)

@@ -83,7 +83,7 @@ export function orderOpportunity(
     source: 'CRM',
   })
   nameOrder(opportunity, order)
-  joinContract(by, order, ({ opportunityId }) => opportunityId === opportunity.id)
+  joinContract(by, order)
   return order
 }
 

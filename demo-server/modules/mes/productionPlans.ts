@@ -62,6 +62,11 @@ export function showPlan(db: Database, plan: StoredPlan): ProductionPlan {
   }
 }
 
+/** Also what its work orders have lost again. */
+function hasRest(db: Database, plan: StoredPlan): boolean {
+  return plan.status === 'CONFIRMED' && showPlan(db, plan).woQty < plan.qty
+}
+
 export function expectPlan(plan: StoredPlan, status: ProductionPlanStatus): StoredPlan {
   if (plan.status === status) return plan
   throw new Refusal(
@@ -90,13 +95,9 @@ const draftPlan = (by: Actor, input: ProductionPlanPayload, sale?: StoredOrder):
     ...madeBy(by),
   })
 
-/** What is to come of a sales order's plans and their work orders. A piece that was scrapped on the way isn't. */
-function comingOf(db: Database, plan: StoredPlan): number {
-  const own = ordersOf(db, plan)
-  const unreleased = plan.status === 'CLOSED' ? 0 : Math.max(0, plan.qty - sumOf(own, ({ qty }) => qty))
-  const left = (order: StoredWorkOrder) => givenBy(db, order, expectedOf) - givenBy(db, order, finishedIn)
-  return round4(unreleased + sumOf(own, left))
-}
+/** What an open plan hasn't in its work orders can still be ordered from it, also pieces that were scrapped on the way. */
+const comingOf = ({ status, qty, woQty, finishedQty }: ProductionPlan): number =>
+  round4((status === 'CLOSED' ? woQty : Math.max(qty, woQty)) - finishedQty)
 
 interface Unplanned {
   materialId: number
@@ -112,12 +113,12 @@ function unplannedProducts(db: Database, sale: StoredOrder): Unplanned[] {
   const made = sale.items.filter((line) => openQty(line) && defaultBomOf(db, line.materialId))
   return [...new Set(made.map(({ materialId }) => materialId))].flatMap((materialId) => {
     const lines = made.filter((line) => line.materialId === materialId)
-    const plans = db(productionPlans).rows.filter(
-      (plan) => plan.salesOrderId === sale.id && plan.materialId === materialId,
-    )
+    const plans = db(productionPlans)
+      .rows.filter((plan) => plan.salesOrderId === sale.id && plan.materialId === materialId)
+      .map((plan) => showPlan(db, plan))
     const [open, usable] = [sumOf(lines, openQty), usableQty(db, materialId)]
-    const coming = sumOf(plans, (plan) => comingOf(db, plan))
-    const finished = sumOf(plans, (plan) => showPlan(db, plan).finishedQty)
+    const coming = sumOf(plans, comingOf)
+    const finished = sumOf(plans, ({ finishedQty }) => finishedQty)
     const qty = round4(open - coming - Math.min(usable, finished))
     return qty > 0
       ? { materialId, qty, isShort: open > round4(usable + coming), dueDate: lines[0]!.deliveryDate }
@@ -210,18 +211,28 @@ export default defineModule({
 
   dashboard(call) {
     const { db, can, say } = call
-    if (!can('mes:plan:add')) return {}
-    const count = seenBy(call)(orders.sales).rows.filter((sale) => isShort(db, sale)).length
-    const title = say('缺货待计划的销售订单', 'Sales orders short of stock to plan')
+    const todo = (title: string, link: string, count: number) => ({
+      module: say('生产制造', 'Manufacturing'),
+      title,
+      count,
+      level: 'normal' as const,
+      link: `/mes/plan?${link}`,
+    })
+    const short = can('mes:plan:add')
+      ? seenBy(call)(orders.sales).rows.filter((sale) => isShort(db, sale))
+      : []
+    const open =
+      can('mes:plan:list') && can('mes:wo:add')
+        ? db(productionPlans).rows.filter((plan) => hasRest(db, plan))
+        : []
     return {
       todos: [
-        {
-          module: say('生产制造', 'Manufacturing'),
-          title,
-          count,
-          level: 'normal',
-          link: '/mes/plan?fromSales=short',
-        },
+        todo(
+          say('缺货待计划的销售订单', 'Sales orders short of stock to plan'),
+          'fromSales=short',
+          short.length,
+        ),
+        todo(say('待转工单的生产计划', 'Production plans to put into work orders'), 'toWo=1', open.length),
       ],
     }
   },
@@ -234,6 +245,7 @@ export default defineModule({
       only: ['list', 'remove'],
       perms: 'mes:plan',
       search: ['planNo', 'materialCode', 'materialName', 'salesOrderNo'],
+      filters: { toWo: ({ id }, value) => value !== 'true' || hasRest(db, db(productionPlans).get(id)) },
       show: (plan: StoredPlan) => showPlan(db, plan),
       removing: (plan) => expectPlan(plan, 'DRAFT'),
     })

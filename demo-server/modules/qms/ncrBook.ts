@@ -8,6 +8,7 @@ import { holds, materialText, movements, type Hold } from '../../books/stockTabl
 import { serialsAt } from '../../books/stock.ts'
 import { day, now } from '../../clock.ts'
 import { notify, settleMessages } from '../../messages.ts'
+import { sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
 import { draftWorkOrder, workOrders, type StoredWorkOrder } from '../mes/workOrderBook.ts'
@@ -103,12 +104,15 @@ export function workOrderByNo(db: Database, woNo: string | null): StoredWorkOrde
   return order
 }
 
+const receiptOf = (db: Database, no: string | null) =>
+  db(tradeDocs).rows.find(
+    ({ kind, docNo, wmsDocNo }) => kind === 'purchaseIn' && (docNo === no || wmsDocNo === no),
+  )
+
 /** Each answers the note of its result. */
 const DISPOSITIONS: Record<NcrDisposition, (by: Actor, ncr: StoredNcr, review: NcrReview) => string> = {
   RETURN({ db }, { ncrNo, sourceNo, materialId, qty }) {
-    const receipt = db(tradeDocs).rows.find(
-      ({ kind, docNo, wmsDocNo }) => kind === 'purchaseIn' && (docNo === sourceNo || wmsDocNo === sourceNo),
-    )
+    const receipt = receiptOf(db, sourceNo)
     const buyers = db(users).rows.filter((user) => rolesOf(db, user).some(({ code }) => code === 'purchaser'))
     notify(
       db,
@@ -163,11 +167,23 @@ function draftScrap(by: Actor, hold: Hold, { ncrNo }: StoredNcr): string {
 /** Whoever was asked to return goods needn't any more once these are gone. */
 export function settleReturns(db: Database): void {
   for (const ncr of db(ncrs).rows) {
-    const isReturned = ncr.holdIds.length > 0 && !stillHeld(db, ncr).length
-    if (ncr.disposition === 'RETURN' && ncr.status === 'DONE' && isReturned) {
+    if (ncr.disposition === 'RETURN' && ncr.status === 'DONE' && isReturned(db, ncr)) {
       settleMessages(db, ncr.ncrNo)
     }
   }
+}
+
+/** Goods that were never held are known by their order. */
+function isReturned(db: Database, ncr: StoredNcr): boolean {
+  if (ncr.holdIds.length) return !stillHeld(db, ncr).length
+  const orderId = receiptOf(db, ncr.sourceNo)?.orderId
+  const returned = db(tradeDocs).rows.filter(
+    (doc) => doc.kind === 'purchaseReturn' && doc.orderId === orderId && doc.createTime >= ncr.doneTime!,
+  )
+  const lines = returned.flatMap(({ items }) =>
+    items.filter(({ materialId }) => materialId === ncr.materialId),
+  )
+  return sumOf(lines, ({ qty }) => qty) >= ncr.qty
 }
 
 const stillHeld = (db: Database, { holdIds }: StoredNcr) =>

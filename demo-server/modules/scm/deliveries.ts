@@ -30,7 +30,10 @@ import { tradePosted } from './tradeBook.ts'
 
 function showLines(db: Database, { items, picks }: StoredDelivery): Pick<DeliveryNotice, 'items' | 'picks'> {
   return {
-    items: items.map((item) => ({ ...item, ...lineMaterial(db, item.materialId) })),
+    items: items.map(({ coveredQty: _covered, ...item }) => ({
+      ...item,
+      ...lineMaterial(db, item.materialId),
+    })),
     picks: picks.map(({ serials, ...pick }, index) => ({
       ...pick,
       id: index + 1,
@@ -80,7 +83,7 @@ export default defineModule({
       only: ['list', 'get'],
       perms: { read, write: 'scm:delivery:add' },
       search: ['deliveryNo', 'orderNo', 'customerName'],
-      show: ({ items: _items, picks: _picks, boxes: _boxes, isCovered: _covered, ...row }) => row,
+      show: ({ items: _items, picks: _picks, boxes: _boxes, ...row }) => row,
       detail: (notice) => showLines(db, notice),
     })
     post<number, DeliveryPayload>(

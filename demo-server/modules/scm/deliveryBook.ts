@@ -17,16 +17,16 @@ import { nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
-import { coveredNotices, type Notice } from './coveredNotices.ts'
+import { coverNotices, type NoticeLine } from './coveredNotices.ts'
 import { expectUnderWay, isUnderWay, openQty, orders, partnerOfOrder, type StoredOrder } from './orderBook.ts'
-import { postTradeDoc, tradeDocsOf, type StoredTradeDoc } from './tradeBook.ts'
+import { postTradeDoc, type StoredTradeDoc } from './tradeBook.ts'
 
 export type StoredPick = Picked & { deliveryItemId: number }
 
 export type StoredBox = DeliveryPackagePayload & { id: number; boxNo: string }
 
-export interface StoredDelivery extends DeliveryRow, Pick<Notice, 'isCovered'> {
-  items: (DeliveryItemPayload & { id: number; materialId: number })[]
+export interface StoredDelivery extends DeliveryRow {
+  items: (DeliveryItemPayload & Pick<NoticeLine, 'coveredQty'> & { id: number; materialId: number })[]
   picks: StoredPick[]
   boxes: StoredBox[]
 }
@@ -141,13 +141,12 @@ export function endNotices(db: Database, doc: StoredTradeDoc, order: StoredOrder
   const notices = db(deliveries).rows.filter(({ orderId }) => orderId === order.id)
   // The notice that is being shipped has no document yet.
   if (!notices.some(({ status, tradeDocId }) => status === 'SHIPPED' && !tradeDocId)) {
-    const isHere = ({ warehouseId }: { warehouseId: number }) => warehouseId === doc.warehouseId
-    const noticed = new Set(notices.flatMap(({ isCovered, tradeDocId }) => (isCovered ? [] : tradeDocId)))
-    const unnoticed = tradeDocsOf(db, 'sales', order.id).filter(
-      ({ id, kind }) => kind === 'salesOut' && !noticed.has(id),
-    )
-    for (const notice of coveredNotices(notices.filter(isHere), isOpen, unnoticed.filter(isHere))) {
-      Object.assign(notice, { status: 'SHIPPED', tradeDocId: doc.id, tradeDocNo: doc.docNo, isCovered: true })
+    for (const warehouseId of new Set(notices.map((notice) => notice.warehouseId))) {
+      const waiting = notices.filter((notice) => isOpen(notice) && notice.warehouseId === warehouseId)
+      const gone = doc.items.filter((line) => (line.warehouseId ?? doc.warehouseId) === warehouseId)
+      for (const notice of coverNotices(waiting, gone)) {
+        Object.assign(notice, { status: 'SHIPPED', tradeDocId: doc.id, tradeDocNo: doc.docNo })
+      }
     }
   }
   if (!isUnderWay(order)) notices.filter(isOpen).forEach(cancelNotice)

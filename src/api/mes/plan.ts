@@ -30,6 +30,8 @@ export interface ProductionPlan extends ProductionPlanPayload, MaterialNames {
 export interface ProductionPlanQuery {
   keyword?: string
   status?: ProductionPlanStatus
+  /** Confirmed, and not all in work orders yet. */
+  toWo?: boolean
 }
 
 export interface PlanWorkOrder {

@@ -20,7 +20,6 @@ import LoadFailed from '@/components/common/LoadFailed.vue'
 import LoadingSpin from '@/components/common/LoadingSpin'
 import { loadDicts } from '@/composables/useDict'
 import { useIsMobile } from '@/composables/useIsMobile'
-import { onDrawFault } from '@/composables/onDrawFault'
 import type { InputScope } from '@/composables/inputScope'
 import { pagerItem, type TableColumn, type TableSize } from '@/composables/useTable'
 import { translate } from '@/utils/i18n'
@@ -72,7 +71,6 @@ const ResponsiveTable = defineComponent({
     scroll: Object as PropType<TableScroll>,
     loading: Boolean,
     retry: Function as PropType<() => Promise<unknown>>,
-    refuse: Function as PropType<(error: unknown) => void>,
     locale: Object as PropType<{ emptyText?: string }>,
     pagination: { type: [Object, Boolean] as PropType<TablePager | boolean>, default: true },
     rowSelection: Object as PropType<RowSelection>,
@@ -91,7 +89,6 @@ const ResponsiveTable = defineComponent({
   emits: { change: (_page: Page) => true },
   setup(props, { emit, expose, slots }) {
     loadDicts(dictsOf(props.columns))
-    onDrawFault((error) => (props.refuse ? props.refuse(error) : false))
     const isPhone = useIsMobile()
     const scroller = shallowRef<HTMLElement>()
     const body = shallowRef<HTMLTableSectionElement>()
@@ -459,8 +456,6 @@ export interface ResponsiveTableProps<Row extends object> {
   loading?: boolean
   /** Given when the rows could not be loaded. */
   retry?: () => Promise<unknown>
-  /** Whose rows they are hears that they can't be drawn. */
-  refuse?: (error: unknown) => void
   locale?: { emptyText?: string }
   pagination?: TablePager | boolean
   rowSelection?: RowSelection<Row>

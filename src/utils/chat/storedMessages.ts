@@ -4,7 +4,8 @@ const KNOWN = 'tavora_chat_user.'
 const LEFT = 'tavora_chat_left.'
 
 /** The chat has ids of its own, and keeps a user's messages in the browser under them. */
-export const noteChatUser = (userId: number | string, chatId: string): void => writeText(KNOWN + userId, chatId)
+export const noteChatUser = (userId: number | string, chatId: string): void =>
+  writeText(KNOWN + userId, chatId)
 
 /** Whoever signs out leaves no messages to the next one here. The chat lets go of them only with its page. */
 export function leaveMessages(userId: number | string): void {

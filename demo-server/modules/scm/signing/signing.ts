@@ -9,12 +9,14 @@ import type {
   SigningLink,
   SigningRecord,
 } from '../../../../src/api/scm/contractSigning.ts'
+import { actor } from '../../../access.ts'
 import { FileAnswer, NotFound, Refusal } from '../../../answers.ts'
 import { addDays, day, now } from '../../../clock.ts'
 import { seenBy } from '../../../dataScope.ts'
 import { notify } from '../../../messages.ts'
 import { defineModule, type Api, type Call } from '../../../module.ts'
 import { defineTable, type Database } from '../../../state.ts'
+import { joinEarlierOrders, salesContracts } from '../../crm/contractBook.ts'
 import { standIn } from '../../workflow/approvers.ts'
 import { expectStatus, purchaseContracts } from '../contracts.ts'
 import { KINDS, paperOf, type Contract } from './kinds.ts'
@@ -134,6 +136,8 @@ function signAsParty(db: Database, link: StoredLink, body: PartySignature): void
   link.paper = { ...link.paper, party: signatureOf(body) }
   link.status = 'SIGNED'
   contract.status = 'ACTIVE'
+  if (link.kind === 'sales')
+    joinEarlierOrders(actor(db, contract.createBy), db(salesContracts).get(contract.id))
   const title = `${name} ${contract.contractNo} 已由对方签署`
   notify(db, [standIn(db, contract.createBy)?.id ?? contract.createBy], {
     title,

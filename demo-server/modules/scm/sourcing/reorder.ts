@@ -68,7 +68,7 @@ function suggestionFor(by: Actor, material: StoredMaterial): ReorderSuggestion {
 const suggestions = (call: Call): ReorderSuggestion[] =>
   call
     .db(materials)
-    .rows.filter((row) => row.status === 1 && !row.isTemplate && row.reorderPoint)
+    .rows.filter((row) => row.status === 1 && !row.isTemplate && row.reorderPoint != null)
     .filter((row) => matches(row, call.query.keyword))
     .map((row) => suggestionFor(call, row))
     .filter((row) => call.query.onlyNeeded === 'false' || row.projected <= row.reorderPoint)

@@ -10,7 +10,7 @@ import { defineTable, type Database } from '../../../state.ts'
 import { materials, usualShelf } from '../../wms/catalogue.ts'
 import { warehouseIds } from '../../wms/places.ts'
 import { approveFully } from '../../workflow/start.ts'
-import { coveredNotices, type Notice } from '../coveredNotices.ts'
+import { coverNotices, type NoticeLine as Announced } from '../coveredNotices.ts'
 import {
   expectUnderWay,
   isUnderWay,
@@ -24,12 +24,13 @@ import {
   type StoredOrder,
 } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
-import { postTradeDoc, tradeDocs, tradePosted, type StoredTradeDoc } from '../tradeBook.ts'
+import { postTradeDoc, tradePosted, type StoredTradeDoc } from '../tradeBook.ts'
 import { expectStatus, nextLineId, purchasingMenu, usualLots, withMaterial } from './documents.ts'
 
-type NoticeLine = Pick<AsnLine, 'id' | 'materialId' | 'qty' | 'batchNo' | 'remark'> & { orderItemId: number }
+type NoticeLine = Pick<AsnLine, 'id' | 'materialId' | 'qty' | 'batchNo' | 'remark'> &
+  Pick<Announced, 'coveredQty'> & { orderItemId: number }
 
-export interface StoredNotice extends Omit<AsnRow, 'supplierName' | 'totalQty'>, Pick<Notice, 'isCovered'> {
+export interface StoredNotice extends Omit<AsnRow, 'supplierName' | 'totalQty'> {
   supplierId: number
   orderId: number
   createTime: string
@@ -103,14 +104,10 @@ const endNotices = (db: Database, order: StoredOrder) =>
     .forEach(cancelNotice)
 
 /** What came without a notice ends those whose goods were all among it. */
-function endCovered(db: Database, { docNo, orderId }: StoredTradeDoc): void {
-  const notices = db(shippingNotices).rows.filter((each) => each.orderId === orderId)
-  const noticed = new Set(notices.flatMap(({ isCovered, tradeDocNo }) => (isCovered ? [] : tradeDocNo)))
-  const unnoticed = db(tradeDocs).rows.filter(
-    (doc) => doc.kind === 'purchaseIn' && doc.orderId === orderId && !noticed.has(doc.docNo),
-  )
-  for (const notice of coveredNotices(notices, ({ status }) => status === 'SUBMITTED', unnoticed)) {
-    Object.assign(notice, { status: 'RECEIVED', tradeDocNo: docNo, receivedTime: now(), isCovered: true })
+function endCovered(db: Database, { docNo, orderId, items }: StoredTradeDoc): void {
+  const waiting = awaited(db).filter((each) => each.orderId === orderId)
+  for (const notice of coverNotices(waiting, items)) {
+    Object.assign(notice, { status: 'RECEIVED', tradeDocNo: docNo, receivedTime: now() })
   }
 }
 
@@ -145,17 +142,14 @@ export function receiveNotice(by: Actor, notice: StoredNotice, receipt: AsnRecei
   Object.assign(notice, { tradeDocNo: docNo, receivedTime: now() })
 }
 
-export const showNoticeRow = (
-  db: Database,
-  { items, isCovered: _covered, ...notice }: StoredNotice,
-): AsnRow => ({
+export const showNoticeRow = (db: Database, { items, ...notice }: StoredNotice): AsnRow => ({
   ...notice,
   supplierName: db(suppliers).get(notice.supplierId).name,
   totalQty: sumOf(items, ({ qty }) => qty),
 })
 
 export const showNoticeLines = (db: Database, { items }: StoredNotice): AsnLine[] =>
-  items.map((line) => withMaterial(db, line))
+  items.map(({ coveredQty: _covered, ...line }) => withMaterial(db, line))
 
 export default defineModule({
   name: 'scm',

@@ -7,7 +7,7 @@ import { actor } from '../../../access.ts'
 import { auditBooks } from '../../../books/audit.ts'
 import { day, setClock } from '../../../clock.ts'
 import { startServer } from '../../../testing.ts'
-import { materials } from '../../wms/catalogue.ts'
+import { blankMaterial, materials } from '../../wms/catalogue.ts'
 import { warehouseIds } from '../../wms/places.ts'
 import { approveFully } from '../../workflow/start.ts'
 import { orders, placeOrder, submitOrder } from '../orderBook.ts'
@@ -56,6 +56,22 @@ it('orders a requisition by supplier, and again only what a deleted order held',
   const { items } = (await call<Requisition>(`GET /scm/requisition/${id}`)).data
   expect(items.map(({ orderId }) => orderId)).toEqual([made[0], made[0], ...again])
 })
+
+it.each([
+  [0, true],
+  [null, false],
+])(
+  'a material with the reorder point %s that has run out is suggested: %s',
+  async (reorderPoint, isSuggested) => {
+    const { server, call, signIn } = await startServer()
+    await signIn('buyer')
+    const { id } = server
+      .db(materials)
+      .insert({ ...blankMaterial(), code: 'KNB', name: '旋钮', reorderPoint })
+    const { data } = await call<ReorderSuggestion[]>('GET /scm/reorder')
+    expect(data.some(({ materialId }) => materialId === id)).toBe(isSuggested)
+  },
+)
 
 it('suggests a shortage to nobody once it was asked for', async () => {
   const { call, signIn } = await startServer()

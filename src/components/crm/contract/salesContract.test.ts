@@ -9,6 +9,7 @@ import {
   contractAmount,
   emptyContract,
   fixedAmount,
+  hasRest,
   nextInstallment,
   planTotal,
   toContractFields,
@@ -89,4 +90,14 @@ it('keeps a stored amount until the lines change, and then follows those of a co
   expect(contractAmount(own)).toBe(350)
   const { value, both } = mergeEdits({ before, own, now })
   expect([contractAmount(value), both]).toEqual([400, []])
+})
+
+it.each([
+  [100, 'COMPLETED', '100.00', false],
+  [100, 'COMPLETED', '99.99', true],
+  [100, 'CLOSED', '100.00', true],
+  [0, 'COMPLETED', '100.00', true],
+])('a framework of %d with a %s order of %s can be ordered from: %s', (amount, status, totalAmount, rest) => {
+  const framework = { contractType: 'FRAMEWORK', amount, items: [{ qtyLimit: null }] } as SalesContract
+  expect(hasRest(framework, [{ status, totalAmount }] as never)).toBe(rest)
 })

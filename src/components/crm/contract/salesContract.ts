@@ -1,12 +1,14 @@
 import type {
   SalesContract,
   SalesContractLine,
+  SalesContractOrder,
   SalesContractPayload,
   SalesContractRow,
 } from '@/api/crm/contract'
 import { changeCurrency } from '@/composables/fin/changeCurrency'
 import { BASE_CURRENCY, formatForeignAmount, isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { generateRowKey, getItemRowKey } from '@/composables/useLineItems'
+import { OrderStatus } from '@/enums'
 import { getTodayDate, zonedDate } from '@/utils/date'
 import { numberOrNull, round2, sumBy, toNumber } from '@/utils/number'
 import { calcLineAmount } from '@/utils/scm/lines'
@@ -37,10 +39,24 @@ export interface ContractFields extends Partial<
 }
 
 /** Whether anything can still be ordered under it. */
-export const hasRest = ({ items, orderId }: Pick<SalesContract, 'items' | 'orderId'>): boolean =>
-  items?.length
-    ? items.some(({ remainingQty }) => remainingQty == null || toNumber(remainingQty) > 0)
-    : !orderId
+export function hasRest(
+  {
+    items,
+    orderId,
+    contractType,
+    amount,
+  }: Pick<SalesContract, 'items' | 'orderId' | 'contractType' | 'amount'>,
+  orders: SalesContractOrder[],
+): boolean {
+  if (!items?.length) return !orderId
+  const limit = contractType === 'FRAMEWORK' ? toNumber(amount) : 0
+  // What a closed order has left can be ordered anew.
+  const placed = orders.filter(({ status }) => status !== OrderStatus.CLOSED)
+  return (
+    (!limit || sumBy(placed, 'totalAmount') < limit) &&
+    items.some(({ remainingQty }) => remainingQty == null || toNumber(remainingQty) > 0)
+  )
+}
 
 export const emptyContract = (): ContractFields => ({
   signDate: getTodayDate(),

@@ -20,6 +20,7 @@ export default {
   confirmDelete: 'Delete plan {no}?',
   closeConfirm: 'Close this plan? It will no longer feed work orders or MRP.',
   toWo: 'To Work Order',
+  toWoOnly: 'Work orders to create',
   toWoTitle: 'Work Order for Plan {no}',
   woQtyLabel: 'Work Order Quantity',
   toWoExtra: '{qty} planned, {wo} already in work orders',

@@ -20,6 +20,7 @@ export default {
   confirmDelete: '确定删除计划 {no}？',
   closeConfirm: '关闭后不能再转工单或参与 MRP 运算，确定关闭？',
   toWo: '转工单',
+  toWoOnly: '待转工单',
   toWoTitle: '计划 {no} 转工单',
   woQtyLabel: '工单数量',
   toWoExtra: '计划数量 {qty}，已转工单 {wo}',

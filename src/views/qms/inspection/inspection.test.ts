@@ -2,11 +2,14 @@ import { flushPromises } from '@vue/test-utils'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { reactive, ref } from 'vue'
 import { getWorkOrder, listWorkOrders } from '@/api/mes/wo'
+import { listHolds, type StockHoldRow } from '@/api/wms/hold'
 import { matchInspectionPlan, type InspectionPlanDetail, type InspectionPlanMatch } from '@/api/qms/plan'
+import { listMaterialOptions } from '@/api/wms/material'
 import { inputScope } from '@/composables/inputScope'
 import { deferred, mountComposable } from '@/composables/testing'
 import {
   emptyInspection,
+  incomingLot,
   judgeLot,
   toInspectionPayload,
   toInspectionValues,
@@ -18,6 +21,8 @@ import { usePlanMatch } from './usePlanMatch'
 
 vi.mock('@/api/qms/plan')
 vi.mock('@/api/mes/wo')
+vi.mock('@/api/wms/hold')
+vi.mock('@/api/wms/material')
 
 const plan = {
   id: 3,
@@ -155,4 +160,16 @@ test('an operation goes with its work order', async () => {
   form.value = { ...emptyInspection(), type: 'FAI', sourceNo: 'WO10', materialId: 5 }
   expect(await correct('WO10', 5)).toBe(5)
   expect(await correct('WO1', 4)).toBe(4)
+})
+
+test('an inspection is of all that the receipt has on hold, on whichever shelves', async () => {
+  const lot = { sourceNo: 'PI1', materialCode: 'MOT-002', batchNo: null }
+  const records = [
+    { ...lot, qty: 10 },
+    { ...lot, qty: '20.5' },
+    { ...lot, qty: 5, materialCode: 'MOT-003' },
+  ] as StockHoldRow[]
+  vi.mocked(listHolds).mockResolvedValue({ records, total: 3 })
+  vi.mocked(listMaterialOptions).mockResolvedValue([])
+  expect(await incomingLot('PI1', { materialCode: 'MOT-002' })).toMatchObject({ inspectQty: 30.5 })
 })

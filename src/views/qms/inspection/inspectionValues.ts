@@ -1,9 +1,11 @@
 import type { Inspection, InspectionDetail, InspectionPayload } from '@/api/mes/inspection'
 import type { InspectionPlanDetail, InspectionPlanItem } from '@/api/qms/plan'
+import { listHolds } from '@/api/wms/hold'
 import { listMaterialOptions } from '@/api/wms/material'
-import { InspectionMethod, InspectionResult, InspectionType } from '@/enums'
+import { allPages } from '@/composables/useTable'
+import { InspectionMethod, InspectionResult, InspectionType, StockHoldStatus } from '@/enums'
 import { getTodayDate } from '@/utils/date'
-import { numberOrNull, toNumber } from '@/utils/number'
+import { numberOrNull, round4, sumBy, toNumber } from '@/utils/number'
 import { isOutOfLimits, parseMeasuredValues } from '@/utils/qms/measurement'
 import { materialText } from '@/utils/wms/helpers'
 
@@ -66,19 +68,28 @@ export const emptyInspection = (): InspectionValues => ({
   defectCount: {},
 })
 
-/** What a form begins with that inspects goods of a receipt. */
+/** What a form begins with that inspects goods of a receipt: all that it has on hold, on whichever shelves. */
 export async function incomingLot(
   sourceNo: string,
-  { materialCode, batchNo, qty }: { materialCode?: string; batchNo?: string; qty?: string },
+  { materialCode, batchNo }: { materialCode?: string; batchNo?: string },
 ): Promise<Partial<InspectionValues>> {
-  const found = materialCode ? await listMaterialOptions(materialCode) : []
+  const [found, holds] = await Promise.all([
+    materialCode ? listMaterialOptions(materialCode) : [],
+    allPages((page) => listHolds({ keyword: sourceNo, status: StockHoldStatus.PENDING, ...page })),
+  ])
   const material = found.find(({ code }) => code === materialCode)
+  const lot = holds.filter(
+    (hold) =>
+      hold.sourceNo === sourceNo &&
+      hold.materialCode === materialCode &&
+      (hold.batchNo ?? '') === (batchNo ?? ''),
+  )
   return {
     sourceNo,
     materialId: material?.id ?? null,
     materialLabel: material ? materialText({ materialCode, materialName: material.name }) : '',
     batchNo: batchNo ?? '',
-    inspectQty: Number(qty) || null,
+    inspectQty: sumBy(lot, 'qty', round4) || null,
   }
 }
 
