@@ -242,7 +242,7 @@ test('goods that are scanned several times a second on a slow line lie where the
   ]
   // The order opens while the scanner goes on.
   await scan(page, order.orderNo, ...codes)
-  await expect(tip(page)).toHaveText(`${shelf(2).code}：请先扫描放在这里的物料；先扫库位的，请再扫一次`)
+  await expect(tip(page)).toHaveText(`${shelf(2).code}：请先扫描物料，再扫描它的库位`)
   await card(page, '导热胶').getByLabel('批次').fill('L2402')
   await card(page, '导热胶').getByLabel('数量').fill('7')
   const location = card(page, '功率计').getByRole('combobox', { name: '库位' })

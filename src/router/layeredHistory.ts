@@ -37,7 +37,8 @@ export function createLayeredHistory(): RouterHistory {
     if (delta > 0 || routes.state.back) goal = Number(routes.state.position) + delta
     go(delta, ...options)
   }
-  addEventListener('click', ({ isTrusted }) => isTrusted && buildEntrance(routes), true)
+  for (const touch of ['click', 'keydown'] as const)
+    addEventListener(touch, ({ isTrusted }) => isTrusted && buildEntrance(routes), true)
   return routes
 }
 
@@ -46,7 +47,7 @@ export function createLayeredHistory(): RouterHistory {
  * address before it gives Back somewhere to land. Browsers skip what is put there without a touch of the user.
  */
 function buildEntrance({ state, location, createHref }: RouterHistory): void {
-  if (state.back || history.state?.hasEntrance) return
+  if (state.back || (history.state?.hasEntrance && !history.state.isEntrance)) return
   const address = createHref(location)
   history.replaceState({ ...state, position: Number(state.position) - 1, isEntrance: true }, '', address)
   history.pushState({ ...state, isEntrance: false, hasEntrance: true }, '', address)

@@ -153,7 +153,10 @@ export function chargeTicket(by: Actor, ticket: StoredTicket, charge: TicketChar
 
 /** Null unless the piece last left as a sale. */
 export function warrantyOf(db: Database, serialNo: string): WarrantyInfo | null {
-  const sale = db(movements).rows.findLast(({ serials }) => serials.includes(serialNo))
+  const typed = serialNo.toUpperCase()
+  const sale = db(movements).rows.findLast(({ serials }) =>
+    serials.some((own) => own.toUpperCase() === typed),
+  )
   if (sale?.docBizType !== 'SALES' || !sale.partnerId) return null
   const { materialId, partnerId: customerId, bizDate: salesDate } = sale
   const { code, name } = db(materials).get(materialId)

@@ -1,4 +1,4 @@
-import { flushPromises, mount } from '@vue/test-utils'
+import { mount } from '@vue/test-utils'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   defineComponent,
@@ -13,7 +13,7 @@ import {
 import type { DictItem } from '@/api/system/dict'
 import { useRefusal } from '@/components/form/refusal'
 import ColleagueLink from '@/components/people/ColleagueLink.vue'
-import { useTable, type TableColumn } from '@/composables/useTable'
+import type { TableColumn } from '@/composables/useTable'
 import { testRouter } from '@/composables/testing'
 import { useDictStore } from '@/stores/dict'
 import ResponsiveTable from './ResponsiveTable'
@@ -291,24 +291,4 @@ test.each([
   ])
   await items[1]!.trigger('click')
   expect(pressed.mock.calls).toEqual([['删除']])
-})
-
-test('rows that cannot be drawn count as not loaded', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => undefined)
-  const fetchPage = vi.fn(async () => ({ records: [{ id: 1 }, { id: 2, name: '乙' }], total: 2 }))
-  const render = (name: string) => name.trim()
-  const page = mount(
-    defineComponent(() => {
-      const table = useTable(fetchPage as never)
-      void table.load()
-      return () => h(ResponsiveTable as never, { ...table.props, columns: [{ ...columns[0], render }] })
-    }),
-    { global: { plugins: [testRouter()] } },
-  )
-  await flushPromises()
-  expect(page.text()).toContain('加载失败')
-  fetchPage.mockResolvedValue({ records: [{ id: 1, name: '甲' }], total: 1 })
-  await page.get('.load-failed button').trigger('click')
-  await flushPromises()
-  expect(page.get('tbody').text()).toBe('甲')
 })

@@ -2,6 +2,7 @@ import { canLeaveWindow } from '@/stores/unsavedForms'
 import { useUserStore } from '@/stores/user'
 import { modal } from '@/ui'
 import { hasChatDrafts } from '@/utils/chat/storedDrafts'
+import { hasUnsentMessages } from '@/utils/chat/storedMessages'
 import { translate } from '@/utils/i18n'
 import { leaveUnasked } from '@/utils/ongoing'
 
@@ -18,10 +19,11 @@ export function useLogoutConfirm(): () => void {
     }
   }
 
-  return () => {
+  return async () => {
+    const isUnsent = hasChatDrafts() || (await hasUnsentMessages(user.user!.id).catch(() => false))
     modal.confirm({
       title: translate('common.action.logout'),
-      content: translate(hasChatDrafts() ? 'layout.logoutDrafts' : 'layout.logoutConfirm'),
+      content: translate(isUnsent ? 'layout.logoutDrafts' : 'layout.logoutConfirm'),
       okText: translate('layout.logoutOk'),
       onOk: signOut,
     })

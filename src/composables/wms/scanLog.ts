@@ -140,7 +140,7 @@ export function scanLog<Work extends ScanWork>(
     if (type === 'location') {
       if (!ok) base.missed = { code, type, shelf: isQuestion && missed?.code ? code : undefined }
     } else if (ok) base.missed &&= { shelf: missed?.shelf }
-    else base.missed = missed ? { code: '' } : { code, type }
+    else if (missed?.code !== code) base.missed = missed ? { code: '' } : { code, type }
   }
 
   async function settle(scan: Scan, answer: Promise<ScanResult>): Promise<void> {

@@ -43,7 +43,11 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
-  const log = scanLog(start, rules, (tip) => isOpen && page.show(tip))
+  let refusals = 0
+  const log = scanLog(start, rules, (tip) => {
+    if (!tip.ok) refusals++
+    if (isOpen) page.show(tip)
+  })
   const { work, waiting, isBehind, inTurn, act, change, tap } = log
   const lookUp = useScanLookUp(
     () => warehouseId(work.value),
@@ -91,6 +95,12 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
     page.join({ scan: (code, fill) => log.scan(code, find(code), fill), waiting })
   }
 
+  function saveSeen(): Promise<void> {
+    const seen = refusals
+    // What was refused since the click has to be looked at first.
+    return inTurn(async () => (refusals === seen ? saveWhole() : page.focus()))
+  }
+
   async function saveWhole(): Promise<void> {
     page.focus()
     tried.value = true
@@ -124,7 +134,7 @@ export function useScanSheet<Doc, Work extends ScanWork>(options: ScanSheetOptio
     showTip: page.show,
     focusScanner: page.focus,
     /** Saves what was done so far. */
-    submit: useAction(() => inTurn(saveWhole), { successKey: null, loading: saving }),
+    submit: useAction(saveSeen, { successKey: null, loading: saving }),
     /** Leads to the line that stops the save. */
     async stopAt(line: Line, reason?: string): Promise<void> {
       if (reason) message.warning(reason)

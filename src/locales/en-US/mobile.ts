@@ -55,11 +55,13 @@ export default {
     overQty: '{name} exceeds open qty',
     otherLocation:
       '{name} has another location. Not counted: what is at {code}. Confirm the receipt, then scan it again',
-    goodsFirst: '{code}: first scan the goods that go there. If they follow, scan it again',
+    goodsFirst: '{code}: first scan the goods, then their location',
+    emptyLocation: '{code}: no goods were scanned here. Check the locations below, or clear this one',
     scanLocation: '{name}: scan the location of what came last',
     added: '{name} +{qty}, total {total}',
     selectWarehouse: 'Select a receiving warehouse',
     done: 'Received',
+    doneBefore: 'Received as sent before. What was corrected since is not: check the receipt',
     tooMuch: 'The order is complete. Not counted: what was scanned after confirming',
   },
   putaway: {

@@ -21,7 +21,7 @@ export default {
   toDark: '切换到暗色',
   darkMode: '暗黑模式',
   logoutConfirm: '确定要退出当前账号吗？',
-  logoutDrafts: '聊天中还有没发送的文字，退出后会丢失。确定要退出当前账号吗？',
+  logoutDrafts: '聊天中还有没发出的内容，退出后会丢失。确定要退出当前账号吗？',
   logoutOk: '退出',
   otherUser: '此浏览器已登录其他账号，本页不能继续使用',
   relogin: '登录已过期，请重新登录',

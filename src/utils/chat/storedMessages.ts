@@ -7,6 +7,12 @@ const LEFT = 'tavora_chat_left.'
 export const noteChatUser = (userId: number | string, chatId: string): void =>
   writeText(KNOWN + userId, chatId)
 
+/** Whether the sign-out would lose a message that the chat hasn't sent yet. */
+export async function hasUnsentMessages(userId: number | string): Promise<boolean> {
+  const chatId = readText(KNOWN + userId)
+  return Boolean(chatId) && (await import('ostrel')).hasUnsentMessages(chatId!)
+}
+
 /** Whoever signs out leaves no messages to the next one here. The chat lets go of them only with its page. */
 export function leaveMessages(userId: number | string): void {
   const chatId = readText(KNOWN + userId)

@@ -186,6 +186,70 @@ test('what is received is recognised among the receipts of colleagues, and a tot
   expect(sent).toEqual([[5], [5], [3]])
 })
 
+test.each([
+  ['3', 'warning', '已按上一次提交的内容入库，之后的更正没有计入，请核对入库单'],
+  ['5', 'success', '已入库'],
+] as const)(
+  'who types %s after the answer for 5 was lost hears what is booked',
+  async (typed, kind, text) => {
+    const order = (doneQty: number) => {
+      const items = [{ ...material(3), qty: 20, doneQty }]
+      return { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
+    }
+    vi.mocked(getOrder).mockResolvedValue(order(0) as never)
+    vi.mocked(createTradeDoc)
+      .mockReset()
+      .mockImplementationOnce(async () => {
+        vi.mocked(getOrder).mockResolvedValue(order(5) as never)
+        throw lost()
+      })
+    const { wrapper, submit, close } = open(ReceiveSheet, { order: order(0) })
+    await wrapper.get('[role=spinbutton]').setValue('5')
+    await submit()
+    await wrapper.get('[role=spinbutton]').setValue(typed)
+    const told = vi.spyOn(message, kind).mockClear()
+    await submit()
+    expect(told).toHaveBeenCalledExactlyOnceWith(text)
+    expect(createTradeDoc).toHaveBeenCalledOnce()
+    expect(close).toHaveBeenCalledOnce()
+  },
+)
+
+test('a last shelf without goods stops a receipt: each may hold those of the next', async () => {
+  const items = [3, 4].map((id) => ({ ...material(id), qty: 20, doneQty: 0 }))
+  const order = { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
+  vi.mocked(getOrder).mockResolvedValue(order as never)
+  vi.mocked(createTradeDoc).mockReset().mockResolvedValue(1)
+  const { scan, submit } = open(ReceiveSheet, { order })
+  await scan('IN', 'M4', 'A-01')
+  await submit()
+  expect(createTradeDoc).not.toHaveBeenCalled()
+  await scan('M3')
+  await submit()
+  const [, { items: booked }] = vi.mocked(createTradeDoc).mock.calls[0]!
+  expect(booked.map(({ locationId }) => locationId)).toEqual([2, 1])
+})
+
+test('what turns out to be refused after a click is seen before anything is saved', async () => {
+  const items = [{ ...material(3), qty: 20, doneQty: 0 }]
+  const order = { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
+  vi.mocked(getOrder).mockResolvedValue(order as never)
+  vi.mocked(createTradeDoc).mockReset().mockResolvedValue(1)
+  const { scan, submit } = open(ReceiveSheet, { order })
+  await scan('M3')
+  let answer!: (hit: null) => void
+  vi.mocked(getMaterialByBarcode).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await scan('A-O1')
+  await submit()
+  answer(null)
+  await flushPromises()
+  expect(createTradeDoc).not.toHaveBeenCalled()
+  await scan('A-01')
+  await scan('A-01')
+  await submit()
+  expect(vi.mocked(createTradeDoc).mock.calls[0]![1].items).toMatchObject([{ qty: 1, locationId: 2 }])
+})
+
 test('what is put away is not moved again, and what was scanned beside it stays', async () => {
   const stock = (qty: number) => {
     const records = [material(3), material(4, 1)].map((each) => ({ ...each, qty, frozenQty: 0 }))

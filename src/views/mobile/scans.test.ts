@@ -132,6 +132,18 @@ const articles = [1, 2, 3, 4, 5, 6, 7, 8].map((id) => ({
   serialEnabled: Number(id === 2),
 }))
 
+type StowLine = receiving.ReceivingLine & putaway.MoveLine
+
+function openStow(isMoving: boolean) {
+  const moving: putaway.Moving = { lines: [] }
+  putaway.showStock(moving, articles as unknown as StockRow[])
+  const order = { items: articles } as unknown as Order
+  const sheet = isMoving
+    ? sheetOf(moving, putaway.movingRules)
+    : sheetOf(receiving.startReceiving(order, { warehouseId: 1 }), receiving.receivingRules)
+  return sheet as unknown as ReturnType<typeof sheetOf<ScanWork<StowLine>>>
+}
+
 /** Somebody stows four piles, each on its shelf; some codes fail, and others are wrong. Answers what is where, and what is booked. */
 async function stow(
   way: 'received' | 'received shelf by shelf' | 'put away',
@@ -140,15 +152,8 @@ async function stow(
 ) {
   const roll = dice(seed * 7919)
   const isMoving = way === 'put away'
-  const isShelfFirst = way === 'received shelf by shelf'
-  const moving: putaway.Moving = { lines: [] }
-  putaway.showStock(moving, articles as unknown as StockRow[])
-  const order = { items: articles } as unknown as Order
-  const { scan, lines, work } = (
-    isMoving
-      ? sheetOf(moving, putaway.movingRules)
-      : sheetOf(receiving.startReceiving(order, { warehouseId: 1 }), receiving.receivingRules)
-  ) as ReturnType<typeof sheetOf<ScanWork>>
+  let isShelfFirst = way === 'received shelf by shelf'
+  const { scan, lines, work } = openStow(isMoving)
   const truth: Record<string, number> = {}
   for (let pile = 0; pile < 4; pile++) {
     const at = isAttentive ? pile + 1 : 1 + roll(4)
@@ -171,10 +176,15 @@ async function stow(
         if (thing.type === 'unknown') await scan(goods(2))
         ;[isOk] = await scan(thing)
       }
+      // Who is told to scan the goods first does so from then on.
+      if (isAttentive && isShelfFirst && !isOk) {
+        isShelfFirst = false
+        things.push(thing)
+      }
     }
   }
   const booked: Record<string, number> = {}
-  for (const line of lines() as (receiving.ReceivingLine & putaway.MoveLine)[]) {
+  for (const line of lines()) {
     const place = isMoving ? line.toLocationId : line.locationId
     const isStopped = isMoving ? putaway.lacksTarget(line) : receiving.lacksLocation(line)
     if (line.qty && place && !isStopped) booked[`${line.materialId}@${place}`] = line.qty
@@ -191,6 +201,30 @@ test.each(['received', 'received shelf by shelf', 'put away'] as const)(
         expect(truth[place] ?? 0, `user ${user}: ${place}`).toBeGreaterThanOrEqual(qty)
       const careful = await stow(way, true, user)
       expect(careful.booked, `careful user ${user}`).toEqual(careful.truth)
+    }
+  },
+)
+
+test.each(['received', 'put away'])(
+  'nothing is %s elsewhere by who scans a refused shelf again instead of its goods',
+  async (way) => {
+    for (let user = 1; user <= 300; user++) {
+      const roll = dice(user * 7919)
+      const { scan, lines } = openStow(way === 'put away')
+      const placeOf = ({ locationId, toLocationId }: StowLine) => toLocationId ?? locationId
+      const scanned = async (thing: ScanResult) =>
+        (await scan(roll(10) ? thing : failingAt(codeOf(thing)))).every(Boolean)
+      // Of material 2 there are serial numbers.
+      for (const id of [1, 3, 4, 5, 6]) {
+        const line = () => lines().find(({ materialId }) => materialId === id)!
+        for (let look = 0; look < 5 && placeOf(line()) !== id; look++) {
+          // Some are not read, of which the scanner says nothing.
+          if (id === 1 || roll(10)) await scanned(goods(id))
+          for (let tries = 0; tries < 5 && !(await scanned(shelf(id))); tries++);
+        }
+      }
+      for (const line of lines())
+        expect([undefined, null, line.materialId], `user ${user}`).toContain(placeOf(line))
     }
   },
 )

@@ -91,13 +91,33 @@ export function databaseName({ service, namespace, userId }: ImStorageScope): st
   return PREFIX + [service, namespace, userId].map(encodeURIComponent).join(':')
 }
 
-/** Of whichever service. A tab that still has one open lets go of it. */
-export async function deleteDatabasesOf(userId: string, factory = globalThis.indexedDB): Promise<void> {
+/** Of whichever service. */
+async function databasesOf(userId: string, factory: IDBFactory): Promise<string[]> {
   const names = (await factory.databases()).flatMap(({ name }) => name ?? [])
-  const own = names.filter(
-    (name) => name.startsWith(PREFIX) && name.endsWith(`:${encodeURIComponent(userId)}`),
-  )
+  return names.filter((name) => name.startsWith(PREFIX) && name.endsWith(`:${encodeURIComponent(userId)}`))
+}
+
+/** A tab that still has one open lets go of it. */
+export async function deleteDatabasesOf(userId: string, factory = globalThis.indexedDB): Promise<void> {
+  const own = await databasesOf(userId, factory)
   await Promise.all(own.map((name) => result(factory.deleteDatabase(name))))
+}
+
+/** Whether a message of theirs waits here to be sent, or has failed. */
+export async function hasUnsentMessages(userId: string, factory = globalThis.indexedDB): Promise<boolean> {
+  for (const name of await databasesOf(userId, factory)) {
+    const database = await result<IDBDatabase>(factory.open(name))
+    try {
+      const store = database.transaction('conversations').objectStore('conversations')
+      const conversations = await result<ImConversation[]>(store.getAll())
+      const isUnsent = ({ sendFailed, lastMessageStatus: status }: ImConversation) =>
+        sendFailed || status === 'sending' || status === 'pending' || status === 'failed'
+      if (conversations.some(isUnsent)) return true
+    } finally {
+      database.close()
+    }
+  }
+  return false
 }
 
 /**

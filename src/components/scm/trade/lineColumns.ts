@@ -31,7 +31,7 @@ export function lineColumns(
     column('price', 'scm.trade.taxPrice', 115, direct),
     column('taxRate', 'scm.trade.taxRate', 85, direct),
     column('amount', 'scm.trade.totalAmount', 110, direct, { align: 'right' }),
-    column('serials', 'scm.trade.serialNo', 130, hasSerials),
+    column('serials', 'scm.trade.serialNo', direct ? 130 : 240, hasSerials),
     column('action', 'common.action.operation', 80, true, { fixed: 'right' }),
   ].flat()
 }

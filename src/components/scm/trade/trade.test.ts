@@ -51,10 +51,10 @@ const directForm = () =>
 test("lines are what the order has open or can take back, priced in the order's currency", () => {
   expect(linesFromOrder('purchaseIn', order)).toMatchObject([{ orderItemId: 1, qty: 7, limit: 7 }])
   const receipt = {
-    items: [1, 2].map((orderItemId) => ({ orderItemId, price: 14, batchNo: 'B1' })),
+    items: [1, 2].map((orderItemId) => ({ orderItemId, price: 14, batchNo: 'B1', locationId: 5 })),
   } as TradeDoc
   expect(linesFromOrder('purchaseReturn', order, receipt)).toMatchObject([
-    { qty: undefined, limit: 3, price: 2, batchNo: 'B1' },
+    { qty: undefined, limit: 3, price: 2, batchNo: 'B1', slot: '5|B1' },
   ])
 })
 

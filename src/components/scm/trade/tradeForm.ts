@@ -6,6 +6,7 @@ import { getTodayDate } from '@/utils/date'
 import { filledIn } from '@/utils/fillIn'
 import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import { round2, round4, toNumber } from '@/utils/number'
+import { stockSlotKey, stockSlotLabel } from '@/utils/scm/stockSlots'
 import {
   calcLineAmount,
   calcNetDoneQty,
@@ -98,7 +99,7 @@ function orderedPart(item: OrderLine, returns: boolean): TradeFormLine['ordered'
 }
 
 export function linesFromOrder(kind: TradeDocKind, order: Order, source?: TradeDoc): TradeFormLine[] {
-  const { returns } = TRADE_DOC_KINDS[kind]
+  const { returns, fromStock } = TRADE_DOC_KINDS[kind]
   const limitOf = returns ? calcNetDoneQty : calcOpenQty
 
   function lineOf(item: OrderLine | undefined, values?: Partial<TradeFormLine>) {
@@ -124,9 +125,15 @@ export function linesFromOrder(kind: TradeDocKind, order: Order, source?: TradeD
 
   if (!source) return order.items.flatMap((item) => lineOf(item))
   const byId = new Map(order.items.map((item) => [item.id, item]))
-  return source.items.flatMap(({ orderItemId, price, batchNo }) =>
+  return source.items.flatMap(({ orderItemId, price, batchNo, locationId, locationCode }) =>
     lineOf(byId.get(orderItemId), {
       batchNo: batchNo ?? undefined,
+      // What goes back lies where the receipt has put it, beside good lots of the same material.
+      ...(fromStock && {
+        locationId,
+        slot: stockSlotKey({ locationId, batchNo }),
+        slotLabel: stockSlotLabel({ locationCode, batchNo }),
+      }),
       // A document's prices are in the base currency, while the form shows the order's.
       ...(!isForeignCurrency(order.currency) && { price: Number(price) }),
     }),

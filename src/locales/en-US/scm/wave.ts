@@ -27,6 +27,7 @@ export default {
   pickTip: 'Pick in location order, then sort by delivery notice',
   picker: 'Picker',
   prepared: 'Prepared By',
+  nextShip: 'The picked delivery notices are to be packed and shipped.',
   printPickList: 'Print Pick List',
   qtyN: 'Qty {qty}',
   remove: 'Remove',

@@ -4,6 +4,7 @@ export default {
   confirmStatus: '{action}项目「{name}」？{tip}',
   openUnknown: '未能读取待审核的工时和未收款，请先核对',
   hoursWait: '还有 {n} 条工时待审核',
+  billsOpen: '合同金额还有 {amount} 未开票',
   moneyOpen: '还有 {amount} 未收款',
   confirmDelete: '确定删除项目「{name}」？',
   codePlaceholder: '如 PRJ-2026-001',

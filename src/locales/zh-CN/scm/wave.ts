@@ -27,6 +27,7 @@ export default {
   pickTip: '按库位顺序拣货，再分拣到各发货通知',
   picker: '拣货',
   prepared: '制单',
+  nextShip: '已拣的发货通知待装箱发货。',
   printPickList: '打印拣货单',
   qtyN: '数量 {qty}',
   remove: '移出',

@@ -44,6 +44,8 @@ test.each([true, false])(
     )
     tap(lines()[1]!)
     await scan(goods(3), goods(4), failing, goods(4))
+    tap(lines()[2]!)
+    await scan(goods(4))
     tap(lines()[0]!)
     await scan(goods(1), goods(9))
     expect(

@@ -80,7 +80,7 @@ export const countingRules: ScanRules<Counting> = {
     const { code, id } = scan.material
     const fits = (line: CountLine) => line.materialId === id && (line.locationId || 0) === (place?.id ?? 0)
     // What is no gain where nothing has a shelf may be one elsewhere.
-    if (missed && (place || (lines.some(({ locationId }) => locationId) && !lines.some(fits))))
+    if (missed && (place || lines.some(({ locationId }) => locationId)))
       return ignored('mobile.common.locationAgain', { code })
     const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(lines, scan, place))
     counting.current = line

@@ -17,7 +17,10 @@ export interface MoveLine extends StowLine, Pick<StockRow, 'warehouseId' | 'loca
   scans?: number
 }
 
-export type Moving = ScanWork<MoveLine>
+export interface Moving extends ScanWork<MoveLine> {
+  /** The current goods have their shelf, so that the next one is that of others. */
+  isStowed?: boolean
+}
 
 /** What has been entered stays with the stock that is still there. */
 export function showStock(moving: Moving, rows: StockRow[]): void {
@@ -65,10 +68,11 @@ export const isMove = (line: MoveLine): boolean => Boolean(line.qty && targetOf(
 export const lacksTarget = (line: MoveLine): boolean => isDivided(line, line.toLocationId)
 
 export const movingRules: ScanRules<Moving> = {
+  /** A shelf takes the goods that were scanned or tapped right before it. */
   location(moving, location) {
     const { id, code } = location
-    const { current } = moving
-    if (!current) return ignored('mobile.putaway.scanItemFirst')
+    const { current, isStowed } = moving
+    if (!current || isStowed) return ignored('mobile.putaway.scanItemFirst')
     if (isOff(location)) return ignored('mobile.common.locationOff', { code })
     if (id === current.locationId) return ignored('mobile.putaway.sameLocation')
     const name = materialText(current)
@@ -81,6 +85,7 @@ export const movingRules: ScanRules<Moving> = {
     }
     const scans = (current.scans ?? 0) + 1
     Object.assign(current, { toLocationId: id, suggestedId: null, scans, before: undefined })
+    moving.isStowed = true
     clear(moving)
     return { text: `${name} → ${code}`, ok: true }
   },
@@ -92,7 +97,7 @@ export const movingRules: ScanRules<Moving> = {
     const tapped = own.find((each) => each === moving.current && isOpen(each))
     const line = tapped ?? own.find(isOpen) ?? own[0]
     if (!line) return refused('mobile.common.notInLocation', { code: material.code })
-    moving.current = line
+    Object.assign(moving, { current: line, isStowed: false })
     clear(moving)
     const name = materialText(line)
     return accepted(line.serialEnabled === 1 ? 'mobile.common.scanSerial' : 'mobile.putaway.selected', {
@@ -100,12 +105,13 @@ export const movingRules: ScanRules<Moving> = {
     })
   },
 
-  serial(_, line, scan) {
+  serial(moving, line, scan) {
     const { code } = scan
     const isHere = isHeld(scan, line)
     if (isHere instanceof Promise) return isHere
     if (!isHere) return refused('mobile.putaway.serialNotHere', { code })
     awaitLocation(line)
+    moving.isStowed = false
     line.qty = line.serials.push(code)
     return accepted('mobile.common.serialAdded', { name: materialText(line), code, n: line.qty })
   },
@@ -114,6 +120,8 @@ export const movingRules: ScanRules<Moving> = {
     if (field === 'serials') line.qty = line.serials.length
     if (field === 'toLocationId') line.before = undefined
   },
+
+  onTap: (_, moving) => void (moving.isStowed = false),
 }
 
 /** What was missed matters only to goods that wait. */

@@ -47,7 +47,8 @@ test.each([
   ['together with others', '1x5 3x5', 'M1 M3 A', true, '1@7 1@7'],
   ['other than the one on which the first pieces lie', '1x5', 'M1 A M1 B', false, '1@7'],
   ['after others were refused theirs', '1x5 3x5', 'M1 A M1 B M3 B', true, '1@7 1@8'],
-  ['that is refused to others among them', '1x5 3x5', 'M1 A M1 M3 B B', true, '1@7 1@8'],
+  ['that is refused to others among them', '1x5 3x5', 'M1 A M1 M3 B B', false, '1@7 1@8'],
+  ['before which others were not read', '1x5 3x5 4x5', 'M1 A B M4 A', true, '1@7 0@null 1@7'],
   ['that is scanned before their serial numbers', '2x5 3x5', 'M2 A S1 S2 M3 B', true, '2@7 1@8'],
   ['other than that of the first serial numbers', '2x5', 'M2 S1 A S2 B', false, '1@7'],
   [
@@ -73,9 +74,9 @@ test.each([
   ['other than the next, when theirs has failed', '1x5 3x5', '!A M1 M3 B', false, '1@null 1@null'],
   ['other than the next, when theirs was unknown', '1x5 3x5', 'M1 X M3 B', false, '1@null 1@null'],
   [
-    'that was scanned again before its goods, as both had failed',
+    'that was scanned again before its goods, as it had failed twice',
     '1x5 3x5 4x5',
-    '!A !M1 A A M1 M3 B M4',
+    '!A !A A M1 M3 B M4',
     true,
     '1@7 1@7 1@8',
   ],
@@ -189,10 +190,9 @@ test('goods still wait for their shelf when the warehouse turns out to be anothe
 
 test('a suggested location gives way to a shelf, and a chosen one stays until the next is scanned', async () => {
   const { scan, lines, places } = open('1x9 3x9')
-  await scan('M1')
   lines()[0]!.suggestedId = 5
   expect(receiving.placeOf(lines()[0]!)).toBe(5)
-  await scan('A B')
+  await scan('A M1 B')
   lines()[1]!.locationId = 6
   await scan('M3 M3')
   expect(places()).toBe('1@7 2@6')

@@ -27,6 +27,10 @@ export interface ReceivingLine extends StowLine, Place {
 
 export interface Receiving extends ScanWork<ReceivingLine> {
   warehouseId: number | null
+  /** Some were scanned. */
+  hasShelves?: boolean
+  /** The first shelf came after its goods, and so does each that follows. */
+  isGoodsFirst?: boolean
   /** What was where in the warehouses that were left: they may have been the right ones. */
   left: Record<string, Pick<Receiving, 'location'> & { places: Record<number, Place> }>
 }
@@ -54,6 +58,19 @@ export function followOrder(receiving: Receiving, order: Pick<Order, 'items'>): 
   receiving.lines = [...now, ...gone.map((line) => ({ ...line, limit: 0 }))]
 }
 
+/** Since these goods were sent, some were taken back, or have got another place. */
+export const isCorrected = ({ lines }: Pick<Receiving, 'lines'>, sent: ReceivingLine[]): boolean =>
+  sent.some((before) => {
+    const line = lineIn({ lines }, before)
+    if (!line) return false
+    return (
+      toNumber(line.qty) < toNumber(before.qty) ||
+      before.serials.some((serial) => !line.serials.includes(serial)) ||
+      placeOf(line) !== placeOf(before) ||
+      line.batchNo !== before.batchNo
+    )
+  })
+
 /** These goods are in. */
 export function takeBooked(receiving: Receiving, booked: ReceivingLine[]): void {
   for (const { key, qty, serials } of booked) {
@@ -79,6 +96,10 @@ export const lacksBatch = ({ qty, batchEnabled, batchNo }: ReceivingLine): boole
 
 /** Some of it has come since its location was named, and may lie elsewhere. */
 export const lacksLocation = (line: ReceivingLine): boolean => isDivided(line, line.locationId)
+
+/** Whoever scans shelves may have put it on one that was missed. */
+export const findUnsure = ({ lines, missed, hasShelves }: Receiving): ReceivingLine | undefined =>
+  lines.find((line) => lacksLocation(line) || (missed && hasShelves && line.qty && line.before))
 
 export const placeOf = ({ locationId, suggestedId }: Place): number | null => locationId || suggestedId
 
@@ -107,41 +128,37 @@ export function chooseWarehouse(receiving: Receiving, id: number | null): void {
 }
 
 export const receivingRules: ScanRules<Receiving> = {
-  /** A shelf takes the goods that wait for one, or else those that follow. */
+  /** The first shelf tells how somebody works: each takes the goods before it, or each those that follow. */
   location(receiving, shelf) {
     const { id, code } = shelf
-    const { lines, current, location, missed } = receiving
-    if (isOff(shelf)) return (location ? refused : ignored)('mobile.common.locationOff', { code })
+    const { lines, current, location, missed, isGoodsFirst } = receiving
+    receiving.hasShelves = true
+    if (isOff(shelf)) return refused('mobile.common.locationOff', { code })
     // Of those without a piece, only the last may still get serial numbers.
-    const isWaiting = (line: ReceivingLine) =>
-      line === current ? line.before || (line.qty && !line.locationId) : line.before && line.qty
-    const goods = location ? [] : lines.filter(isWaiting)
+    const goods = lines.filter((line) => line.before && (line.qty || line === current))
+    const isTheirs = isGoodsFirst || (missed && missed.type !== 'location')
+    if (!goods.length && !location && isTheirs) return ignored('mobile.receive.goodsFirst', { code })
     const name = namesOf(goods)
-    if (missed && !location && missed.shelf !== code)
-      return goods.length ? asked(code, name) : refused('mobile.receive.goodsFirst', { code })
-    // It was scanned twice.
-    if (!goods.length && !location && current?.qty && current.locationId === id)
-      return { text: `${materialText(current)} → ${code}`, ok: true }
+    if (missed && goods.length && missed.shelf !== code) return asked(code, name)
     const others = goods.filter((line) => line.locationId !== id && lacksLocation(line))
     for (const line of goods) Object.assign(line, others.includes(line) ? keptOf(line) : { locationId: id })
     for (const line of lines)
       Object.assign(line, { before: undefined, isAhead: goods.includes(line) && !line.qty })
     receiving.missed = undefined
-    receiving.location = goods.length ? undefined : { id, code }
+    receiving.isGoodsFirst = !location && goods.length > 0
+    receiving.location = receiving.isGoodsFirst ? undefined : { id, code }
     if (others.length) {
       if (current && others.includes(current)) receiving.current = undefined
       return { ...refuseHere(shelf, ...others), isHarmless: true }
     }
     if (goods.length) return { text: `${name} → ${code}`, ok: true }
-    if (current && !current.qty) current.locationId = id
     return accepted('mobile.common.currentLocationN', { code })
   },
 
   material(receiving, { material, unit, ratio }) {
-    const { lines, current, location } = receiving
-    const isPlaced = lines.some((line) => line.locationId && !line.isAhead)
+    const { lines, current, location, isGoodsFirst } = receiving
     // All goods so far have had their shelf, so that what was missed is neither theirs nor that of these.
-    if (isPlaced && !lines.some((line) => line.before)) receiving.missed = undefined
+    if (isGoodsFirst && !lines.some((line) => line.before)) receiving.missed = undefined
     const own = lines
       .filter(({ materialId }) => materialId === material.id)
       // A tap tells which batch it is.
@@ -176,13 +193,14 @@ export const receivingRules: ScanRules<Receiving> = {
     return accepted('mobile.common.serialAdded', { name, code, n: line.qty })
   },
 
-  onEntry(line, field, { location }) {
+  onEntry(line, field, { location, missed }) {
     if (field === 'serials') line.qty = line.serials.length
-    // What is counted by hand lies where somebody works.
-    if (field === 'qty' && location && line.qty) line.locationId ??= location.id
-    if (field === 'locationId') line.isAhead = Boolean(line.locationId)
-    const isSettled = field === 'locationId' || (field === 'qty' && (line.locationId || !line.qty))
-    if (isSettled) line.before = undefined
+    if (field === 'locationId') Object.assign(line, { isAhead: Boolean(line.locationId), before: undefined })
+    if (field !== 'qty') return
+    // What is counted by hand lies where somebody works, or waits with what was scanned.
+    if (line.qty && location && !missed) line.locationId ??= location.id
+    if (line.qty && !line.locationId) line.before ??= { qty: 0, serials: [] }
+    else line.before = undefined
   },
 }
 
