@@ -130,17 +130,19 @@ function unplannedProducts(db: Database, sale: StoredOrder): Unplanned[] {
 export const isShort = (db: Database, sale: StoredOrder): boolean =>
   isUnderWay(sale) && unplannedProducts(db, sale).some((product) => product.isShort)
 
-/** One plan for each of them. */
+/** One plan for each, where stock lacks any only for those. */
 function planSale(by: Actor, sale: StoredOrder): number {
   expectUnderWay(sale)
   const products = unplannedProducts(by.db, sale)
   if (!products.length)
     throw new Refusal('该订单没有尚未计划的自制产品', 'The order has no in-house product left to plan')
-  for (const { materialId, qty, dueDate } of products) {
+  const short = products.filter((product) => product.isShort)
+  const planned = short.length ? short : products
+  for (const { materialId, qty, dueDate } of planned) {
     const date = dueDate ?? sale.deliveryDate ?? day(14)
     draftPlan(by, { materialId, qty, dueDate: date, remark: null }, sale)
   }
-  return products.length
+  return planned.length
 }
 
 function toWorkOrder(by: Actor, plan: StoredPlan, { qty, ...rest }: PlanWorkOrder): void {

@@ -100,9 +100,13 @@ export const openWorkOrders = (db: Database): StoredWorkOrder[] => db(workOrders
 export const toIssueQty = ({ requiredQty, supplementQty, issuedQty }: StoredWoMaterial): number =>
   Math.max(0, round4(requiredQty + supplementQty - issuedQty))
 
-/** Something is still to be made of it, and to be issued for that. */
-export const lacksMaterials = (order: StoredWorkOrder): boolean =>
-  isInProgress(order) && leftToReceive(order) > 0 && order.materials.some(toIssueQty)
+/** Not all has been issued that its pieces are made of. Scrapped ones need no more, unless they are made anew. */
+export function lacksMaterials(order: StoredWorkOrder): boolean {
+  const share = (order.finishedQty + leftToReceive(order)) / order.qty
+  const isLacking = (line: StoredWoMaterial) =>
+    line.supplementQty ? toIssueQty(line) > 0 : round4(line.requiredQty * share) > line.issuedQty
+  return isInProgress(order) && order.materials.some(isLacking)
+}
 
 export const remainingHours = (order: StoredWorkOrder, op: StoredWoOp): number =>
   round2(leftToReport(order, op) * op.stdHours)
