@@ -21,7 +21,8 @@ export default {
   toDark: 'Switch to dark theme',
   darkMode: 'Dark mode',
   logoutConfirm: 'Are you sure you want to log out?',
-  logoutDrafts: 'Not everything in your chats has been sent, and it will be lost. Are you sure you want to log out?',
+  logoutDrafts:
+    'Not everything in your chats has been sent, and it will be lost. Are you sure you want to log out?',
   logoutOk: 'Log Out',
   otherUser: 'Another account is now signed in to this browser, so this page can no longer be used',
   relogin: 'Your session has expired. Please sign in again',
