@@ -12,9 +12,10 @@ import { addDays, day, isDate, moment } from '../../clock.ts'
 import { ownedBy } from '../../dataScope.ts'
 import { round2, round4, spread, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
+import { announce } from '../../signals.ts'
 import { atomically, defineState, defineTable, type Database } from '../../state.ts'
 import { expectStatus } from '../scm/contracts.ts'
-import { editOrder, isApproved, orderedQty, orders, type StoredOrder } from '../scm/orderBook.ts'
+import { editOrder, isApproved, orderedQty, orders, orderSaved, type StoredOrder } from '../scm/orderBook.ts'
 import { grossPrice, lineText } from '../scm/orderLines.ts'
 import { customers } from '../scm/partners.ts'
 import { materialByCode } from '../scm/pricing.ts'
@@ -175,8 +176,17 @@ export function holdsFor(db: Database, contract: StoredSalesContract, order: Sto
 const isTaken = (db: Database, { id, salesContractId }: StoredOrder): boolean =>
   Boolean(salesContractId) || db(salesContracts).rows.some(({ orderId }) => orderId === id)
 
-/** An order of what a contract came from belongs to that contract, and a draft takes the prices that were signed. */
+/** An order of what a contract came from belongs to that contract, unless it exceeds it: then it stays by itself. */
 export function joinContract(by: Actor, order: StoredOrder): void {
+  try {
+    atomically(by.db, () => join(by, order))
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+  }
+}
+
+/** A draft takes the prices that were signed. */
+function join(by: Actor, order: StoredOrder): void {
   const { db } = by
   const contract = db(salesContracts).rows.find(
     (row) => !row.orderId && sourceOrders(db, row).includes(order) && holdsFor(db, row, order),
@@ -196,19 +206,15 @@ export function joinContract(by: Actor, order: StoredOrder): void {
     return { ...line, price, taxRate, salesContractItemId: own.id }
   })
   if (order.status === 'DRAFT') editOrder(by, 'sales', order, { ...order, items, salesContractId })
-  else Object.assign(order, { items, salesContractId, salesContractNo })
-}
-
-/** Whatever was ordered before, the other party's signature counts: a draft that exceeds the contract stays by itself. */
-export function joinEarlierOrders(by: Actor, contract: StoredSalesContract): void {
-  for (const order of sourceOrders(by.db, contract)) {
-    try {
-      atomically(by.db, () => joinContract(by, order))
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-    }
+  else {
+    Object.assign(order, { items, salesContractId, salesContractNo })
+    announce(by, orderSaved, { kind: 'sales', order })
   }
 }
+
+/** When a contract comes into force. */
+export const joinEarlierOrders = (by: Actor, contract: StoredSalesContract): void =>
+  sourceOrders(by.db, contract).forEach((order) => joinContract(by, order))
 
 export function expectFreeOrder(db: Database, order: StoredOrder): void {
   if (isTaken(db, order) || !isApproved(order)) {

@@ -167,7 +167,7 @@ function addItems(by: Actor, payroll: StoredPayroll): void {
     const { id: employeeId, userId, entryDate, leaveDate, positionId } = employee
     const commission = amounts.get(userId ?? 0) ?? 0
     const salary = salaryOn(db, employeeId, last) ?? (commission ? NO_SALARY : undefined)
-    if (!salary || entryDate > last) continue
+    if (!salary || (entryDate > last && !commission)) continue
     const own = <T extends { employeeId: number }>(rows: T[]) =>
       rows.filter((row) => row.employeeId === employeeId)
     const grades = own(forms).flatMap(({ grade }) => grade ?? [])

@@ -177,13 +177,23 @@ export function settleReturns(db: Database): void {
 function isReturned(db: Database, ncr: StoredNcr): boolean {
   if (ncr.holdIds.length) return !stillHeld(db, ncr).length
   const orderId = receiptOf(db, ncr.sourceNo)?.orderId
+  const asked = db(ncrs).rows.filter(
+    (other) =>
+      other.id <= ncr.id &&
+      other.disposition === 'RETURN' &&
+      other.status === 'DONE' &&
+      !other.holdIds.length &&
+      other.materialId === ncr.materialId &&
+      receiptOf(db, other.sourceNo)?.orderId === orderId,
+  )
   const returned = db(tradeDocs).rows.filter(
-    (doc) => doc.kind === 'purchaseReturn' && doc.orderId === orderId && doc.createTime >= ncr.doneTime!,
+    (doc) =>
+      doc.kind === 'purchaseReturn' && doc.orderId === orderId && doc.createTime >= asked[0]!.doneTime!,
   )
   const lines = returned.flatMap(({ items }) =>
     items.filter(({ materialId }) => materialId === ncr.materialId),
   )
-  return sumOf(lines, ({ qty }) => qty) >= ncr.qty
+  return sumOf(lines, ({ qty }) => qty) >= sumOf(asked, ({ qty }) => qty)
 }
 
 const stillHeld = (db: Database, { holdIds }: StoredNcr) =>

@@ -27,6 +27,8 @@ export interface UnknownScan {
   code: string
   /** The serial numbers that were held at a place when this one was looked for there. */
   held?: Record<string, string[]>
+  /** But for upper and lower case, it is a shelf's or a material's code. */
+  isMistyped?: boolean
 }
 
 export type ScanResult = LocationScan | MaterialScan | UnknownScan
@@ -111,6 +113,13 @@ export function useScanLookUp(
     return request
   }
 
+  async function isMistyped(code: string, id?: number | null): Promise<boolean | undefined> {
+    const upper = code.toUpperCase()
+    if (code === upper) return undefined
+    const known = [...((id && (await shelves.get(id))) || []), ...(await listMaterialOptions(code))]
+    return known.some((each) => each.code.toUpperCase() === upper)
+  }
+
   watch(warehouseId, (id) => id && !shelves.has(id) && void listShelves(id), { immediate: true })
 
   return async (code) => {
@@ -126,6 +135,7 @@ export function useScanLookUp(
       (id && (await find(cache(`wms.newest-shelves:${id}`, () => listShelves(id), RECENTLY)))) || {
         type: 'unknown',
         code,
+        isMistyped: await isMistyped(code, id),
       }
     )
   }

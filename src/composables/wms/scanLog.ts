@@ -257,9 +257,10 @@ function applyScan<Work extends ScanWork>(
   // It may be a shelf.
   if (scan.type === 'unknown' && warehouseId === null) return ignored('wms.common.selectWarehouseFirst')
   // What was missed may have been another shelf.
-  if (missed && location) return ignored('mobile.common.locationAgain', { code })
+  if (missed && location)
+    return (missed.type === 'material' ? refused : ignored)('mobile.common.locationAgain', { code })
   if (scan.type === 'material') return rules.material(work, scan)
-  if (current?.serialEnabled !== 1) return refused('mobile.common.unknownCode', { code })
+  if (current?.serialEnabled !== 1 || scan.isMistyped) return refused('mobile.common.unknownCode', { code })
   // It may be of goods that were missed.
   if (missed?.code !== undefined) return ignored('mobile.common.goodsAgain', { code })
   if (lines.some(({ serials }) => serials.includes(code)))

@@ -85,16 +85,18 @@ export function submitClaim(by: Actor, claim: StoredClaim): Text[] {
   )
   const details = [listed(lines)]
   if (loanOffsetOf(db, claim)) {
-    details.push({
-      field: 'loanOffset',
-      label: '冲抵借款',
-      type: 'INPUT',
-      // Other claims may take from the loan meanwhile, or come back.
-      get value() {
-        const loanOffset = loanOffsetOf(db, claim)
-        return `${claim.loanNo} ¥${loanOffset.toFixed(2)}，应付 ¥${(claim.amount - loanOffset).toFixed(2)}`
-      },
-    })
+    details.push(
+      Object.freeze({
+        field: 'loanOffset',
+        label: '冲抵借款',
+        type: 'INPUT',
+        // Other claims may take from the loan meanwhile, or come back.
+        get value() {
+          const loanOffset = loanOffsetOf(db, claim)
+          return `${claim.loanNo} ¥${loanOffset.toFixed(2)}，应付 ¥${(claim.amount - loanOffset).toFixed(2)}`
+        },
+      }),
+    )
   }
   if (warnings.length) {
     const value = warnings.map(([zh]) => zh).join('\n')

@@ -94,8 +94,8 @@ export const movingRules: ScanRules<Moving> = {
     const own = moving.lines.filter(({ materialId }) => materialId === material.id)
     const isOpen = ({ toLocationId }: MoveLine) => !toLocationId
     // A tap tells which batch it is.
-    const tapped = own.find((each) => each === moving.current && isOpen(each))
-    const line = tapped ?? own.find(isOpen) ?? own[0]
+    const last = own.find((each) => each === moving.current)
+    const line = (moving.isStowed ? undefined : last) ?? own.find(isOpen) ?? last ?? own[0]
     if (!line) return refused('mobile.common.notInLocation', { code: material.code })
     Object.assign(moving, { current: line, isStowed: false })
     clear(moving)

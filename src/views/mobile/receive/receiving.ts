@@ -137,7 +137,14 @@ export const receivingRules: ScanRules<Receiving> = {
     // Of those without a piece, only the last may still get serial numbers.
     const goods = lines.filter((line) => line.before && (line.qty || line === current))
     const isTheirs = isGoodsFirst || (missed && missed.type !== 'location')
-    if (!goods.length && !location && isTheirs) return ignored('mobile.receive.goodsFirst', { code })
+    if (!goods.length && !location && isTheirs) {
+      if (current?.isAhead && current.qty && current.locationId !== id) {
+        receiving.current = undefined
+        return refuseHere(shelf, current)
+      }
+      if (missed?.type === 'material') receiving.missed = { code: '' }
+      return ignored('mobile.receive.goodsFirst', { code })
+    }
     const name = namesOf(goods)
     if (missed && goods.length && missed.shelf !== code) return asked(code, name)
     const others = goods.filter((line) => line.locationId !== id && lacksLocation(line))
