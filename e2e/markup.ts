@@ -17,15 +17,7 @@ export async function watchMarkup(page: Page, tell: (fault: string) => void = fa
 /** Watches a page whose server answers with markup in every name and remark. */
 export async function answerWithMarkup(page: Page, tell?: (fault: string) => void): Promise<void> {
   await watchMarkup(page, tell)
-  await page.route(/\/api\//, async (route) => {
-    const request = route.request()
-    if (request.method() !== 'GET' || request.resourceType() === 'eventsource') return route.fallback()
-    const response = await route.fetch().catch(() => undefined)
-    // The page has been left.
-    if (!response) return route.abort().catch(() => undefined)
-    if (!response.headers()['content-type']?.includes('json')) return route.fulfill({ response })
-    return route.fulfill({ response, json: plantMarkup(await response.json()) })
-  })
+  await alterAnswers(page, plantMarkup)
 }
 
 /** Adds markup to every name and remark that the object holds. */
@@ -45,4 +37,20 @@ function withMarkup(text: string): string {
   // Forms, designs and forwarded messages are kept as JSON.
   if (/^\[?\{"/.test(text)) return JSON.stringify(plantMarkup(JSON.parse(text)))
   return /^[^[{]*\p{Script=Han}/u.test(text) ? text + MARKUP : text
+}
+
+/** Changes all that the page reads from the server. */
+export async function alterAnswers(
+  page: Page,
+  alter: (envelope: { data: unknown }) => unknown,
+): Promise<void> {
+  await page.route(/\/api\//, async (route) => {
+    const request = route.request()
+    if (request.method() !== 'GET' || request.resourceType() === 'eventsource') return route.fallback()
+    const response = await route.fetch().catch(() => undefined)
+    // The page has been left.
+    if (!response) return route.abort().catch(() => undefined)
+    if (!response.headers()['content-type']?.includes('json')) return route.fulfill({ response })
+    return route.fulfill({ response, json: alter(await response.json()) })
+  })
 }

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { alterAnswers } from '../markup.ts'
 
 const IS_TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
 const IS_DAY = /^\d{4}-\d\d-\d\d$/
@@ -6,21 +7,11 @@ const IS_DAY = /^\d{4}-\d\d-\d\d$/
 const IS_FIGURE = /(?:amount|price|qty|quantity|cost|balance|salary|debit|credit|paid|total\w+|\w+Total)$/i
 
 /** The page meets a server of another release, which tells the same facts in other shapes. */
-export async function answerAsOtherRelease(page: Page): Promise<void> {
-  await page.route(/\/api\//, async (route) => {
-    const request = route.request()
-    if (request.method() !== 'GET' || request.resourceType() === 'eventsource') return route.fallback()
-    const response = await route.fetch().catch(() => undefined)
-    // The page has been left.
-    if (!response) return route.abort().catch(() => undefined)
-    if (!response.headers()['content-type']?.includes('json')) return route.fulfill({ response })
-    const { data, ...envelope } = (await response.json()) as { data: unknown }
-    return route.fulfill({
-      response,
-      json: { ...envelope, data: Array.isArray(data) ? data.map((row) => altered(row)) : altered(data) },
-    })
-  })
-}
+export const answerAsOtherRelease = (page: Page): Promise<void> =>
+  alterAnswers(page, ({ data, ...envelope }) => ({
+    ...envelope,
+    data: Array.isArray(data) ? data.map((row) => altered(row)) : altered(data),
+  }))
 
 function altered(value: unknown, name = ''): unknown {
   if (Array.isArray(value))
