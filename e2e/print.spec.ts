@@ -99,6 +99,8 @@ test('every document prints from its page, with names that its template knows', 
     await test.step(type, async () => {
       await guide.goTo(address)
       await open?.(page)
+      // On a quiet machine the click would follow the last one sooner than anybody's, and is then ignored.
+      await page.waitForTimeout(600)
       const printing = page.waitForResponse((answer) => answer.url().endsWith('/system/print/pdf'))
       await page
         .getByRole('button', { name: new RegExp(`(^| )${button}$`) })
