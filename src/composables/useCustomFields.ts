@@ -14,7 +14,8 @@ import { SETTINGS_HOLD } from '@/utils/cache'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
 import { isSameContent } from '@/utils/sameContent'
-import { withoutId, type FormDrawerOptions, type RecordId } from './useFormDrawer'
+import { withoutId, type RecordId } from './storedRecord'
+import type { FormDrawerOptions } from './useFormDrawer'
 import type { TableColumn } from './useTable'
 
 /** Null for values that could not be read: nobody sees, compares or saves them. */

@@ -276,23 +276,23 @@ test.each([
 
 test('after a refusal the page behind and what the form takes a part of are read again; the input stays', async () => {
   const list = noteList()
-  const renew = vi.fn(async () => true)
-  const { result: drawer } = mountDrawer({ renew })
+  const recheck = vi.fn(async () => true)
+  const { result: drawer } = mountDrawer({ recheck })
   await drawer.openCreate({ name: '甲' })
   create.mockRejectedValueOnce(Object.assign(new Error('已核销'), { code: 400 }))
   await expect(drawer.submit()).rejects.toThrow('已核销')
-  expect([list, renew].map(({ mock }) => mock.calls.length)).toEqual([1, 2])
+  expect([list, recheck].map(({ mock }) => mock.calls.length)).toEqual([1, 2])
   expect([drawer.open.value, drawer.form.value.name]).toEqual([true, '甲'])
 })
 
 test('what a colleague gives back can be taken', async () => {
   let [limit, free] = [2, 2]
-  async function renew() {
+  async function recheck() {
     const isSame = limit === free
     limit = free
     return isSame
   }
-  const { result: drawer } = mountDrawer({ renew })
+  const { result: drawer } = mountDrawer({ recheck })
   await drawer.openCreate({ lines: [{ qty: 5 }] })
   drawer.formRef.value = {
     validate: async () => {

@@ -1,53 +1,40 @@
-import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
-import { isExactId, isRefusal, markHandled, showRequestError } from '@/api/client'
+import { isRefusal } from '@/api/client'
 import { message } from '@/ui'
 import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
 import { mergeEdits } from '@/utils/mergeEdits'
 import { copyOf } from '@/utils/sameContent'
-import { hasMovedOn, latest, noteSource, readAgain, renewShown, statusOf } from '@/utils/stored'
-import { nameOf } from '@/utils/recordName'
+import { latest, readAgain, renewShown } from '@/utils/stored'
 import { trimTexts, withoutBlanks } from '@/utils/texts'
 import { carryOver, type CarriedEdits } from './carryOver'
 import { inputScope, type InputScope } from './inputScope'
 import { lookAt, lookAtDecided, type Look, type Standing } from './lookAt'
 import { sendingSafely } from './lostAnswers'
+import { useSaveKey } from './saveKey'
+import {
+  isAsOffered,
+  storedRecord,
+  tellHandled,
+  withoutId,
+  type RecordId,
+  type RecordOptions,
+  type StoredRecord,
+} from './storedRecord'
 import { useDirtyGuard } from './useDirtyGuard'
 
-export type RecordId = string | number
-
-export interface FormDrawerOptions<
-  Form extends object,
-  Row extends object,
-  Payload,
-  Id extends RecordId,
-> extends Standing {
-  /** A fresh form with the page's defaults. */
-  emptyForm: () => Form
-  /** The field that names a record, where that isn't `id`. */
-  key?: string
+export interface FormDrawerOptions<Form extends object, Row extends object, Payload, Id extends RecordId>
+  extends Standing, RecordOptions<Form, Row> {
   /** Runs during every opening, for option lists; a create gives it null. */
   beforeOpen?: (row: Row | null) => unknown
-  /**
-   * Asks for the whole record, once more before it is saved; in a dialog that decides, for what the row doesn't tell. Without it,
-   * the row itself is edited, as its page has read it.
-   */
-  fetch?: (row: Row) => Promise<object>
-  /** What the form shows of such a row, where that differs from its fields. */
-  toForm?: (row: Row) => object
-  /**
-   * For a dialog that approves, pays, accepts or carries on the record, and opens by `openEdit`: all that a colleague has
-   * changed about it must be seen first, in a detail all that this shows. The form shows nothing of it but what `toForm` says.
-   */
-  decides?: true
-  /** The same for what is new, but does something to existing records: those that the page has read. */
+  /** For what is new, but does something to existing records: those that the page has read, and must be seen as with `decides`. */
   about?: ((form: Form) => object | readonly object[] | null | undefined) | null
   /**
    * Reads again what the form takes a part of, such as an order's open goods, and shows it; answers whether that is as it was.
-   * It runs before the rules, so that they know what others have taken or given back, and after a refusal.
+   * It runs before the rules, so that they know what others have taken or given back, and after a refusal: the form may be
+   * half-filled.
    */
-  renew?: (form: Form) => boolean | Promise<boolean>
+  recheck?: (form: Form) => boolean | Promise<boolean>
   /** Checks what the fields' rules can't, such as the lines, and tells the user itself; false stops the save. */
   check?: (form: Form) => boolean | Promise<boolean>
   /** While false the save button is disabled. */
@@ -127,16 +114,11 @@ export function openPrefilled<Result>(opening: () => Result): Result {
   }
 }
 
-/** The open forms, the latest on top: only that one answers the keyboard. */
-const openForms = new Set<object>()
-
 /** A form from its opening until it closes, or opens for something else. What comes later belongs to nobody. */
 interface Life<Form, Row> {
   row?: Row | null
-  /** The row, or what was asked for in its place. */
-  record?: object
-  /** The defaults of this opening: after midnight there are others. */
-  defaults?: Form
+  /** The existing record that is edited, or about which is decided. */
+  existing?: StoredRecord<Form>
   /** The form's values by what was stored when it was filled. */
   stored?: Form
   /** The changes to an existing record. */
@@ -155,8 +137,6 @@ export function useFormDrawer<
   Id extends RecordId = number,
 >(options: FormDrawerOptions<Form, Row, Payload, Id> & Subject): FormDrawer<Form, Row> {
   const { key = 'id', canSave, emptyForm } = options
-  // A dialog that decides asks for something of its own.
-  const { toForm = (record: Row) => (options.decides && !options.fetch ? {} : record) } = options
   const open = ref(false)
   const loading = ref(false)
   const saving = ref(false)
@@ -240,31 +220,17 @@ export function useFormDrawer<
 
   /** Opens the record as it is stored now, unless a colleague has dealt with it since the page has read it. */
   function openEdit(row: Row): Promise<void> {
-    const life: Life<Form, Row> = { row, defaults: emptyForm() }
-    life.edits = editsOf(life)
+    const existing = storedRecord(row, options)
+    const life: Life<Form, Row> = { row, existing }
+    life.edits = editsOf(life, existing)
     return begin(life, emptyForm(), async () => {
-      const record = (life.record = options.fetch ? await fetched(row, options.fetch) : row)
-      life.stored = (record && storedValues(life, latest(record) ?? record)) ?? (await failToLoad())
+      life.stored = await existing.open()
+      const record = existing.record()
       life.subject = options.decides
         ? lookAtDecided([...new Set([row, record])], options)
         : lookAt([record], { statusMayChange: true })
       return (await isAsOffered(row, latest(record))) ? copyOf(life.stored) : undefined
     })
-  }
-
-  /** The form's values by what is stored, as far as that has been read; nothing once it is gone. */
-  function storedValues({ row, record, defaults }: Life<Form, Row>, now = latest(record!)): Form | undefined {
-    const id = (now && idOf(now)) ?? idOf(row!)
-    if (!now || (id == null && options.update) || !isExactId(id)) return undefined
-    // Without the row, what it doesn't tell is about nothing.
-    const isBesideRow = options.decides && options.fetch && idOf(now) == null
-    if (isBesideRow && !latest(row!)) return undefined
-    const whole = options.decides && options.fetch ? { ...latest(row!), ...now } : now
-    const fields = withoutServerFields(toForm(whole as Row))
-    const values = copyOf({ ...defaults, ...fields, ...(id != null && { [key]: id }) } as Form)
-    // The save takes these blanks off, which must not count as the user's change.
-    trimTexts(values)
-    return values
   }
 
   /** The open form goes on with what is stored now. */
@@ -276,11 +242,12 @@ export function useFormDrawer<
 
   async function renew(): Promise<void> {
     const life = present.value
-    if (!life.stored) return
+    const { existing } = life
+    if (!existing || !life.stored) return
     loading.value = true
     try {
-      await readAgain([life.record!])
-      const now = storedValues(life)
+      await readAgain([existing.record()])
+      const now = existing.values()
       if (!now || isOver(life)) return
       const { value, base, both } = mergeEdits({ before: life.stored, own: form.value, now })
       follow(life, base, value)
@@ -297,33 +264,34 @@ export function useFormDrawer<
   }
 
   /** What a colleague has dealt with isn't offered any more. Whoever has typed something is asked first. */
-  function leave(handled?: object): undefined {
+  function leave(handled?: object): void {
     if (handled) tellHandled(handled)
     else message.warning(translate('common.msg.recordGone'))
     saving.value = false
     void close()
   }
 
-  /** Whether the user has seen what the save decides about; nothing once a colleague has dealt with that. */
-  async function isSubjectSeen(life: Life<Form, Row>): Promise<boolean | undefined> {
-    const { subject, record } = life
-    if (!subject || (record && !options.decides)) return true
-    if ((await subject.again()) === 'same' || isOver(life)) return true
+  /** Whether the user has seen what the save decides about. It is over once a colleague has dealt with that. */
+  async function subjectOf(life: Life<Form, Row>): Promise<'seen' | 'changed' | 'over'> {
+    const { subject, existing } = life
+    if (!subject || (existing && !options.decides)) return 'seen'
+    if ((await subject.again()) === 'same' || isOver(life)) return 'seen'
     const handled = subject.handled()
     const left = subject.anew()
-    const isGone = record ? !storedValues(life) : left.state() === 'gone'
-    if (!handled && !isGone) return false
+    const isGone = existing ? !existing.values() : left.state() === 'gone'
+    if (!handled && !isGone) return 'changed'
     life.subject = left
-    return leave(handled)
+    leave(handled)
+    return 'over'
   }
 
-  function editsOf(life: Life<Form, Row>): CarriedEdits<Form> {
+  function editsOf(life: Life<Form, Row>, existing: StoredRecord<Form>): CarriedEdits<Form> {
     let now: Form | undefined
     return carryOver({
       async read() {
         // What is decided about was read a moment ago.
         const state = options.decides ? life.subject!.state() : await life.subject!.again()
-        now = storedValues(life)
+        now = existing.values()
         if (isOver(life)) return undefined
         if (!now && options.fetch) {
           message.warning(translate('common.msg.recordGone'))
@@ -391,14 +359,14 @@ export function useFormDrawer<
     try {
       if (!(await inputs.filled()) || canSave?.() === false) return
       trimTexts(form.value)
-      if (options.renew && !(await options.renew(form.value)))
+      if (options.recheck && !(await options.recheck(form.value)))
         return void message.warning(translate('common.msg.changedMeanwhile'))
       if (!(await isValid(formRef.value))) return
       if (options.check && !(await options.check(form.value))) return
       if (!(await maySend())) return
-      const isSeen = await isSubjectSeen(life)
-      if (isSeen === undefined || isOver(life)) return
-      const send = (values: Form) => (isSeen ? save(life, values) : showFirst(life))
+      const subject = await subjectOf(life)
+      if (subject === 'over' || isOver(life)) return
+      const send = (values: Form) => (subject === 'seen' ? save(life, values) : showFirst(life))
       const saved = await (life.edits ? life.edits.send(send) : send(copyOf(form.value)))
       if (!saved) return
       const { id, answer } = saved
@@ -410,7 +378,7 @@ export function useFormDrawer<
     } catch (error) {
       if (isRefusal(error)) {
         void renewShown()
-        void options.renew?.(form.value)
+        void options.recheck?.(form.value)
       }
       throw error
     } finally {
@@ -422,34 +390,9 @@ export function useFormDrawer<
     if (await mayClose()) open.value = false
   }
 
-  function saveByKeyboard(event: KeyboardEvent): void {
-    if (event.key !== 'Enter' || event.repeat || !(event.ctrlKey || event.metaKey)) return
-    if ([...openForms].at(-1) !== form || isElsewhere(event.target)) return
-    event.preventDefault()
-    void submit()
-  }
-
-  /** In a dialog above the form, such as a preview or a question. */
-  function isElsewhere(target: EventTarget | null): boolean {
-    const dialog = target instanceof Element && target.closest('[role=dialog]')
-    const element = formRef.value?.nativeElement
-    return Boolean(dialog && element && !dialog.contains(element))
-  }
-
-  watch(
-    open,
-    (isOpen) => {
-      openForms.delete(form)
-      if (isOpen) openForms.add(form)
-      else inputs.end()
-    },
-    { flush: 'sync' },
-  )
-  onScopeDispose(() => {
-    openForms.delete(form)
-    inputs.end()
-  })
-  useEventListener('keydown', saveByKeyboard)
+  watch(open, (isOpen) => isOpen || inputs.end(), { flush: 'sync' })
+  onScopeDispose(inputs.end)
+  useSaveKey(open, () => formRef.value?.nativeElement, submit)
 
   return {
     open,
@@ -488,41 +431,6 @@ const maySaveUnseen = () =>
 /** By what would be sent, where blanks around a text don't count. */
 const textOf = (form: object) => JSON.stringify(form, withoutBlanks)
 
-/** A document whose status has changed may take no more changes: its page shows how it stands, and offers what can be done. */
-async function isAsOffered(row: object, record?: object): Promise<boolean> {
-  const isSame = () => !hasMovedOn(statusOf(latest(row)), statusOf(record))
-  if (isSame()) return true
-  await readAgain([row])
-  // Lists may have their own word for it.
-  if (!isSame()) return true
-  tellHandled(row)
-  return false
-}
-
-function tellHandled(record: object): void {
-  const name = nameOf(latest(record) ?? record) ?? translate('common.msg.thisRecord')
-  message.warning(translate('common.msg.statusChanged', { name }))
-}
-
-/** What was asked for can be asked for again, like what a page has read. */
-async function fetched<Row>(row: Row, fetch: (row: Row) => Promise<object>): Promise<object> {
-  // Its parts may be those of the row.
-  const given = copyOf(await fetch(row))
-  let now = given
-  async function renew() {
-    now = await fetch(row)
-    return true
-  }
-  noteSource(given, { renew, now: () => now })
-  return given
-}
-
-/** The request itself succeeded, so nobody has told the user yet. */
-function failToLoad(): Promise<never> {
-  showRequestError(translate('common.msg.loadFailed'))
-  return markHandled(new Error('The record is missing or has no key'))
-}
-
 /** The fields show their own messages, the first of them in sight. */
 async function isValid(form: Validating | null | undefined): Promise<boolean> {
   try {
@@ -531,19 +439,4 @@ async function isValid(form: Validating | null | undefined): Promise<boolean> {
   } catch {
     return false
   }
-}
-
-function withoutServerFields(record: object): object {
-  const {
-    createTime: _created,
-    updateTime: _updated,
-    children: _children,
-    ...fields
-  } = record as Record<string, unknown>
-  return fields
-}
-
-export function withoutId(record: object): object {
-  const { id: _id, ...fields } = withoutServerFields(record) as Record<string, unknown>
-  return fields
 }

@@ -10,7 +10,8 @@ import { readAgain, renewShown, showOwnChange } from '@/utils/stored'
 import { useInputScope } from './inputScope'
 import { lookAt } from './lookAt'
 import { deferred, mountComposable, testRouter } from './testing'
-import { allPages, useTable, useUnpagedTable, type TableColumn } from './useTable'
+import { allPages } from './listAnswer'
+import { useTable, useUnpagedTable, type TableColumn } from './useTable'
 
 vi.mock('@/utils/excel', () => ({ exportExcel: vi.fn() }))
 vi.mock('@/api/system/dict', () => ({ getDictData: vi.fn() }))

@@ -1,6 +1,5 @@
 import { until } from '@vueuse/core'
 import {
-  cloneVNode,
   computed,
   onScopeDispose,
   reactive,
@@ -11,11 +10,9 @@ import {
   watch,
   type Ref,
   type ShallowRef,
-  type VNode,
 } from 'vue'
-import { useRoute, useRouter, type LocationQuery } from 'vue-router'
-import { markHandled, showRequestError, type PageResult } from '@/api/client'
-import { message } from '@/ui'
+import { useRoute } from 'vue-router'
+import type { PageResult } from '@/api/client'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { translate } from '@/utils/i18n'
 import { ongoingUntilDone } from '@/utils/ongoing'
@@ -23,44 +20,29 @@ import { newest } from '@/utils/newest'
 import { isSameContent } from '@/utils/sameContent'
 import { noteShown, noteSource, type Source } from '@/utils/stored'
 import { collectParentIds } from '@/utils/tree'
+import { useAddressFilters, type AddressFilters } from './addressFilters'
 import { searchWhenFilled, useInputScope } from './inputScope'
+import { allPages, isUncounted, LARGEST_PAGE, pageOf, refuseAnswer, rowsOf } from './listAnswer'
+import { pagerItem } from './pagerItem'
 import type { TableColumn } from './tableColumn'
 import { exportRows } from './tableExport'
 
 export type { TableColumn }
-
-const PAGER_NAMES: Record<string, string> = {
-  prev: 'common.table.previousPage',
-  next: 'common.table.nextPage',
-  'jump-prev': 'common.table.previousPages',
-  'jump-next': 'common.table.nextPages',
-}
-
-/** The pager's arrows with names; a page's own number says it. */
-export function pagerItem(_page: number, type: string, element: unknown): VNode {
-  const name = PAGER_NAMES[type]
-  if (!name) return element as VNode
-  // The jumps are links without an address, and such may have no name.
-  return cloneVNode(element as VNode, { role: 'button', 'aria-label': translate(name) })
-}
 
 export type TableSize = 'large' | 'middle' | 'small'
 
 type RowKeySetting<Row> = string | ((row: Row) => unknown)
 type RowKey<Row> = 'id' extends keyof Row ? Extract<Row['id'], string | number> : string | number
 
-interface TableOptions<Row, Query, Answer = never> {
+interface TableOptions<Row, Query extends object, Answer = never> {
   /** What the rows are told apart by, where that isn't their `id` and no list page says it. */
   rowKey?: keyof Row & string
   /** Defaults that go by the day, such as this month: a page may stand open for longer, and a reset takes them anew. */
   byDay?: () => Partial<Query>
   /** Turns a copy of the query into the fields that the request carries. */
   params?: (query: Query) => object
-  /**
-   * The filters that the page's address gives, by name when they are texts, or ticks, which begin as false and are `1`
-   * there. They leave the address when the user searches for something else.
-   */
-  fromRoute?: (keyof Query & string)[] | ((address: LocationQuery) => Partial<Query>)
+  /** The filters that the page's address gives. They leave it when the user searches for something else. */
+  fromRoute?: AddressFilters<Query>
   /** Asks for what the page shows beside the rows: the list shows before it is there, an export waits for it. */
   complete?: (rows: Row[]) => Promise<unknown>
   /** Attributes of a row's box in the selection: its name, and whether it is disabled. */
@@ -133,32 +115,6 @@ export interface AnsweredTable<Row extends object, Answer, Query extends object>
   shownQuery: Readonly<Ref<Query | undefined>>
 }
 
-const EXPORT_PAGES = 20
-const EXPORT_PAGE_SIZE = 500
-
-/**
- * The rows of all pages, for an export and for whatever is chosen, summed or decided among them; it warns when there are more
- * than it takes.
- */
-export async function allPages<Row>(
-  fetchPage: (page: { current: number; size: number }) => Promise<PageResult<Row>>,
-  complete?: (rows: Row[]) => Promise<unknown>,
-): Promise<Row[]> {
-  const rows: Row[] = []
-  let total = 0
-  for (let current = 1; current <= EXPORT_PAGES; current++) {
-    const asked = { current, size: EXPORT_PAGE_SIZE }
-    const page = (await pageOf(await fetchPage(asked), asked)) ?? (await refuseAnswer())
-    total = page.total
-    if (!page.records.length) break
-    await complete?.(page.records)
-    rows.push(...page.records)
-    if (rows.length >= total) break
-  }
-  if (rows.length < total) message.warning(translate('components.table.exportLimited', { n: rows.length }))
-  return rows
-}
-
 /** A paged list: its rows, pager, selection and density, and the export of everything it could show. */
 export function useTable<Row extends object, Request extends object, Query extends object, More = unknown>(
   fetchPage: (request: Request) => Promise<PageResult<Row> & More>,
@@ -223,7 +179,6 @@ function useRows<Row extends object, Query extends object, Answer>(
   source: RowSource<Row, Answer>,
 ): AnsweredTable<Row, Answer, Query> {
   const route = useRoute()
-  const router = useRouter()
   const defaults = copyOf(query)
   const shown = shallowRef<Shown<Answer, Query>>()
   const list = shallowRef<Row[]>([])
@@ -284,11 +239,9 @@ function useRows<Row extends object, Query extends object, Answer>(
   let selectedAmong: string | undefined
   let ended = false
   let completing: Promise<unknown> | undefined
-  /** Takes the filters that no longer hold out of the address. */
-  let tidyAddress = () => {}
 
   watch(() => [...((shown.value?.answer && source.rows(shown.value.answer)) ?? [])], show, { flush: 'sync' })
-  if (options.fromRoute) followAddress(options.fromRoute)
+  const tidyAddress = options.fromRoute && useAddressFilters(query, options.fromRoute, searchWith)
   const origin: Source = {
     renew,
     now: (row) => seenRows.value.get(keyOf(row)),
@@ -308,40 +261,8 @@ function useRows<Row extends object, Query extends object, Answer>(
     const selected = byKey(selectedRows.value)
     listByKey = byKey(list.value)
     seenRows.value = selected.size ? new Map([...selected, ...listByKey]) : listByKey
-    pagination.total = (source.paged && (answer as Page<Row> | undefined)?.total) ?? rows.length
+    pagination.total = (source.paged && (answer as PageResult<Row> | undefined)?.total) ?? rows.length
     if (options.openLevels) expandedKeys.value = collectParentIds(rows as never, options.openLevels)
-  }
-
-  /** A page that is still open may be called again with other filters. */
-  function followAddress(filters: NonNullable<TableOptions<Row, Query>['fromRoute']>): void {
-    const { path } = route
-    const valueOf = (name: keyof Query, text?: string) =>
-      typeof query[name] === 'boolean' ? /^(1|true)$/.test(text ?? '') || undefined : text
-    const filtersOf = (address: LocationQuery = route.query) =>
-      Array.isArray(filters)
-        ? (Object.fromEntries(
-            filters.map((name) => [name, valueOf(name, address[name]?.toString())]),
-          ) as Partial<Query>)
-        : filters(address)
-    const given = () => Object.entries(filtersOf()).filter(([, value]) => value !== undefined)
-    let applied = given()
-    Object.assign(query, Object.fromEntries(applied))
-    tidyAddress = () => {
-      const holds = ([name, value]: [string, unknown]) => isEqual(query[name as keyof Query], value)
-      if (route.path !== path || applied.every(holds)) return
-      const entries = Object.entries(route.query)
-      const without = (key: string) => Object.fromEntries(entries.filter(([other]) => other !== key))
-      const others = entries.filter(([key]) => isEqual(filtersOf(without(key)), filtersOf()))
-      void router.replace({ path, query: Object.fromEntries(others), hash: route.hash })
-    }
-    watch(
-      () => route.fullPath,
-      () => {
-        if (route.path !== path || isEqual(given(), applied)) return
-        applied = given()
-        if (applied.length) searchWith(Object.fromEntries(applied))
-      },
-    )
   }
 
   function requestFields(asked: Query = query): object {
@@ -445,10 +366,10 @@ function useRows<Row extends object, Query extends object, Answer>(
       const number = lastSeen.get(key) ?? 0
       // What has come or gone since may have pushed it over the edge of a block.
       for (const near of [Math.max(number - pagination.pageSize, 0), number + pagination.pageSize]) {
-        const block = 1 + Math.floor(near / EXPORT_PAGE_SIZE)
+        const block = 1 + Math.floor(near / LARGEST_PAGE)
         if (known.has(key) || blocks.has(block)) continue
         blocks.add(block)
-        const more = await read(fields, { current: block, pageSize: EXPORT_PAGE_SIZE })
+        const more = await read(fields, { current: block, pageSize: LARGEST_PAGE })
         for (const [other, row] of more.rows) if (!known.has(other)) known.set(other, row)
       }
     }
@@ -462,7 +383,7 @@ function useRows<Row extends object, Query extends object, Answer>(
     // Of the filters only those count that the list always has, such as a year.
     const lasting = Object.entries(query).filter(([name]) => defaults[name as keyof Query])
     const filters = { ...defaults, ...Object.fromEntries(lasting) }
-    const { rows } = await read(requestFields(filters), { current: 1, pageSize: EXPORT_PAGE_SIZE })
+    const { rows } = await read(requestFields(filters), { current: 1, pageSize: LARGEST_PAGE })
     return new Map([...rows, ...listed])
   }
 
@@ -502,7 +423,7 @@ function useRows<Row extends object, Query extends object, Answer>(
   function search(): void {
     selectedKeys.value = []
     pagination.current = 1
-    tidyAddress()
+    tidyAddress?.()
     isAwaited = true
     void load()
   }
@@ -568,47 +489,6 @@ function useRows<Row extends object, Query extends object, Answer>(
     exportAll,
   }
 }
-
-/** An answer without a list says nothing about the rows. */
-function refuseAnswer(): Promise<never> {
-  showRequestError(translate('layout.requestFailed'))
-  return markHandled(new Error('The answer holds no list'))
-}
-
-/** Some releases send a list's rows alone, others as the `records` of a page. */
-async function rowsOf<Row>(answer: unknown): Promise<Row[]> {
-  if (Array.isArray(answer)) return answer as Row[]
-  const { records, total } = answer as Partial<PageResult<Row>>
-  // Of an empty list, only the total may be told.
-  return records === null || total === 0 ? [] : Array.isArray(records) ? records : refuseAnswer()
-}
-
-interface Page<Row> extends PageResult<Row> {
-  /** The server doesn't count its rows, and this page is full: its total stands for at least one more. */
-  isUncounted?: true
-}
-
-const isUncounted = (answer: unknown): boolean => Boolean((answer as Page<unknown> | undefined)?.isUncounted)
-
-async function pageOf<Row, Answer extends PageResult<Row>>(
-  answer: Answer,
-  { current, size }: { current: number; size: number },
-): Promise<Answer> {
-  if (answer == null) return answer
-  const rows = await rowsOf<Row>(answer)
-  const total = Number(answer.total)
-  if (total) return { ...answer, records: rows, total }
-  const before = (current - 1) * size
-  const beside = Array.isArray(answer) ? {} : answer
-  // It knows no pages.
-  if (rows.length > size)
-    return { ...beside, records: rows.slice(before, before + size), total: rows.length } as Answer
-  const shown = { ...beside, records: rows, total: before + rows.length }
-  const more = rows.length >= size && { total: shown.total + 1, isUncounted: true }
-  return { ...shown, ...more } as Answer
-}
-
-const isEqual = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** Ranges and lists of choices may be changed in place. */
 function copyOf<Query extends object>(query: Query): Query {

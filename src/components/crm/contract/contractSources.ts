@@ -2,7 +2,7 @@
 import { getCrmCustomer } from '@/api/crm/customer'
 import { getOpportunity, listOpportunities, type OpportunityRow } from '@/api/crm/opportunity'
 import { listQuotations, type QuotationRow } from '@/api/scm/quotation'
-import { allPages } from '@/composables/useTable'
+import { allPages } from '@/composables/listAnswer'
 import { useUserStore } from '@/stores/user'
 import { filledIn } from '@/utils/fillIn'
 import type { ContractFields } from './salesContract'

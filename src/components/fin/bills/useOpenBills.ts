@@ -19,7 +19,7 @@ export interface OpenBills {
   /** Set after a failure. */
   retry: ComputedRef<(() => Promise<void>) | undefined>
   /**
-   * For a form's `renew`: reads the chosen bills again, by default those that get something. Somebody else may have entered the same
+   * For a form's `recheck`: reads the chosen bills again, by default those that get something. Somebody else may have entered the same
    * money, which the server can't tell as long as they have some left.
    */
   areAsShown: (chosen?: readonly OpenBill[]) => Promise<boolean>

@@ -1,4 +1,4 @@
-import { pagerItem } from '@/composables/useTable'
+import { pagerItem } from '@/composables/pagerItem'
 
 /** Cuts a list that came whole into pages of ten. */
 export const shortPager = {

@@ -9,7 +9,7 @@ import {
   type SelfProfile,
 } from '@/api/hr/self'
 import { loadAll, useLoader } from '@/composables/useLoader'
-import { allPages } from '@/composables/useTable'
+import { allPages } from '@/composables/listAnswer'
 import { roundTo, toNumber } from '@/utils/number'
 
 /** The user's profile and lists. Each loads and fails on its own. */

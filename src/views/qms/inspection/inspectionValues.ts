@@ -2,7 +2,7 @@ import type { Inspection, InspectionDetail, InspectionPayload } from '@/api/mes/
 import type { InspectionPlanDetail, InspectionPlanItem } from '@/api/qms/plan'
 import { listHolds } from '@/api/wms/hold'
 import { listMaterialOptions } from '@/api/wms/material'
-import { allPages } from '@/composables/useTable'
+import { allPages } from '@/composables/listAnswer'
 import { InspectionMethod, InspectionResult, InspectionType, StockHoldStatus } from '@/enums'
 import { getTodayDate } from '@/utils/date'
 import { numberOrNull, round4, sumBy, toNumber } from '@/utils/number'

@@ -2,7 +2,7 @@ import { getDelivery, listDeliveries, type DeliveryItem, type DeliveryRow } from
 import { getOrder, type Order } from '@/api/scm/order'
 import type { LineMaterial } from '@/api/scm/recordTypes'
 import { generateRowKey } from '@/composables/useLineItems'
-import { allPages } from '@/composables/useTable'
+import { allPages } from '@/composables/listAnswer'
 import { DeliveryStatus } from '@/enums'
 import { round4, sumBy } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
