@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test'
-import { CHROMIUM_ARGS, findChromium } from './scripts/chromium.ts'
+import { CHROMIUM_ARGS, findShell } from './scripts/chromium.ts'
 
 /** A journey is over before optimised code has paid for its making. */
 const UNOPTIMISED = '--js-flags=--no-maglev --no-turbofan'
@@ -16,7 +16,7 @@ export default defineConfig({
   expect: { timeout: 20_000 },
   reporter: [['list']],
   use: {
-    launchOptions: { executablePath: findChromium(), args: [...CHROMIUM_ARGS, UNOPTIMISED] },
+    launchOptions: { executablePath: findShell(), args: [...CHROMIUM_ARGS, UNOPTIMISED] },
     contextOptions: { reducedMotion: 'reduce' },
     locale: 'zh-CN',
     viewport: { width: 1440, height: 900 },

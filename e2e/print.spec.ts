@@ -5,6 +5,7 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
 import { stockDocs } from '../demo-server/modules/wms/docBook.ts'
 import type { Database } from '../demo-server/state.ts'
+import { findChromium } from '../scripts/chromium.ts'
 import type { PrintJob } from '../src/api/system/print.ts'
 import { expect, test } from './fixtures.ts'
 import { answerWithMarkup, MARKUP } from './markup.ts'
@@ -88,6 +89,14 @@ function printouts(db: Database): Printout[] {
     { type: 'hr.payslip', title: 'Payslip', address: '/hr/payroll', button: 'Print Payslips' },
   ]
 }
+
+// The preview needs a browser that shows PDF files.
+test.use({
+  launchOptions: [
+    ({ launchOptions }, use) => use({ ...launchOptions, executablePath: findChromium() }),
+    { scope: 'worker' },
+  ],
+})
 
 test('every document prints from its page, with names that its template knows', async ({ page, demo }) => {
   test.slow()

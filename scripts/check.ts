@@ -5,7 +5,7 @@ import { basename, join, relative, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
-import { findChromium } from './chromium.ts'
+import { findShell } from './chromium.ts'
 import { Progress } from './progress/progress.ts'
 import { toldBy } from './progress/tell.ts'
 import { belongsTo, type Selection } from './selection.ts'
@@ -197,7 +197,9 @@ function countBrowserTests(): void {
 async function browserTests(): Promise<void> {
   const reporters = ['--reporter', 'dot,./scripts/progress/browserTests.ts']
   const args = [...chosenBrowserTests, '--workers', workers, '--output', results, ...reporters]
-  const passed = await run(BROWSER_TESTS, 'playwright', args, { CHROMIUM_PATH: findChromium() })
+  // Before the workers look for it side by side.
+  findShell()
+  const passed = await run(BROWSER_TESTS, 'playwright', args)
   if (passed) rmSync(results, { recursive: true, force: true })
 }
 

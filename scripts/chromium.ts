@@ -2,8 +2,12 @@ import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { chromium } from '@playwright/test'
 
-function onPath(): string | undefined {
-  for (const name of ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']) {
+/** The shell has the browser's engine without its windows. */
+const SHELL = 'chromium-headless-shell'
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+
+function onPath(names: string[]): string | undefined {
+  for (const name of names) {
     try {
       return execFileSync('which', [name], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }).trim()
     } catch {
@@ -40,18 +44,28 @@ export const CHROMIUM_ARGS = [
   `--disable-features=${DISABLED_FEATURES.split(/\s+/).join(',')}`,
 ]
 
-/** The browser for journeys and measurements: from CHROMIUM_PATH, the PATH, Playwright's own, or newly installed. */
-export function findChromium(): string {
-  const found = process.env.CHROMIUM_PATH || onPath() || bundled()
-  if (found) return found
+/** The whole browser, for measurements and for what the shell can't show, such as PDF files. */
+export const findChromium = (): string => found(BROWSERS)
+
+/** For journeys: the shell does them with a fifth less processor time. */
+export const findShell = (): string => found([SHELL, ...BROWSERS])
+
+/** From CHROMIUM_PATH, the PATH, Playwright's own, or newly installed. */
+function found(names: string[]): string {
+  const find = () => process.env.CHROMIUM_PATH || onPath(names) || bundled()
+  const program = find() ?? (install(), find())
+  if (!program) throw new Error('No Chromium found. Install one or set CHROMIUM_PATH to its program.')
+  return program
+}
+
+function install(): void {
   console.log('Installing Chromium for the browser tests …')
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     attempt('apt-get', 'update')
     attempt('apt-get', 'install', '-y', 'chromium', 'fonts-noto-cjk')
+    // Older releases have no such package.
+    attempt('apt-get', 'install', '-y', SHELL)
   } else {
     attempt('npx', 'playwright', 'install', 'chromium')
   }
-  const installed = onPath() || bundled()
-  if (!installed) throw new Error('No Chromium found. Install one or set CHROMIUM_PATH to its program.')
-  return installed
 }

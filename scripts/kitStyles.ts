@@ -39,6 +39,18 @@ const OPTIONAL: Record<string, string[]> = {
   typography: ['Typography'],
 }
 
+/** Parts of class names that come about only where our code names the word behind them. */
+const VARIANTS: Record<string, string> = {
+  '.ant-col-': '<a-row',
+  '.ant-menu-dark': 'theme="dark"',
+  '.ant-menu-horizontal': 'mode="horizontal"',
+  '.ant-tabs-bottom': 'tab-placement',
+  '.ant-tabs-end': 'tab-placement',
+  '.ant-tabs-start': 'tab-placement',
+  '-rtl': 'direction="rtl"',
+  '-underlined': 'variant="underlined"',
+}
+
 /** Components in whose place we have one of our own. */
 const REPLACED = ['table']
 
@@ -81,7 +93,12 @@ const ownCode = (types: RegExp) =>
       .map((file) => readFileSync(resolve(root, folder, file), 'utf8')),
   )
 
-function unusedComponents(): string[] {
+interface Unused {
+  components: string[]
+  variants: string[]
+}
+
+function unusedStyles(): Unused {
   const code = ownCode(/(?<!\.test|\.d)\.(ts|vue)$/)
   const mentions = /<a-[\w-]+|<A[A-Z]\w+|(?<![\w-])ant-[a-z-]+|\{[^{}]*\} from 'antdv-next'/g
   const named = code
@@ -89,15 +106,29 @@ function unusedComponents(): string[] {
     .join(' ')
     .replaceAll('-', '')
     .toLowerCase()
-  return Object.keys(OPTIONAL).filter(
-    (component) => !OPTIONAL[component]!.some((name) => named.includes(name.toLowerCase())),
+  return {
+    components: Object.keys(OPTIONAL).filter(
+      (component) => !OPTIONAL[component]!.some((name) => named.includes(name.toLowerCase())),
+    ),
+    variants: Object.keys(VARIANTS).filter((part) => !code.some((file) => file.includes(VARIANTS[part]!))),
+  }
+}
+
+/** Whether the rule, or all that stand in it, apply to nothing but such variants. */
+function isOfVariant(rule: string, variants: string[]): boolean {
+  const selectors = rule.match(/[^{}]+(?=\{)/g)!.filter((selector) => !selector.trim().startsWith('@'))
+  return selectors.every((selector) =>
+    selector.split(',').every((each) => variants.some((part) => each.includes(part))),
   )
 }
 
-async function splitStyles(unused: string[]): Promise<Record<string, string>> {
+async function splitStyles({ components, variants }: Unused): Promise<Record<string, string>> {
   const css = readFileSync(resolve(root, 'node_modules/antdv-next/dist/antd.css'), 'utf8')
   const rules = rulesOf(css).filter(
-    (rule) => !BOX_MODEL.test(rule.trim()) && !unused.includes(componentOf(rule) ?? ''),
+    (rule) =>
+      !BOX_MODEL.test(rule.trim()) &&
+      !components.includes(componentOf(rule) ?? '') &&
+      !isOfVariant(rule, variants),
   )
   const isFirst = (rule: string) => {
     const component = componentOf(rule)
@@ -150,7 +181,8 @@ export function kitStyles(): Plugin {
     resolveId: (id) => (id.startsWith('virtual:kit-') ? `\0${id}` : undefined),
     async load(id) {
       if (!id.startsWith('\0virtual:kit-')) return undefined
-      styles ??= splitStyles([...REPLACED, ...(this.environment.mode === 'build' ? unusedComponents() : [])])
+      const unused = this.environment.mode === 'build' ? unusedStyles() : { components: [], variants: [] }
+      styles ??= splitStyles({ ...unused, components: [...REPLACED, ...unused.components] })
       return (await styles)[id.slice(1)]
     },
     transform(code, id) {
