@@ -119,6 +119,23 @@ test('HR enters a forgotten check-out, and hears when there is nothing to enter'
   await told(page, '没有需要补录的内容')
 })
 
+test('whoever has punched in today still does so when leaving, unless the end of work has passed', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const date = day()
+  writeEntry(db, RENXUE, date, { checkIn: `${date} 08:51:07`, checkOut: null, source: 'CLOCK', remark: null })
+  await page.clock.setSystemTime(`${date}T10:00:00+08:00`)
+  await demo.signIn(page, 'hr')
+  await page.goto('/hr/attendance')
+  await button(page, '补录考勤').click()
+  const ends = dialog(page).getByLabel('下班时间')
+  await expect(ends).toHaveValue('18:00')
+  await choose(page, '员工', '任雪')
+  await expect(ends).toHaveValue('')
+})
+
 test('without processes HR decides leave, and corrections with their files', async ({
   page,
   browser,

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import { purchaseContracts } from '../demo-server/modules/scm/contracts.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { expect, test } from './fixtures'
-import { scribble } from './signing.ts'
+import { filledBy, scribble } from './signing.ts'
 import { button, choose, chooseSeveral, confirm, dialog, finish, pick, press, row, top } from './steps.ts'
 
 async function awardTenderToContract(page: Page, title: string) {
@@ -93,6 +93,7 @@ test('a tender is awarded to a contract, which both sides sign', async ({ page, 
   await phone.keyboard.press('Escape')
   await button(phone, '继续编辑').click()
   await button(phone, '完成签名').click()
+  await expect.poll(() => filledBy(phone.getByRole('img', { name: '手写签名' }).first())).toBeGreaterThan(0.5)
   await button(phone, '确认签署本合同').click()
   await expect(phone.getByText('请阅读并确认签署声明')).toBeVisible()
   await phone.getByRole('checkbox').check()

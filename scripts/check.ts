@@ -197,14 +197,16 @@ function countBrowserTests(): void {
 async function browserTests(): Promise<void> {
   const reporters = ['--reporter', 'dot,./scripts/progress/browserTests.ts']
   const args = [...chosenBrowserTests, '--workers', workers, '--output', results, ...reporters]
-  // Before the workers look for it side by side.
-  findShell()
   const passed = await run(BROWSER_TESTS, 'playwright', args)
   if (passed) rmSync(results, { recursive: true, force: true })
 }
 
 if (wants('unit')) progress.expect(UNIT_TESTS, ownFiles(/\.test\.ts$/).length, 1)
-if (specs.length) countBrowserTests()
+if (specs.length) {
+  // Whatever runs side by side would install it twice.
+  findShell()
+  countBrowserTests()
+}
 
 // These take long and need one core each, so they go on beside the rest.
 const slow = [

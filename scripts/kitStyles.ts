@@ -39,16 +39,16 @@ const OPTIONAL: Record<string, string[]> = {
   typography: ['Typography'],
 }
 
-/** Parts of class names that come about only where our code names the word behind them. */
-const VARIANTS: Record<string, string> = {
-  '.ant-col-': '<a-row',
-  '.ant-menu-dark': 'theme="dark"',
-  '.ant-menu-horizontal': 'mode="horizontal"',
-  '.ant-tabs-bottom': 'tab-placement',
-  '.ant-tabs-end': 'tab-placement',
-  '.ant-tabs-start': 'tab-placement',
-  '-rtl': 'direction="rtl"',
-  '-underlined': 'variant="underlined"',
+/** Parts of class names that come about only where our code names what is behind them. */
+const VARIANTS: Record<string, RegExp> = {
+  '.ant-col-': /<a-row|(label|wrapper)-?col/i,
+  '.ant-menu-dark': /<a-menu/,
+  '.ant-menu-horizontal': /<a-menu/,
+  '.ant-tabs-bottom': /tab-?(placement|position)/i,
+  '.ant-tabs-end': /tab-?(placement|position)/i,
+  '.ant-tabs-start': /tab-?(placement|position)/i,
+  '-rtl': /direction="rtl"/,
+  '-underlined': /underlined/,
 }
 
 /** Components in whose place we have one of our own. */
@@ -110,7 +110,7 @@ function unusedStyles(): Unused {
     components: Object.keys(OPTIONAL).filter(
       (component) => !OPTIONAL[component]!.some((name) => named.includes(name.toLowerCase())),
     ),
-    variants: Object.keys(VARIANTS).filter((part) => !code.some((file) => file.includes(VARIANTS[part]!))),
+    variants: Object.keys(VARIANTS).filter((part) => !code.some((file) => VARIANTS[part]!.test(file))),
   }
 }
 
@@ -118,7 +118,10 @@ function unusedStyles(): Unused {
 function isOfVariant(rule: string, variants: string[]): boolean {
   const selectors = rule.match(/[^{}]+(?=\{)/g)!.filter((selector) => !selector.trim().startsWith('@'))
   return selectors.every((selector) =>
-    selector.split(',').every((each) => variants.some((part) => each.includes(part))),
+    selector
+      .replace(/:not\([^)]*\)/g, '')
+      .split(',')
+      .every((each) => variants.some((part) => each.includes(part))),
   )
 }
 

@@ -18,6 +18,7 @@ it.each([
   })
 })
 
-it('leaves midnight to what is called a time', () => {
+it('leaves midnight to what is called a time, and takes it from a date', () => {
+  expect(withPlainTimes({ bizDate: '2026-03-05 00:00:00' })).toEqual({ bizDate: '2026-03-05' })
   expect(withPlainTimes({ expireTime: '2026-03-05T00:00:00' })).toEqual({ expireTime: '2026-03-05 00:00:00' })
 })

@@ -1,12 +1,14 @@
 import { isPlain } from '@/utils/sameContent'
 
 const TIME = /^(\d{4}-\d\d-\d\dT\d\d:\d\d)(:\d\d)?(?:\.\d+)?(?:(Z)|([+-]\d\d):?(\d\d))?$/
+const MIDNIGHT = / 00:00:00$/
 /** Everything shows UTC+08:00. */
 const OFFSET = 8 * 3_600_000
 
 /**
  * Some releases write "2026-03-05T00:00:00" for a day, or a time with its zone. Such texts become the usual "2026-03-05" and
- * "2026-03-05 08:30:00", in place; all others stay as they came. What is called a time keeps it at midnight, too.
+ * "2026-03-05 08:30:00", in place; all others stay as they came. What is called a time keeps it at midnight, too; what is called a date
+ * loses it even where it is written as usual.
  */
 export function withPlainTimes<Answer>(answer: Answer, name = ''): Answer {
   if (typeof answer === 'string') return plainTime(answer, name.endsWith('Time')) as Answer
@@ -16,6 +18,7 @@ export function withPlainTimes<Answer>(answer: Answer, name = ''): Answer {
     const member = members[key]
     if (typeof member === 'object' ? member : typeof member === 'string' && member[10] === 'T')
       members[key] = withPlainTimes(member, key)
+    else if (typeof member === 'string' && key.endsWith('Date')) members[key] = member.replace(MIDNIGHT, '')
   }
   return answer
 }

@@ -32,10 +32,10 @@ export interface RecordOptions<Form extends object, Row extends object> {
 
 /** An existing record that stands in a form. */
 export interface StoredRecord<Form> {
-  /** Asks for it where the row isn't enough; answers the form's values, or fails to load. */
-  open: () => Promise<Form>
-  /** The form's values by what is stored now, as far as that has been read; nothing once it is gone. */
-  values: () => Form | undefined
+  /** Asks for it where the row isn't enough. */
+  open: () => Promise<void>
+  /** The form's values, by default as far as has been read what is stored now; nothing once it is gone. */
+  values: (now?: object) => Form | undefined
   /** The row, or what was asked for in its place. */
   record: () => object
 }
@@ -52,12 +52,11 @@ export function storedRecord<Form extends object, Row extends object>(
   const defaults = options.emptyForm()
   let record: object = row
 
-  async function open(): Promise<Form> {
+  async function open(): Promise<void> {
     if (fetch) record = await fetched(row, fetch)
-    return (record && valuesBy(latest(record) ?? record)) ?? (await failToLoad())
   }
 
-  function valuesBy(now: object | undefined): Form | undefined {
+  function values(now = latest(record)): Form | undefined {
     const id = (now && idOf(now)) ?? idOf(row)
     if (!now || (id == null && update) || !isExactId(id)) return undefined
     // Without the row, what it doesn't tell is about nothing.
@@ -65,13 +64,13 @@ export function storedRecord<Form extends object, Row extends object>(
     if (isBesideRow && !latest(row)) return undefined
     const whole = decides && fetch ? { ...latest(row), ...now } : now
     const fields = withoutServerFields(toForm(whole as Row))
-    const values = copyOf({ ...defaults, ...fields, ...(id != null && { [key]: id }) } as Form)
+    const filled = copyOf({ ...defaults, ...fields, ...(id != null && { [key]: id }) } as Form)
     // The save takes these blanks off, which must not count as the user's change.
-    trimTexts(values)
-    return values
+    trimTexts(filled)
+    return filled
   }
 
-  return { open, values: () => valuesBy(latest(record)), record: () => record }
+  return { open, values, record: () => record }
 }
 
 /** A document whose status has changed may take no more changes: its page shows how it stands, and offers what can be done. */
@@ -104,7 +103,7 @@ async function fetched<Row>(row: Row, fetch: (row: Row) => Promise<object>): Pro
 }
 
 /** The request itself succeeded, so nobody has told the user yet. */
-function failToLoad(): Promise<never> {
+export function failToLoad(): Promise<never> {
   showRequestError(translate('common.msg.loadFailed'))
   return markHandled(new Error('The record is missing or has no key'))
 }

@@ -13,6 +13,7 @@ import { lookAt, lookAtDecided, type Look, type Standing } from './lookAt'
 import { sendingSafely } from './lostAnswers'
 import { useSaveKey } from './saveKey'
 import {
+  failToLoad,
   isAsOffered,
   storedRecord,
   tellHandled,
@@ -123,7 +124,7 @@ interface Life<Form, Row> {
   stored?: Form
   /** The changes to an existing record. */
   edits?: CarriedEdits<Form>
-  /** The existing record that is edited, or about which something is decided or made. */
+  /** What its user has seen of the records that are changed, or about which something is decided or made. */
   subject?: Look
   /** The last save has stored the record, but not what is stored apart from it. */
   isPartlyStored?: boolean
@@ -224,8 +225,9 @@ export function useFormDrawer<
     const life: Life<Form, Row> = { row, existing }
     life.edits = editsOf(life, existing)
     return begin(life, emptyForm(), async () => {
-      life.stored = await existing.open()
+      await existing.open()
       const record = existing.record()
+      life.stored = existing.values(latest(record) ?? record) ?? (await failToLoad())
       life.subject = options.decides
         ? lookAtDecided([...new Set([row, record])], options)
         : lookAt([record], { statusMayChange: true })

@@ -29,7 +29,7 @@ export const useDictStore = defineStore('dict', () => {
     const name = `dict ${type}`
     forgetFailedLoad(name)
     const items = await getDictData(type).catch((error: unknown) => {
-      noteFailedLoad(name, () => load(type))
+      noteFailedLoad(name, () => request(type))
       throw error
     })
     if (!items) noteFailedLoad(name, () => request(type))

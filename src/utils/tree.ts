@@ -67,6 +67,15 @@ export function filterTree<T extends TreeNode<T>>(nodes: Nodes<T>, test: (node: 
   return kept
 }
 
+/** The same, but with everything below the nodes that pass the test. */
+export function filterBranches<T extends TreeNode<T>>(nodes: Nodes<T>, test: (node: T) => boolean): T[] {
+  return (nodes ?? []).flatMap((node) => {
+    if (test(node)) return node
+    const children = filterBranches(node.children, test)
+    return children.length ? withChildren(node, children) : []
+  })
+}
+
 export type MappedNode<R> = Omit<R, 'children'> & { children?: MappedNode<R>[] }
 
 export function mapTree<T extends TreeNode<T>, R extends object>(

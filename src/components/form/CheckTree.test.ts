@@ -50,18 +50,20 @@ test('unlinked, a node stands for itself', async () => {
   expect(checked()).toEqual([1])
 })
 
-test('a search opens the way to its matches, and nothing out of sight is checked or cleared', async () => {
+test('a search opens the way to its matches; these take their branch, the way there nothing out of sight', async () => {
   const { wrapper, names, check, checked } = mountTree({ modelValue: [5] })
   expect(names()).toEqual(['系统', 'User', '角色', '财务'])
   await wrapper.get('input').setValue(' uSER ')
   expect(names()).toEqual(['系统', 'User'])
   await check('User')
-  expect(checked()).toEqual([5, 2])
+  expect(checked()).toEqual([5, 2, 3])
   const all = wrapper.findAll('input[type=checkbox]')[0]!
   await all.setValue(true)
-  expect(checked()).toEqual([5, 2, 1])
+  expect(checked()).toEqual([5, 2, 3, 1])
   await all.setValue(false)
   expect(checked()).toEqual([5])
+  await check('系统')
+  expect(checked()).toEqual([5, 1, 2, 3])
   await wrapper.get('input').setValue('没有')
   expect(wrapper.text()).toContain('没有匹配的项')
   await wrapper.get('input').setValue('')

@@ -1,7 +1,8 @@
 import { DOMWrapper, flushPromises, mount } from '@vue/test-utils'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { apiClient } from '@/api/client'
 import { deferred, testRouter } from '@/composables/testing'
+import { noteShown } from '@/utils/stored'
 import MessageBell from './MessageBell.vue'
 
 it('leads to what a message is about before the server has noted that it was read, and only once', async () => {
@@ -22,6 +23,12 @@ it('leads to what a message is about before the server has noted that it was rea
   await new DOMWrapper(document.body).get('li > button').trigger('click')
   await flushPromises()
   expect(router.currentRoute.value.path).toBe('/workflow/todo')
+
+  const renew = vi.fn(async () => true)
+  onTestFinished(noteShown({ renew }))
+  await bell.get('button').trigger('click')
+  await vi.waitFor(() => new DOMWrapper(document.body).get('li > button').trigger('click'))
+  expect(renew, 'the page is open already').toHaveBeenCalledOnce()
 
   await router.push('/dashboard')
   noted.resolve(null)

@@ -292,3 +292,15 @@ test.each([
   await items[1]!.trigger('click')
   expect(pressed.mock.calls).toEqual([['删除']])
 })
+
+test('while a list loads, no key presses a button of its old rows', async () => {
+  const open = vi.fn()
+  const wrapper = mountTable(
+    { dataSource: [{ id: 1, name: '甲' }], loading: true, onRowClick: open },
+    { 'cell.action': () => h('button', '提交') },
+  )
+  const pressed = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+  wrapper.get('tbody button').element.dispatchEvent(pressed)
+  await wrapper.get('tbody tr').trigger('keydown', { key: 'Enter' })
+  expect([pressed.defaultPrevented, open.mock.calls.length]).toEqual([true, 0])
+})

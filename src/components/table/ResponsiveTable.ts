@@ -218,6 +218,13 @@ const ResponsiveTable = defineComponent({
       },
     })
 
+    /** The rows may be gone, and what covers them stops only clicks. */
+    function keepFromPressing(event: KeyboardEvent): void {
+      if (event.key !== 'Enter' && event.key !== ' ') return
+      event.preventDefault()
+      event.stopPropagation()
+    }
+
     /** Pinned columns cast a shadow on those that have slid under them. */
     function markHidden(): void {
       const element = scroller.value
@@ -358,6 +365,7 @@ const ResponsiveTable = defineComponent({
                 props.size === 'middle' && 'ant-table-medium',
                 props.bordered && 'ant-table-bordered',
               ],
+              onKeydownCapture: props.loading ? keepFromPressing : undefined,
             },
             [
               h(

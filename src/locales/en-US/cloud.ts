@@ -87,6 +87,7 @@ export default {
   cancelled: 'Cancelled',
   uploadError: 'Upload was not completed. Please retry.',
   uploadTooLarge: 'File exceeds 500 MiB: {name}',
+  uploadBadName: "File names can't contain slashes or control characters: {name}",
   read: 'View',
   download: 'Download',
   update: 'Edit',

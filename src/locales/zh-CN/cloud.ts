@@ -86,6 +86,7 @@ export default {
   cancelled: '已取消',
   uploadError: '上传未完成，请重试',
   uploadTooLarge: '文件超过 500 MiB：{name}',
+  uploadBadName: '文件名不能包含斜杠或控制字符：{name}',
   read: '查看',
   download: '下载',
   update: '编辑',

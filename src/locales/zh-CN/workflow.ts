@@ -404,6 +404,7 @@ export default {
     keyPattern: '以字母开头，只能包含字母、数字、下划线',
     deployTitle: '发布「{name}」？',
     deployContent: '发布后生成新版本，新发起的申请使用新版本，进行中的申请仍按原版本执行。',
+    deployFinal: '发布后不能停用，此后提交的每张单据都须经过审批。',
     notDeployable: '「{name}」的设计存在以下问题，不能发布',
     deleteTitle: '确定删除流程「{name}」？',
     deleteContent: '删除后不能再发起该流程，已发起的申请不受影响。',

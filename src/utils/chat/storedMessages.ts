@@ -4,8 +4,11 @@ const KNOWN = 'tavora_chat_user.'
 const LEFT = 'tavora_chat_left.'
 
 /** The chat has ids of its own, and keeps a user's messages in the browser under them. */
-export const noteChatUser = (userId: number | string, chatId: string): void =>
+export function noteChatUser(userId: number | string, chatId: string): void {
   writeText(KNOWN + userId, chatId)
+  // Whoever is back may have written something since, and it wasn't deleted in time.
+  removeStorage(LEFT + chatId)
+}
 
 /** Whether the sign-out would lose a message that the chat hasn't sent yet. */
 export async function hasUnsentMessages(userId: number | string): Promise<boolean> {

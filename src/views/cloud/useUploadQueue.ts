@@ -128,7 +128,7 @@ export function useUploadQueue(onCreated: (entry: CloudEntry) => void) {
 
 function isAcceptable({ name, size }: File): boolean {
   if (size > CLOUD_UPLOAD_MAX_BYTES) message.warning(translate('cloud.uploadTooLarge', { name }))
-  else if (!isValidCloudName(name)) message.warning(translate('cloud.validation.name'))
+  else if (!isValidCloudName(name)) message.warning(translate('cloud.uploadBadName', { name }))
   else return true
   return false
 }

@@ -123,6 +123,18 @@ describe('saving', () => {
     expect(text()).toContain('有未保存的修改')
   })
 
+  it('asks before the first version of a built-in process, which cannot be withdrawn', async () => {
+    const confirm = vi.spyOn(modal, 'confirm').mockImplementation((settings) => settings.onCancel?.())
+    vi.mocked(getProcessModel).mockResolvedValue(stored({ builtIn: true }))
+    const { press } = await open()
+    await press('保存并发布')
+    expect(saveProcessDesign).not.toHaveBeenCalled()
+    confirm.mockImplementation((settings) => settings.onOk?.())
+    await press('保存并发布')
+    await press('保存并发布')
+    expect([vi.mocked(deployProcessModel).mock.calls.length, confirm.mock.calls.length]).toEqual([2, 2])
+  })
+
   it('counts as saved when only the publication failed', async () => {
     const list = { renew: vi.fn(async () => true) }
     onTestFinished(noteShown(list))

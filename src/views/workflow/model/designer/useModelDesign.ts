@@ -9,6 +9,7 @@ import { carryOver } from '@/composables/carryOver'
 import { useLoader } from '@/composables/useLoader'
 import { useDictStore } from '@/stores/dict'
 import { message } from '@/ui'
+import { confirmed } from '@/utils/confirmed'
 import { translate } from '@/utils/i18n'
 import { isSameStored } from '@/utils/mergeEdits'
 import { copyOf, isSameContent } from '@/utils/sameContent'
@@ -16,6 +17,7 @@ import { renewShown } from '@/utils/stored'
 import { settleConditions } from '@/utils/workflow/conditions'
 import { normalizeFormFields, walkFlow, type ProcessDesign } from '@/utils/workflow/design'
 import { readStoredDesign } from '@/utils/workflow/storedDesign'
+import { isBuiltInModel } from '../builtIn'
 import { conditionFieldsOf, designFaults, fromLists, toLists } from './modelDesign'
 
 export type DesignTab = 'form' | 'flow'
@@ -103,6 +105,7 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
         tab.value = faults.form.length ? 'form' : 'flow'
         return false
       }
+      if (deploy && !(await mayDeploy(model.value))) return false
       // The user may go on editing meanwhile.
       const sent = copyOf(design.value)
       if (!(await edits.send(() => store(sent)))) return false
@@ -120,6 +123,16 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
       saving.value = ''
     }
   }
+
+  /** From the first version on, every document of that kind waits for an approver. */
+  const mayDeploy = async (known: ProcessModel) =>
+    Boolean(known.version) ||
+    !isBuiltInModel(known) ||
+    confirmed({
+      title: translate('workflow.model.deployTitle', { name: known.name }),
+      content: translate('workflow.model.deployFinal'),
+      okType: 'danger',
+    })
 
   async function store(sent: ProcessDesign): Promise<ProcessModel> {
     const { id } = model.value!
