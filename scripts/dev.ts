@@ -69,6 +69,8 @@ const vite = await createServer({
     port: PORT,
     strictPort: true,
     host: process.env.HOST,
+    // Checks build there.
+    watch: { ignored: ['**/.cache/**'] },
     // The pages /im-login and /im-callback are the client's own.
     proxy: { '/api': target, '^/im(?!-)': { target, ws: true } },
   },

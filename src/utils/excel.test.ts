@@ -6,6 +6,7 @@ import {
   exportExcel,
   readExcelHeaders,
   readExcelRows,
+  readUnusedHeaders,
   type ExcelColumn,
 } from './excel'
 import { workbookJobs } from './workbook'
@@ -18,14 +19,15 @@ const columns: ExcelColumn[] = [
   { key: 'due', title: '交期', type: 'date' },
 ]
 
-/** A workbook as spreadsheet programs write it; `sheetData` holds the rows below the first. */
-function workbook(header: string[], sheetData: string) {
+/** A workbook as spreadsheet programs write it; `sheetData` holds the rows below the first, `more` what follows them. */
+function workbook(header: string[], sheetData: string, more = '') {
   const styled = [
     { value: new Date(0), format: 'yyyy-mm-dd' }, // makes style 1 a date
     { value: 0, format: '0%' }, // style 2 a percentage
     { value: 0, format: '00000' }, // and style 3 a code of five digits
   ]
-  const transform = (xml: string) => xml.replace(/<row r="2".*<\/row>/s, sheetData)
+  const transform = (xml: string) =>
+    xml.replace(/<row r="2".*<\/row>/s, sheetData).replace('</sheetData>', `</sheetData>${more}`)
   return writeExcelFile([header, styled], undefined, {
     features: [{ files: { transform: { 'xl/worksheets/sheet{id}.xml': { transform } } } }],
   }).toBlob()
@@ -76,6 +78,35 @@ describe('reading', () => {
       { rowNum: 2, code: '00123', qty: '#DIV/0!', due: '#####' },
       { rowNum: 3, code: { text: '#N/A', typedAs: 'fault' }, qty: '#N/A', due: '#####' },
     ])
+  })
+
+  it('names the rows that a merged cell leaves empty, but none that it only makes higher', async () => {
+    const merged = ['A3:A4', 'B2:B4', 'C2:C4', 'A5:A6', 'B5:B6'].map((ref) => `<mergeCell ref="${ref}"/>`)
+    const file = await workbook(
+      ['编码', '数量', '交期'],
+      `<row r="2">${text('A2', 'M-001')}${text('B2', '5')}</row><row r="3">${text('A3', 'M-002')}</row>
+       <row r="4"></row><row r="5">${text('A5', 'M-003')}${text('B5', '1')}</row><row r="6"></row>
+       <row r="7">${text('A7', 'M-004')}</row>`,
+      `<mergeCells>${merged.join('')}</mergeCells>`,
+    )
+    expect(await readExcelRows(file, columns)).toEqual([
+      { rowNum: 2, code: 'M-001', qty: '5' },
+      { rowNum: 3, code: 'M-002', qty: { text: '', typedAs: 'merged' } },
+      { rowNum: 5, code: 'M-003', qty: '1' },
+      { rowNum: 7, code: 'M-004' },
+    ])
+  })
+
+  it.each([
+    [
+      ['编码（必填）', '数\n量', '期限', '备注'],
+      ['期限', '备注'],
+    ],
+    [['*编码', '数量(必填)', '交 期', '物料名称'], []],
+  ])('takes the headers %j and tells what it leaves out: %j', async (headers, unused) => {
+    const file = await workbook(headers, `<row r="2">${text('A2', 'M')}${text('B2', '5')}</row>`)
+    expect(await readExcelRows(file, columns)).toEqual([{ rowNum: 2, code: 'M', qty: '5' }])
+    expect(await readUnusedHeaders(file, columns)).toEqual(unused)
   })
 
   it('finds columns by their headers in any order, the last of equal ones', async () => {

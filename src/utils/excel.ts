@@ -78,11 +78,7 @@ export async function readExcelRows(
 ): Promise<ImportedRow[]> {
   const { texts, typedAs } = await readSheet(file)
   const [header = [], ...rows] = texts
-  const headings = headingsOf(header)
-  const positionOf = ({ key, title }: ExcelColumn) =>
-    placeByColumn
-      ? headings[placeByColumn[key] ?? -1]?.position
-      : headings.findLast(({ text }) => text === title)?.position
+  const positionOf = positionsIn(headingsOf(header), placeByColumn)
 
   const missing = columns.filter((column) => column.required && positionOf(column) === undefined)
   if (missing.length) {
@@ -95,14 +91,33 @@ export async function readExcelRows(
     return position === undefined ? [] : [{ key: column.key, position, isText: holdsText(column) }]
   })
   return rows.flatMap((row, index) => {
+    const retyped = typedAs[index + 1] ?? []
+    const isMerged = (position: number) => retyped[position] === 'merged'
+    if (!found.some(({ position }) => row[position])) return []
     const values = found
-      .filter(({ position }) => row[position])
+      .filter(({ position }) => row[position] || isMerged(position))
       .map(({ key, position, isText }) => {
-        const lost = isText && typedAs[index + 1]?.[position]
+        const lost = (isText || isMerged(position)) && retyped[position]
         return [key, lost ? { text: row[position], typedAs: lost } : row[position]]
       })
-    return values.length ? [{ ...Object.fromEntries(values), rowNum: index + 2 }] : []
+    return [{ ...Object.fromEntries(values), rowNum: index + 2 }]
   })
+}
+
+/**
+ * The headers of what `readExcelRows` leaves out, for whoever thinks that all is imported. Beside all columns of the template,
+ * others are only to be read: our own exports have some.
+ */
+export async function readUnusedHeaders(
+  file: Blob,
+  columns: readonly ExcelColumn[],
+  placeByColumn?: Readonly<Record<string, number | undefined>>,
+): Promise<string[]> {
+  const headings = headingsOf((await readSheet(file)).texts[0] ?? [])
+  const used = columns.map(positionsIn(headings, placeByColumn))
+  return used.includes(undefined)
+    ? headings.flatMap(({ text, position }) => (used.includes(position) ? [] : text))
+    : []
 }
 
 /** The header texts and the first rows that hold anything below them. */
@@ -141,8 +156,18 @@ const holdsText = ({ type }: ExcelColumn) => !type || type === 'text'
 /** Templates mark required columns with a star. */
 const headingsOf = (header: readonly string[]) =>
   header
-    .map((text, position) => ({ text: text.replace(/^\*/, '').trim(), position }))
+    .map((text, position) => ({ text: text.replace(/^\*/, '').replace(/\s+/g, ' ').trim(), position }))
     .filter(({ text }) => text)
+
+/** People break long headings, and write out what the star means. */
+const nameOf = (heading: string) => heading.replace(/\s/g, '').replace(/[（(](必填|required)[）)]$/i, '')
+
+const positionsIn =
+  (headings: ReturnType<typeof headingsOf>, placeByColumn?: Readonly<Record<string, number | undefined>>) =>
+  ({ key, title }: ExcelColumn): number | undefined =>
+    placeByColumn
+      ? headings[placeByColumn[key] ?? -1]?.position
+      : headings.findLast(({ text }) => nameOf(text) === nameOf(title))?.position
 
 /** What would make spreadsheet programs call the whole file damaged stays out of it. */
 function writableCell(value: CellValue): CellValue {

@@ -10,6 +10,10 @@ export const narrow = (text: string): string =>
 /** Chinese input methods also write letters and digits as wide as a character, which no code has. */
 export const halfWidth = (text: string): string => text.replace(CODES, (code) => code.normalize('NFKC'))
 
+/** A code, phone or serial number becomes what scanners and searches know it as; other texts stay as they were written. */
+export const narrowCode = (text: string): string =>
+  text.trim().replace(CODES, '') ? text : halfWidth(text).trim()
+
 /** A typed keyword, for comparing it with texts in lower case. */
 export const searchWord = (typed: string): string => halfWidth(typed).trim().toLowerCase()
 
@@ -31,10 +35,8 @@ export function onWritten(element: Element | Window, finish: (field: HTMLInputEl
   element.addEventListener('keydown', hear, true)
 }
 
-/** A code, phone or serial number becomes what scanners and searches know it as; other texts stay as they were written. */
 export function installHalfWidth(): void {
   onWritten(window, (field) => {
-    const text = field.value.trim()
-    if (field.matches(TEXT_FIELDS) && !text.replace(CODES, '')) retype(field, halfWidth(text))
+    if (field.matches(TEXT_FIELDS)) retype(field, narrowCode(field.value))
   })
 }

@@ -40,6 +40,8 @@ describe('a cell', () => {
     ['choice', '未知', '列「未知」不存在'],
     ['text', '001', '001'],
     [undefined, '1,5', '1,5'],
+    ['text', 'Ｃ９０１－Ａ', 'C901-A'],
+    ['text', '型号 Ｃ９０１', '型号 Ｃ９０１'],
   ] as const)('of type %s takes "%s" as %s', (type, text, value) => {
     expect(convert(type, text)).toBe(value)
   })

@@ -1,5 +1,6 @@
 import type { AxiosRequestConfig } from 'axios'
 import { zonedDate } from './date'
+import { narrowCode } from './halfWidth'
 import type { CellValue, ExcelColumn, ImportedRow, TypedAs } from './excel'
 import { translate } from './i18n'
 import { readNumber } from './numberText'
@@ -50,6 +51,7 @@ const RETYPED: Record<TypedAs, string> = {
   longNumber: 'components.import.longNumber',
   date: 'components.import.typedAsDate',
   fault: 'components.import.formulaFault',
+  merged: 'components.import.merged',
 }
 
 /** Turns cell texts into the values of the columns; a row with cells that don't fit also gives an error. */
@@ -122,13 +124,13 @@ function cellValue(
   text: string,
   choices?: ReadonlyMap<string, unknown>,
 ): unknown {
-  if (choices) return choices.get(text)
+  if (choices) return choices.get(text) ?? choices.get(narrowCode(text))
   if (type === 'number') return decimal(text, Number.isFinite, percent ? '%' : undefined)
   // Larger whole numbers would lose their last digits.
   if (type === 'int') return decimal(text, Number.isSafeInteger)
   if (type === 'date') return isoDate(text)
   if (type === 'bool') return yesOrNo(text.trim().toLowerCase())
-  return text
+  return narrowCode(text)
 }
 
 function faultKey({ key, type }: ExcelColumn, choices: ColumnChoices): string {

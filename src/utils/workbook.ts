@@ -13,10 +13,10 @@ export interface Sheet {
 }
 
 /**
- * What a spreadsheet program makes of a typed 12345678901234567890 and of 3-4 unless the cell is formatted as text, and of a
- * formula that has no result.
+ * What a spreadsheet program makes of a typed 12345678901234567890 and of 3-4 unless the cell is formatted as text, of a
+ * formula that has no result, and of a cell that is merged with the one that holds their text.
  */
-export type TypedAs = 'longNumber' | 'date' | 'fault'
+export type TypedAs = 'longNumber' | 'date' | 'fault' | 'merged'
 
 export interface SheetCells {
   /** Row by row from row 1, empty where a cell has none. */
@@ -32,18 +32,29 @@ const FAULT = /^#(N\/A|[A-Z_]+(\/0)?[!?])$/
 /** What a date cell shows that holds no date. */
 const NO_DATE = '#####'
 
+/** Its first and last cell, by the numbers of their rows and columns. */
+type Range = [[row: number, column: number], [row: number, column: number]]
+
 /** The cells of the first worksheet; null without one. */
 async function readCells(file: Blob): Promise<SheetCells | null> {
   try {
-    const rows = await readSheet(file)
-    return {
+    const rows: Awaited<ReturnType<typeof readSheet>> & { merged?: Range[] } = await readSheet(file)
+    const cells: SheetCells = {
       texts: rows.map((row) => row.map(cellText)),
       typedAs: rows.map((row) => (row.some(typedAs) ? row.map(typedAs) : [])),
     }
+    for (const range of rows.merged ?? []) markMerged(cells, range)
+    return cells
   } catch (error) {
     if (error instanceof SheetNotFoundError) return null
     throw error
   }
+}
+
+function markMerged({ texts, typedAs }: SheetCells, [[top, left], [bottom, right]]: Range): void {
+  if (!texts[top - 1]?.[left - 1]) return
+  for (const [at, row] of typedAs.slice(top - 1, bottom).entries())
+    for (let column = left; column <= right; column += 1) if (at || column > left) row[column - 1] = 'merged'
 }
 
 function typedAs(cell: unknown): TypedAs | undefined {

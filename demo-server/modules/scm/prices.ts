@@ -139,9 +139,9 @@ export default defineModule({
           }))
         if (errors.length) return { imported: 0, errors }
         for (const { data, customer, material } of found) {
-          const { price, taxRate = null, remark = null } = data
           const key = { customerId: customer!.id, materialId: material!.id }
           const old = ofCustomer(key.customerId).find((row) => row.materialId === key.materialId)
+          const { price, taxRate = old?.taxRate ?? null, remark = old?.remark ?? null } = data
           if (old) Object.assign(old, { price, taxRate, remark })
           else db(customerPrices).insert({ ...key, price, taxRate, remark })
         }

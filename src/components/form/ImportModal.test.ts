@@ -100,6 +100,12 @@ test('all rows go out at once, and the server has the last word', async () => {
   expect(wrapper.emitted('success')).toEqual([[{ imported: 1, errors: [] }]])
 })
 
+test('columns that are left out are named before anything is imported', async () => {
+  await openDialog()
+  await choose(['编码', '状 态', '单位', '零售价'], ['M1', '1', '个', '5'])
+  await vi.waitFor(() => expect(text()).toContain('共 1 行不会导入的列：单位、零售价'))
+})
+
 test('an import that only fills the page ends when the dialog is closed', async () => {
   const wrapper = await openDialog()
   await wrapper.setProps({ fills: true })

@@ -92,6 +92,7 @@ export default {
       ', fill it in and upload it. Columns marked * are required. If any row has errors, nothing is imported.',
     dropHint: 'Click or drag an .xlsx file here',
     rows: '{n} rows',
+    unusedColumns: "Columns that won't be imported: {columns}",
     rowsWithErrors: '{n} rows, {e} with errors',
     importing: 'Importing {n} rows…',
     success: '{n} rows imported',
@@ -108,6 +109,7 @@ export default {
     typedAsDate:
       'The spreadsheet program has turned {name} into the date "{value}". Format the column as text and enter it again',
     formulaFault: '{name} is the formula error "{value}". Enter what belongs there',
+    merged: '{name} is in a merged cell. Unmerge it and fill in each row',
     isExample: 'This is the example of the template; delete or overwrite it',
     tooSmall: '{name} "{value}" must be at least {min}',
     tooLarge: '{name} "{value}" must be at most {max}',

@@ -11,6 +11,8 @@ it('writes a file back with its mark and its line ends', async () => {
 })
 
 it.each([
-  ['GBK', [0xd6, 0xd0, 0xce, 0xc4]],
-  ['UTF-16', [0x61, 0, 0x62, 0]],
-])('does not take %s for UTF-8', (_, bytes) => expect(decode(bytes).isUtf8).toBe(false))
+  ['GBK', [0xd6, 0xd0, 0xce, 0xc4], '中文'],
+  ['UTF-16', [0x61, 0, 0x62, 0], 'a\0b\0'],
+])('does not take %s for UTF-8, and shows what it can', (_, bytes, text) =>
+  expect(decode(bytes)).toMatchObject({ isUtf8: false, text }),
+)

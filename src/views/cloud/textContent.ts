@@ -10,12 +10,14 @@ export interface TextContent {
 }
 
 export function decodeText(bytes: ArrayBuffer): TextContent {
-  const whole = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
+  const isWellFormed = isUtf8(bytes)
+  // A Chinese Excel saves lists so.
+  const whole = new TextDecoder(isWellFormed ? 'utf-8' : 'gb18030', { ignoreBOM: true }).decode(bytes)
   const prefix = whole.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : ''
   return {
     text: whole.slice(prefix.length).replaceAll('\r\n', '\n'),
     // UTF-16 without a mark passes for UTF-8, but for its zeros.
-    isUtf8: isWellFormed(bytes) && !whole.includes('\0'),
+    isUtf8: isWellFormed && !whole.includes('\0'),
     prefix,
     lineEnd: whole.includes('\r\n') ? '\r\n' : '\n',
   }
@@ -24,7 +26,7 @@ export function decodeText(bytes: ArrayBuffer): TextContent {
 export const encodeText = (text: string, { prefix, lineEnd }: TextContent): Blob =>
   new Blob([prefix + text.replaceAll('\n', lineEnd)], { type: 'text/plain;charset=utf-8' })
 
-function isWellFormed(bytes: ArrayBuffer): boolean {
+function isUtf8(bytes: ArrayBuffer): boolean {
   try {
     new TextDecoder('utf-8', { fatal: true }).decode(bytes)
     return true
