@@ -14,7 +14,7 @@ import { productionPlans } from './modules/mes/productionPlans.ts'
 import { workOrders } from './modules/mes/workOrderBook.ts'
 import { ncrs } from './modules/qms/tables.ts'
 import { announceDelivery } from './modules/scm/deliveryBook.ts'
-import { approveOrder, placeOrder, type StoredOrder } from './modules/scm/orderBook.ts'
+import { approveOrder, closeOrder, placeOrder, type StoredOrder } from './modules/scm/orderBook.ts'
 import { materialByCode } from './modules/scm/pricing.ts'
 import { postTradeDoc } from './modules/scm/tradeBook.ts'
 import { carryOut } from './modules/scm/tradeSeeds.ts'
@@ -106,6 +106,27 @@ const CASES: [title: string, person: string, others: string, steps: Steps][] = [
       yield 0
       await request()
       yield -1
+    },
+  ],
+  [
+    '待采购的订单物料',
+    'buyer',
+    'luyuan xuwei',
+    async function* ({ db, by, step, order }) {
+      const { id: materialId } = db(materials).insert({ ...blankMaterial(), code: 'NEW', name: '定制件' })
+      order('sales', 'NEW', 20)
+      yield 1
+      const request = (qty: number) => step('POST /scm/reorder/requisition', { items: [{ materialId, qty }] })
+      await request(5)
+      yield 1
+      const id = await request(15)
+      yield 0
+      await step(`POST /scm/requisition/${id}/close`)
+      yield 1
+      const bought = order('purchase', 'NEW', 15)
+      yield 0
+      closeOrder(by, 'purchase', bought)
+      yield 1
     },
   ],
   [

@@ -18,7 +18,7 @@ import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { sumOf } from '../demo-server/money.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
-import { answer, button, choose, dialog, finish, pick, press, row, sees, top } from './steps.ts'
+import { answer, button, choose, dialog, finish, pick, pickIn, press, row, sees, top } from './steps.ts'
 
 const quantities = (page: Page) => top(page).getByRole('spinbutton', { name: '数量' })
 const idOf = (db: Database, code: string) => db(materials).rows.find((row) => row.code === code)!.id
@@ -81,13 +81,14 @@ test('a work order is released, printed, supplied, reported, received and closed
   expect(lotsLeft()).toEqual([0, 4])
 
   await top(page).getByRole('tab', { name: '工序' }).click()
-  for (const [name, goodQty, scrapQty] of [
-    ['整机装配', '18', '2'],
-    ['老化测试', '18', '0'],
-    ['包装', '18', '0'],
+  for (const [name, arrived, goodQty, scrapQty] of [
+    ['整机装配', '20', '18', '2'],
+    ['老化测试', '18', '18', '0'],
+    ['包装', '18', '18', '0'],
   ] as const) {
     const row = top(page).getByRole('row', { name })
     await press(row, '报工')
+    await expect(page.getByRole('spinbutton', { name: '合格数量' })).toHaveValue(arrived)
     await page.getByRole('spinbutton', { name: '合格数量' }).fill(goodQty)
     await page.getByRole('spinbutton', { name: '报废数量' }).fill(scrapQty)
     await answer(page, '提交', '报工成功')
@@ -138,6 +139,14 @@ test('a work order is released, printed, supplied, reported, received and closed
   await button(top(page), '关闭').click()
   await expect(page.getByText('成本服务不可用')).toBeVisible()
   await expect(page.getByRole('dialog')).toHaveCount(0)
+  await button(top(page), '关闭').click()
+  await expect(dialog(page)).toContainText('PCBA-THA-100 主板组件 × 1')
+  await button(dialog(page), '先退料').click()
+  await pickIn(dialog(page).getByRole('combobox', { name: '仓库' }), '车间线边仓')
+  await dialog(page).getByRole('textbox', { name: '批次号' }).fill('LOT-B')
+  await button(dialog(page), '确认退料').click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect(lotsLeft()).toEqual([0, 4])
   await button(top(page), '关闭').click()
   await expect(page.getByRole('dialog')).toContainText('已归集成本')
   await finish(page, '确定')

@@ -3,7 +3,7 @@ import { actor } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { outgoing } from '../demo-server/books/opening.ts'
 import { quantityOf } from '../demo-server/books/stockTables.ts'
-import { deliveries } from '../demo-server/modules/scm/deliveryBook.ts'
+import { announceDelivery, confirmPicks, deliveries } from '../demo-server/modules/scm/deliveryBook.ts'
 import { approveOrder, orders, placeOrder } from '../demo-server/modules/scm/orderBook.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { rebateFigures, rebates } from '../demo-server/modules/scm/rebates.ts'
@@ -229,6 +229,51 @@ test('serial numbers are picked at the desk, and a slow answer for another order
   await button(page, '取消通知').click()
   await finish(page, '确定')
   await expect(top(page).locator('.sub-page-footer')).toHaveCount(0)
+})
+
+test('who cuts an order, or hands over its goods, sees what is picked for it', async ({ page, demo }) => {
+  const { db } = demo.server
+  const by = actor(db, 'warehouse')
+  const { id: materialId } = materialByCode(db, 'SEN-T01')
+  const warehouseId = warehouseIds.finished
+  outgoing(by, materialId, 50, warehouseId)
+  const items = [{ materialId, qty: 20, price: 100 }]
+  const order = placeOrder(by, 'sales', { partnerId: 2, warehouseId, items, promotions: 'none' })
+  approveOrder(by, 'sales', order)
+  const announce = (qty: number) => {
+    const lines = [{ orderItemId: order.items[0]!.id, qty, remark: null }]
+    const head = { orderId: order.id, warehouseId, shipDate: null, remark: null }
+    return announceDelivery(by, { ...head, items: lines })
+  }
+  const picked = announce(8)
+  confirmPicks(
+    by,
+    picked,
+    picked.picks.map((part) => ({ ...part, serialNos: null })),
+  )
+  await demo.signIn(page, 'admin')
+  await page.goto(`/scm/sales?id=${order.id}`)
+  await button(page, '变更').click()
+  await expect(top(page)).toContainText(`${picked.deliveryNo} (8 · 已拣货)`)
+  const added = announce(3)
+  await top(page).getByLabel('变更原因').fill('客户减少')
+  await number(page, '新数量').fill('9')
+  await button(page, '提交变更').click()
+  await expect(top(page)).toContainText(`${added.deliveryNo} (3 · 待拣货)`)
+  await button(page, '提交变更').click()
+  await told(page, '变更已生效')
+  expect([picked, added].map(({ status, totalQty }) => [status, totalQty])).toEqual([
+    ['PICKED', 8],
+    ['PENDING', 1],
+  ])
+
+  await button(page, '销售出库').click()
+  await expect(top(page)).toContainText(`${picked.deliveryNo} (8 · 已拣货)`)
+  await pick(page, '库位 / 批次', '可用')
+  await number(page, '数量').fill('1')
+  await button(page, '确认出库').click()
+  await told(page, '销售出库成功')
+  expect([picked.status, added.status]).toEqual(['PICKED', 'SHIPPED'])
 })
 
 test('a wave gives its notices back, and a delayed shipment goes on', async ({ page, demo }) => {

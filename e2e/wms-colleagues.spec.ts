@@ -2,14 +2,19 @@
 // Covers: mobile, mes, qms, pm
 import { billingItems } from '../demo-server/modules/pm/accounting.ts'
 import { projects } from '../demo-server/modules/pm/projectBook.ts'
-import { holds } from '../demo-server/books/stockTables.ts'
+import { actor } from '../demo-server/access.ts'
+import { outgoing } from '../demo-server/books/opening.ts'
+import { moveStock } from '../demo-server/books/stock.ts'
+import { holds, movements, stockAt } from '../demo-server/books/stockTables.ts'
+import { day } from '../demo-server/clock.ts'
 import { forecasts } from '../demo-server/modules/mes/forecasts.ts'
 import { capas } from '../demo-server/modules/qms/tables.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
+import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
-import { stockChecks, type StoredCheckLine } from '../demo-server/modules/wms/checkBook.ts'
+import { draftCheck, stockChecks, type StoredCheckLine } from '../demo-server/modules/wms/checkBook.ts'
 import { expect, test } from './fixtures.ts'
-import { button, dialog, field, number, press, row, sees, told, top } from './steps.ts'
+import { answer, button, dialog, field, number, press, row, sees, told, top } from './steps.ts'
 
 test('an invoice is raised for the amount that its dialog shows', async ({ page, demo }) => {
   const { db } = demo.server
@@ -119,7 +124,7 @@ test('two counters at one shelf see each other, and so do two receivers of one o
   await page.getByText(check.docNo).click()
   await countOf(first).fill('1')
   await countOf(second).fill('3')
-  first.actualQty = 10
+  Object.assign(first, { actualQty: 10, bookQty: stockAt(db, first)!.qty })
   await button(page, '保存').click()
   await button(dialog(page), '采用对方的修改').click()
   await expect(countOf(first)).toHaveValue('10')
@@ -180,4 +185,33 @@ test('units and forecasts keep what two people add to them', async ({ page, demo
   await button(dialog(page), '保存').click()
   await sees(page, '展会')
   expect(forecast.qty).toBe(4321)
+})
+
+test('what has left since it was counted is counted again, and not booked back', async ({ page, demo }) => {
+  const { db } = demo.server
+  const by = actor(db, 'warehouse')
+  const [slot] = outgoing(by, materialByCode(db, 'RES-001').id, 100)
+  const { qty } = stockAt(db, slot!)!
+  const items = [{ ...slot!, actualQty: qty - 2, serialNos: null, remark: null, costPrice: null }]
+  const head = { warehouseId: slot!.warehouseId, bizDate: day(), freeze: false, remark: null }
+  const check = draftCheck(by, { ...head, items })
+  moveStock(by, { bizType: 'OUT', docNo: 'OUT1' }, [{ ...slot!, qty: -10, serials: null }])
+
+  await demo.signIn(page, 'admin')
+  await page.goto(`/wms/check?id=${check.id}`)
+  await button(page, '确认盘点').click()
+  await expect(dialog(page)).toContainText('差异 +8')
+  await button(dialog(page), '重新盘点').click()
+  await field(top(page), '备注').fill('复盘')
+  await button(page, '保存').click()
+  await expect(dialog(page)).toContainText('差异 +8')
+  await button(dialog(page), '重新盘点').click()
+  await number(top(page), '实盘数量').fill(String(qty - 12))
+  await button(page, '保存').click()
+  await told(page, '保存成功')
+  await button(page, '确认盘点').click()
+  await expect(dialog(page)).not.toContainText('差异 +')
+  await answer(page, '确定', '盘点已确认')
+  expect(stockAt(db, slot!)!.qty).toBe(qty - 12)
+  expect(db(movements).rows.at(-1)).toMatchObject({ bizType: 'CHECK', qty: -2 })
 })

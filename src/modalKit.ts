@@ -8,7 +8,7 @@ export type DialogKind = 'confirm' | 'info' | 'success' | 'warning' | 'error'
 export type DialogSettings = Parameters<typeof Modal.confirm>[0] & {
   /** A text field below the content; the dialog writes into this reactive object. */
   reason?: Reason
-  /** A third answer, beside yes and no. */
+  /** A third answer, beside yes and no. Whoever waits for one of these gets a no after it. */
   other?: { text: string; onClick: () => void }
 }
 
@@ -66,6 +66,7 @@ export function showDialog(kind: DialogKind, settings: DialogSettings): () => vo
   function choose(answer: () => void): void {
     if (!shown.delete(settings)) return
     answer()
+    settings.onCancel?.()
     dialog.destroy()
   }
 

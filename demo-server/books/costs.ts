@@ -3,6 +3,7 @@
 import type { Actor } from '../access.ts'
 import { period as thisPeriod, periodOf } from '../clock.ts'
 import { workInProgress } from '../modules/fin/costing/periodCosts.ts'
+import { outsourcedParts } from '../modules/mes/materials.ts'
 import { materials } from '../modules/wms/catalogue.ts'
 import { round2, sumOf } from '../money.ts'
 import type { Database } from '../state.ts'
@@ -14,8 +15,8 @@ import { createVoucher, credit, debit, vouchers, type EntryInput, type StoredVou
 /** The other side of the inventory account by the kind of stock document; null where it is booked otherwise. */
 const OTHER_SIDES: Record<string, AccountRole | null> = {
   OPENING: null,
-  PURCHASE: null,
-  PURCHASE_RETURN: null,
+  PURCHASE: 'OUTSOURCE',
+  PURCHASE_RETURN: 'OUTSOURCE',
   CONSUME: null,
   SALES: 'SALES_COST',
   SALES_RETURN: 'SALES_COST',
@@ -40,6 +41,12 @@ function otherSide({ bizType, docBizType, docId }: Movement): AccountRole | null
   return bizType === 'IN' ? 'OTHER_IN' : 'OTHER_OUT'
 }
 
+const isBought = ({ docBizType }: Movement) => docBizType === 'PURCHASE' || docBizType === 'PURCHASE_RETURN'
+
+/** What a subcontractor has used up for an article. All else of its cost is on the bill. */
+const partsAmount = (db: Database, { materialId, qty, bizPrice, costAmount }: Movement): number =>
+  outsourcedParts(db, materialId).length ? round2(costAmount - qty * (bizPrice ?? 0)) : 0
+
 const SUMMARY = '结转本月存货成本'
 const OVERHEADS = '5101'
 
@@ -59,8 +66,9 @@ export function costsToBook(db: Database, period: number): EntryInput[] {
     const role = otherSide(movement)
     if (!role || periodOf(movement.bizDate) !== period || !changesValue(db, movement)) continue
     const { category } = db(materials).get(movement.materialId)
-    add(debits, accountFor(db, 'INVENTORY', category).id, movement.costAmount)
-    add(debits, accountFor(db, role, role === 'SALES_COST' ? category : null).id, -movement.costAmount)
+    const amount = isBought(movement) ? partsAmount(db, movement) : movement.costAmount
+    add(debits, accountFor(db, 'INVENTORY', category).id, amount)
+    add(debits, accountFor(db, role, role === 'SALES_COST' ? category : null).id, -amount)
   }
   const others = db(vouchers).rows.filter((voucher) => voucher.period <= period && !isOwn(voucher))
   if (

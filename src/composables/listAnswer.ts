@@ -30,9 +30,9 @@ export async function pageOf<Row, Answer extends PageResult<Row>>(
   return { ...shown, ...more } as Answer
 }
 
-/** Some releases send a list's rows alone, others as the `records` of a page. */
+/** Some releases send a list's rows alone, others as the `records` of a page. What has no answer stays without. */
 export async function rowsOf<Row>(answer: unknown): Promise<Row[]> {
-  if (Array.isArray(answer)) return answer as Row[]
+  if (answer == null || Array.isArray(answer)) return answer as Row[]
   const { records, total } = answer as Partial<PageResult<Row>>
   // Of an empty list, only the total may be told.
   return records === null || total === 0 ? [] : Array.isArray(records) ? records : refuseAnswer()

@@ -6,7 +6,7 @@ const openForms = new Set<object>()
 
 /** Ctrl+Enter saves the form while it is open. */
 export function useSaveKey(
-  open: Ref<boolean>,
+  open: Ref<boolean | undefined>,
   elementOf: () => Element | undefined,
   save: () => unknown,
 ): void {
@@ -30,7 +30,7 @@ export function useSaveKey(
       openForms.delete(open)
       if (isOpen) openForms.add(open)
     },
-    { flush: 'sync' },
+    { flush: 'sync', immediate: true },
   )
   onScopeDispose(() => openForms.delete(open))
   useEventListener('keydown', saveByKeyboard)

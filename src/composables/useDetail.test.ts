@@ -40,11 +40,16 @@ test('the address opens its record', () => {
   expect(shown()).toEqual(['/scm/quotation?id=7', true, 7])
 })
 
-test('an id that has lost its last digits opens no other record', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+test('an id that no number can hold opens its record, and one that has lost its last digits opens none', async () => {
   page.show('9007199254740993')
   await flushPromises()
-  expect([fetch.mock.calls.length, record.loader.failed.value]).toEqual([0, true])
+  expect([fetch.mock.calls, shown()[0]]).toEqual([
+    [['9007199254740993']],
+    '/scm/quotation?id=9007199254740993',
+  ])
+  page.show(2 ** 60)
+  await flushPromises()
+  expect(fetch).toHaveBeenCalledOnce()
 })
 
 test('a form that saved the open record refreshes it and the list; another record opens', async () => {

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef, watch, type Ref, type WritableComputedRef } from 'vue'
-import { isExactId } from '@/api/client'
+import { isExactId, showRequestError } from '@/api/client'
+import { translate } from '@/utils/i18n'
 import { refuseUndrawn } from './onDrawFault'
 import { useLoader, type Loader, type LoaderOptions } from './useLoader'
 import { useRouteDetail, type RouteDetail } from './useRouteDetail'
@@ -44,7 +45,10 @@ export function useDetail<Row extends { id: number }>(
   }
 
   function show(record: Row | number | string): void {
-    shownId.value = Number(typeof record === 'object' ? record.id : record) || undefined
+    const id = typeof record === 'object' ? record.id : record
+    // The address would name another record.
+    if (!isExactId(id)) return showRequestError(translate('layout.requestFailed'))
+    shownId.value = numberOf(id) || undefined
   }
 
   function reload(): void {
@@ -57,7 +61,7 @@ export function useDetail<Row extends { id: number }>(
       const id = shownId.value
       return { open: id !== undefined, id, saves: saves.value, ...handlers }
     },
-    show: Object.assign(show, { addressOf: ({ id }: Row) => addressOf?.(id) ?? '' }),
+    show: Object.assign(show, { addressOf: ({ id }: Row) => (isExactId(id) && addressOf?.(id)) || '' }),
     reload,
     saved(id) {
       if (id == null || id === shownId.value) return reload()
@@ -67,6 +71,9 @@ export function useDetail<Row extends { id: number }>(
   }
 }
 
+/** What a number can't hold stays the text that came. */
+const numberOf = (id: number | string) => (isExactId(Number(id)) ? Number(id) : id) as number
+
 interface ShownInAddress {
   shownId: Ref<number | undefined>
   addressOf?: RouteDetail['addressOf']
@@ -75,7 +82,7 @@ interface ShownInAddress {
 function inAddress(key: string): ShownInAddress {
   const { detailId, detailOpen, openDetailId, addressOf } = useRouteDetail(key, (id) => /^[1-9]\d*$/.test(id))
   const shownId = computed({
-    get: () => (detailId.value ? Number(detailId.value) : undefined),
+    get: () => (detailId.value ? numberOf(detailId.value) : undefined),
     set: (id) => (id ? openDetailId(id) : (detailOpen.value = false)),
   })
   return { shownId, addressOf }
@@ -100,8 +107,7 @@ export function useRecord<Data>(
   options: Pick<LoaderOptions<Data, number, never>, 'onLoaded' | 'beside'> = {},
 ): OpenRecord<NonNullable<Data>> {
   const open = computed({ get: () => Boolean(props.open), set: (isOpen) => emit('update:open', isOpen) })
-  const read = (id: number) => (isExactId(id) ? fetch(id) : Promise.reject(new Error('The id is inexact')))
-  const loader = useLoader(read, () => props.open && props.id, { ...options, detail: true })
+  const loader = useLoader(fetch, () => props.open && props.id, { ...options, detail: true })
   watch(() => props.saves, loader.reload)
   // The frame around the record shows its name and offers its actions.
   refuseUndrawn(loader)

@@ -9,7 +9,7 @@ import {
   type Ref,
 } from 'vue'
 import { askAhead } from '@/api/ahead'
-import { failureKind, isHandled } from '@/api/client'
+import { failureKind, isExactId, isHandled } from '@/api/client'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { newest } from '@/utils/newest'
 import { copyOf, isSameContent } from '@/utils/sameContent'
@@ -122,6 +122,7 @@ export function useLoader<Data, Query = void, Empty = never>(
     shown.value.key === askedKey ? shown.value.data : given
 
   async function ask(asked: Query): Promise<Answer> {
+    if (detail && !isExactId(asked)) throw new Error('The id is inexact')
     const answer = await fetch(copyOf(asked))
     if (answer != null) return answer
     if ('ifNull' in options) return copyOf(options.ifNull as Empty)

@@ -151,7 +151,7 @@ export function useUnpagedTable<Row extends object, Query extends object, Answer
   return useRows(query, options, {
     fetch: async (fields) => {
       const answer = await fetchAll(fields)
-      return options.rows || answer == null ? answer : ((await rowsOf<Row>(answer)) as Answer)
+      return options.rows ? answer : ((await rowsOf<Row>(answer)) as Answer)
     },
     rows: options.rows ?? ((answer) => answer as Row[]),
   })

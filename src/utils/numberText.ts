@@ -6,11 +6,10 @@ import { narrow } from './halfWidth'
 const ONE_NUMBER = /^[+-]?(?:(?:\d+|[1-9]\d{0,2}(?:(?:,\d{3})+|(?: \d{3})+))(?:\.\d*)?|\.\d+)$/
 
 const YUAN = ['¥', '元', 'yuan', 'cny', 'rmb']
-const MONEY = [...YUAN, '$', '€', '£']
 
 /**
  * Null for an empty text, nothing for one that isn't plainly one number. The number may come with the units that its
- * field shows, or with a currency's sign where there are none.
+ * field shows, or as yuan where there are none.
  */
 export function readNumber(text: string, ...units: (string | undefined)[]): number | null | undefined {
   const plain = withoutUnit(plainText(text), units)
@@ -44,7 +43,7 @@ function plainText(text: string): string {
 function withoutUnit(text: string, units: (string | undefined)[]): string {
   const own = units.flatMap((unit) => (unit && plainText(unit).toLowerCase()) || [])
   const isYuan = own.some((unit) => YUAN.some((sign) => unit.startsWith(sign)))
-  const known = own.length ? [...own, ...(isYuan ? YUAN : [])] : MONEY
+  const known = [...own, ...(isYuan || !own.length ? YUAN : [])]
   const [, sign = '', amount = ''] = /^([+-]?)\s*(.*)$/s.exec(text)!
   const lower = amount.toLowerCase()
   const before = known.find((unit) => lower.startsWith(unit))?.length ?? 0

@@ -38,12 +38,13 @@ type Range = [[row: number, column: number], [row: number, column: number]]
 /** The cells of the first worksheet; null without one. */
 async function readCells(file: Blob): Promise<SheetCells | null> {
   try {
-    const rows: Awaited<ReturnType<typeof readSheet>> & { merged?: Range[] } = await readSheet(file)
+    const rows = await readSheet(file)
+    const { merged = [] } = rows as typeof rows & { merged?: Range[] }
     const cells: SheetCells = {
       texts: rows.map((row) => row.map(cellText)),
       typedAs: rows.map((row) => (row.some(typedAs) ? row.map(typedAs) : [])),
     }
-    for (const range of rows.merged ?? []) markMerged(cells, range)
+    for (const range of merged) markMerged(cells, range)
     return cells
   } catch (error) {
     if (error instanceof SheetNotFoundError) return null

@@ -12,7 +12,6 @@ import { activeEmployees } from '../hr/staff.ts'
 import { isInProgress, isLate, workOrders } from '../mes/workOrderBook.ts'
 import { projects, showProject } from '../pm/projectBook.ts'
 import { isUnderWay, orders } from '../scm/orderBook.ts'
-import { openQty } from '../scm/orderLines.ts'
 import { lastSync, latestSnapshot, total, warehouse, type Fact } from './facts.ts'
 import { percentOf } from './tradeLines.ts'
 
@@ -52,7 +51,7 @@ function otherFigures(db: Database) {
   const running = db(workOrders).rows.filter(isInProgress)
   const active = db(projects).rows.filter(({ status }) => status === 'ACTIVE')
   const unshipped = sumOf(db(orders.sales).rows.filter(isUnderWay), ({ items, exchangeRate }) =>
-    sumOf(items, (line) => (line.amount * openQty(line) * exchangeRate) / line.qty),
+    sumOf(items, (line) => (line.amount - line.doneAmount) * exchangeRate),
   )
   return {
     arBalance: sumOf(owed('AR'), openAmount),

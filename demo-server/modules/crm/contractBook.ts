@@ -16,7 +16,7 @@ import { announce } from '../../signals.ts'
 import { atomically, defineState, defineTable, type Database } from '../../state.ts'
 import { expectStatus } from '../scm/contracts.ts'
 import { editOrder, isApproved, orderedQty, orders, orderSaved, type StoredOrder } from '../scm/orderBook.ts'
-import { grossPrice, lineText } from '../scm/orderLines.ts'
+import { averagePrice, lineText, wholeShares } from '../scm/orderLines.ts'
 import { customers } from '../scm/partners.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { lineMaterial } from '../scm/promotions.ts'
@@ -120,12 +120,15 @@ export function submitSalesContract({ db, user }: Actor, contract: StoredSalesCo
 export function contractFromOrder(by: Actor, order: StoredOrder): StoredSalesContract {
   expectFreeOrder(by.db, order)
   const { partnerId: customerId, currency, exchangeRate } = order
-  const items = order.items.map((line) => ({
+  // What has all come back stays in the order without a quantity.
+  const lines = order.items.filter(({ qty }) => qty)
+  const shares = wholeShares({ ...order, items: lines })
+  const items = lines.map((line, index) => ({
     id: (by.db(lineIds).last += 1),
     materialId: line.materialId,
     qtyLimit: line.qty,
-    price: line.price,
-    origPrice: grossPrice(line),
+    price: averagePrice(line, line.amount),
+    origPrice: averagePrice(line, round2(line.amount + shares[index]!)),
     taxRate: line.taxRate,
     amount: line.amount,
     deliveryDate: line.deliveryDate,
@@ -145,7 +148,7 @@ export function contractFromOrder(by: Actor, order: StoredOrder): StoredSalesCon
     orderNo: order.orderNo,
   })
   Object.assign(order, { salesContractId: contract.id, salesContractNo: contract.contractNo })
-  order.items.forEach((line, index) => (line.salesContractItemId = items[index]!.id))
+  lines.forEach((line, index) => (line.salesContractItemId = items[index]!.id))
   return contract
 }
 

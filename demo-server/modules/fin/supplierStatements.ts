@@ -3,7 +3,7 @@ import type {
   SupplierStatementDetail,
   SupplierStatementPayload,
 } from '../../../src/api/fin/supplierStatement.ts'
-import { madeBy, type Actor } from '../../access.ts'
+import { madeBy, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { bills } from '../../books/bills.ts'
 import { defineModule } from '../../module.ts'
@@ -12,8 +12,10 @@ import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { suppliers } from '../scm/partners.ts'
 
+export type StoredStatement = SupplierStatementDetail & Made
+
 /** The lines are copied: the supplier confirms what was sent. */
-export const supplierStatements = defineTable<SupplierStatementDetail>()
+export const supplierStatements = defineTable<StoredStatement>()
 
 export default defineModule({
   name: 'fin',
@@ -57,7 +59,7 @@ export function unstatedBills(db: Database, beginDate: string, endDate: string) 
   )
 }
 
-export function drawUpStatement(by: Actor, input: SupplierStatementPayload): SupplierStatementDetail {
+export function drawUpStatement(by: Actor, input: SupplierStatementPayload): StoredStatement {
   const { db } = by
   const { supplierId, beginDate, endDate, remark } = input
   const { code, name } = db(suppliers).get(supplierId)

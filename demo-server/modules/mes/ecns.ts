@@ -4,17 +4,19 @@ import type { EcnStatus } from '../../../src/enums.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day, isDate, now } from '../../clock.ts'
+import { notify, settleMessages } from '../../messages.ts'
 import { defineModule } from '../../module.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { materialNames } from '../wms/stockNames.ts'
+import { standIn } from '../workflow/approvers.ts'
 import { approver, flow, user } from '../workflow/design.ts'
 import { approveFully, listed, startApproval } from '../workflow/start.ts'
 import { boms, checkVersion, defaultBomOf, makeDefault, type StoredBom } from './bomBook.ts'
 import { engineeringGroup } from './menuGroups.ts'
 import { workCenters } from './plant.ts'
-import { editWorkOrder, workOrders } from './workOrderBook.ts'
+import { editWorkOrder, isInProgress, woEnded, workOrders } from './workOrderBook.ts'
 
 type Derived = 'materialCode' | 'materialName' | 'fromVersion' | 'toVersion' | 'flowInstanceId'
 
@@ -100,9 +102,7 @@ function submit({ db, user: { id: userId } }: Actor, ecn: StoredEcn): boolean {
     userId,
     details: [
       listed([
-        ...items.map(({ materialCode, materialName, oldQty, newQty }) => {
-          return `${materialCode} ${materialName}：用量 ${oldQty ?? '无'} → ${newQty ?? '无'}`
-        }),
+        ...items.map(textOf),
         ...ops.map(({ seq, oldName, newName }) => `工序 ${seq}：${oldName ?? '无'} → ${newName ?? '无'}`),
       ]),
     ],
@@ -110,6 +110,26 @@ function submit({ db, user: { id: userId } }: Actor, ecn: StoredEcn): boolean {
   })
   if (!isSent) approve()
   return isSent
+}
+
+const textOf = ({ materialCode, materialName, oldQty, newQty }: EcnDiff['items'][number]): string =>
+  `${materialCode} ${materialName}：用量 ${oldQty ?? '无'} → ${newQty ?? '无'}`
+
+const matterOf = (ecnNo: string, woNo: string) => `${ecnNo} ${woNo}`
+
+/** Orders in progress are made as they were begun: whoever made them knows whether the new part should go into them. */
+function tellMakers({ db }: Actor, { ecnNo, fromBomId }: StoredEcn, content: string): string[] {
+  const running = db(workOrders).rows.filter((order) => isInProgress(order) && order.bomId === fromBomId)
+  for (const { id, woNo, createBy, bomVersion } of running) {
+    notify(db, [standIn(db, createBy)?.id ?? createBy], {
+      category: 'REMIND',
+      title: `工程变更 ${ecnNo} 已生效，工单 ${woNo} 仍按 ${bomVersion} 用料`,
+      content,
+      link: `/mes/wo?id=${id}`,
+      matter: matterOf(ecnNo, woNo),
+    })
+  }
+  return running.map(({ woNo }) => woNo)
 }
 
 function effect(by: Actor, ecn: StoredEcn): void {
@@ -120,7 +140,14 @@ function effect(by: Actor, ecn: StoredEcn): void {
     ({ status, bomId }) => ecn.syncDraftWo && status === 'DRAFT' && bomId === ecn.fromBomId,
   )
   for (const order of drafts) editWorkOrder(by, order, { ...order, bomId: target.id })
-  const resultNote = `已启用 ${target.version}${drafts.length ? `，同步草稿工单 ${drafts.length} 张` : ''}`
+  const { items } = diffOf(db, ecn)
+  const running = items.length ? tellMakers(by, ecn, items.map(textOf).join('；')) : []
+  const notes = [
+    `已启用 ${target.version}`,
+    drafts.length && `同步草稿工单 ${drafts.length} 张`,
+    running.length && `在制工单 ${running.join('、')} 仍按原版本用料`,
+  ]
+  const resultNote = notes.filter(Boolean).join('，')
   Object.assign(ecn, { status: 'EFFECTIVE', effectTime: now(), resultNote })
 }
 
@@ -195,6 +222,11 @@ export default defineModule({
       }),
     ],
   },
+  listeners: [
+    woEnded.listen(({ db }, { woNo }) => {
+      for (const { ecnNo } of db(ecns).rows) settleMessages(db, matterOf(ecnNo, woNo))
+    }),
+  ],
   codeRules: { mes_ecn: codeRule(['工程变更单', 'Engineering change'], 'ECN') },
   records: { mes_ecn: ['/mes/ecn', 'mes:ecn:edit'] },
   processes: [

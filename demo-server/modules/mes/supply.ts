@@ -9,6 +9,7 @@ import { round4, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { comingQty, placeOrder } from '../scm/orderBook.ts'
 import { supplierPrices } from '../scm/prices.ts'
+import { byContract } from '../scm/purchaseContracts.ts'
 import { materials } from '../wms/catalogue.ts'
 import { transitQty } from '../wms/docBook.ts'
 import { warehouses } from '../wms/places.ts'
@@ -100,7 +101,7 @@ export function orderSupplies(
       warehouseId,
       source,
       remark: sourceNo,
-      items,
+      ...byContract(db, partnerId, items),
     }).orderNo
   }
 

@@ -9,7 +9,7 @@ import type {
   WoSplitPayload,
 } from '../../../src/api/mes/wo.ts'
 import type { WorkOrderSource, WorkOrderStatus } from '../../../src/enums.ts'
-import { leftToReceive, leftToReport, piecesFor } from '../../../src/utils/mes/wo.ts'
+import { leftToReceive, leftToReport, madeQty, piecesFor } from '../../../src/utils/mes/wo.ts'
 import { madeBy, users, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day, isDate, now } from '../../clock.ts'
@@ -306,9 +306,6 @@ function expectStatus({ woNo, status }: StoredWorkOrder, ...allowed: WorkOrderSt
 }
 
 const isAmount = (value: unknown): value is number => Number.isFinite(value) && (value as number) >= 0
-
-const madeQty = ({ finishedQty, ops }: StoredWorkOrder) =>
-  Math.max(finishedQty, ...ops.map(({ goodQty }) => goodQty))
 
 const unstarted = (by: Actor) => ({
   woNo: nextNo(by.db, 'mes_wo'),

@@ -4,6 +4,7 @@ import type { WoDocKind } from '../../../src/enums.ts'
 import { leftToReceive } from '../../../src/utils/mes/wo.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
+import { expectIssuedBatch } from '../../books/issuedBatches.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
 import { moveStock, type StockDocument } from '../../books/stock.ts'
 import { materialText, unitCostOf } from '../../books/stockTables.ts'
@@ -39,7 +40,8 @@ export type WoDocInput = Pick<WoDocPayload, 'warehouseId' | 'bizDate'> & {
 export function issueMaterials(by: Actor, order: StoredWorkOrder, input: WoDocInput): StoredWoDoc {
   for (const [line, qty] of linesOf(by.db, order, input)) {
     const allowance = 1 + planOf(by.db, line.materialId).overIssueRate / 100
-    const left = round4(line.requiredQty * allowance + line.supplementQty - line.issuedQty)
+    // Nobody hands out half a sensor.
+    const left = round4(Math.ceil(round4(line.requiredQty * allowance + line.supplementQty)) - line.issuedQty)
     if (qty > left) {
       const name = materialText(by.db, line.materialId)
       throw new Refusal(
@@ -69,6 +71,8 @@ export function returnMaterials(by: Actor, order: StoredWorkOrder, input: WoDocI
       const name = materialText(by.db, line.materialId)
       throw new Refusal(`${name} 只领了 ${line.issuedQty}`, `Only ${line.issuedQty} of ${name} was issued`)
     }
+    for (const item of input.items)
+      if (item.materialId === line.materialId) expectIssuedBatch(by.db, order.woNo, item)
     line.issuedQty = round4(line.issuedQty - qty)
     // What was needed beyond the bill of materials isn't needed any more.
     line.supplementQty = Math.max(0, round4(line.supplementQty - qty))

@@ -5,16 +5,20 @@ import type { ProductionPlan } from '../../../src/api/mes/plan.ts'
 import type { WoCloseCost, WoDoc, WorkOrder, WorkOrderRow } from '../../../src/api/mes/wo.ts'
 import { actor } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
-import { outgoing } from '../../books/opening.ts'
+import { incoming, outgoing } from '../../books/opening.ts'
+import { moveStock } from '../../books/stock.ts'
 import { quantityOf } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
+import { messages } from '../../messages.ts'
 import { startServer } from '../../testing.ts'
 import { approveOrder, openQty, placeOrder } from '../scm/orderBook.ts'
 import { carryOut } from '../scm/tradeSeeds.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouseIds } from '../wms/places.ts'
+import { approveFully } from '../workflow/start.ts'
 import { boms } from './bomBook.ts'
-import { supplements } from './supplements.ts'
+import { ecns } from './ecns.ts'
+import { issueSupplement, supplements } from './supplements.ts'
 import { onOrderQty } from './supply.ts'
 import { closingCost, costsOf, totalCost, workOrders } from './workOrderBook.ts'
 
@@ -85,6 +89,75 @@ it('holds issues and receipts to their limits, and takes all the cost into stock
   const { collected, received } = costsOf(db, order)
   expect(totalCost(received)).toBe(totalCost(collected))
   expect(auditBooks(db)).toEqual([])
+})
+
+it('issues whole parts where the need has a fraction, and takes back only the batches that it gave', async () => {
+  const { db, call, id, order, issue } = await released()
+  const [part] = order.materials
+  const material = db(materials).get(part!.materialId)
+  Object.assign(part!, { unitQty: 1.05, requiredQty: 10.5 })
+  expect((await issue(0, 12)).msg).toContain('最多还能领 11')
+  material.batchEnabled = 1
+  const lot = incoming(db, material.id, 11, { batchNo: 'LOT-A', warehouseId: warehouseIds.raw })
+  moveStock(actor(db, 'warehouse'), { bizType: 'IN', docBizType: 'OTHER', docNo: 'T1' }, [lot])
+  const post = (kind: string, qty: number, batchNo: string) =>
+    call(`POST /mes/wo/${id}/${kind}`, {
+      warehouseId: warehouseIds.raw,
+      bizDate: day(),
+      items: [{ materialId: material.id, locationId: lot.locationId, qty, batchNo }],
+    })
+  expect(await post('issue', 11, 'LOT-A')).toMatchObject({ code: 200 })
+  expect((await post('return', 1, 'LOT-B')).msg).toContain('LOT-A')
+  expect(await post('return', 1, 'LOT-A')).toMatchObject({ code: 200 })
+  expect(part!.issuedQty).toBe(10)
+})
+
+it('makes a scrapped piece up once its material was issued again', async () => {
+  const { db, call, id, order, issue, report, receive } = await released()
+  await issue(0, 10)
+  await issue(1, order.materials[1]!.requiredQty)
+  await report(9, 1)
+  await receive('finish', 9)
+  expect((await report(2)).msg).toContain('不能超过')
+  const items = order.materials.map(({ materialId, unitQty }) => ({ materialId, qty: unitQty }))
+  const { data } = await call<number>('POST /mes/supplement', { woId: id, reason: 'SCRAP', items })
+  const request = db(supplements).get(data)
+  approveFully(db, request)
+  const onOrder = onOrderQty(db, order.materialId)
+  for (const { materialId, qty } of items) {
+    const picks = outgoing(actor(db, 'warehouse'), materialId, qty, warehouseIds.raw)
+    issueSupplement(actor(db, 'warehouse'), request, {
+      warehouseId: warehouseIds.raw,
+      bizDate: day(),
+      items: picks,
+    } as never)
+  }
+  expect(onOrderQty(db, order.materialId)).toBe(onOrder + 1)
+  await report(1)
+  await receive('finish', 1)
+  expect(order.status).toBe('COMPLETED')
+  expect(auditBooks(db)).toEqual([])
+})
+
+it('names the running orders that an engineering change leaves as they are, and tells whoever made them', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const ecn = db(ecns).rows.find(({ status }) => status === 'APPROVED')!
+  await signIn('dengjun')
+  const { data: id } = await call<number>('POST /mes/wo', { materialId: ecn.materialId, qty: 5 })
+  await signIn('planner')
+  await call(`POST /mes/wo/${id}/release`)
+  await call(`POST /mes/ecn/${ecn.id}/effect`)
+  const { woNo, bomId } = db(workOrders).get(id)
+  expect([bomId, ecn.resultNote]).toEqual([ecn.fromBomId, expect.stringContaining(woNo)])
+  const notice = db(messages).rows.at(-1)!
+  expect(notice).toMatchObject({
+    userId: actor(db, 'dengjun').user.id,
+    link: `/mes/wo?id=${id}`,
+    readFlag: 0,
+  })
+  await call(`POST /mes/wo/${id}/close`)
+  expect(notice.readFlag).toBe(1)
 })
 
 it('takes scrap into stock out of what the order has cost, and for no more', async () => {

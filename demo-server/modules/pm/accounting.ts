@@ -21,6 +21,7 @@ import { billsOfOrder } from '../scm/orderTrace.ts'
 import { tradeDocs, TRADES } from '../scm/tradeBook.ts'
 import {
   approvedEntries,
+  contractChanging,
   countedCosts,
   expectStatus,
   ofProject,
@@ -292,6 +293,15 @@ export default defineModule({
   },
 
   listeners: [
+    contractChanging.listen(({ db }, { project, contractAmount }) => {
+      const { ofPlan, ofOrder } = chargesOf(db, project)
+      const billed = charged([...ofPlan, ...ofOrder])
+      if (contractAmount >= billed) return
+      throw new Refusal(
+        `合同金额不能低于已开票的 ${billed.toFixed(2)} 元`,
+        `The contract amount cannot be below the CNY ${billed.toFixed(2)} billed`,
+      )
+    }),
     monthChecked.listen(({ db }, { period: month, checks }) => {
       // What progress has earned since belongs to a later month.
       const { length } = db(projects).rows.filter((project) => {

@@ -53,6 +53,8 @@ it('charges the customer of an order once, and earns it once', async () => {
   closeOrder(by, 'sales', order)
   expect(await bill(801)).toContain('还可开票 800.00 元')
   await bill(800)
+  const change = { ...db(projects).get(projectId), contractAmount: 1399 }
+  expect((await call(`PUT /pm/project/${projectId}`, change)).msg).toContain('1400.00')
   Object.assign(db(projects).get(projectId), { status: 'FINISHED' } satisfies Partial<StoredProject>)
   const { data } = await call<ProjectAccounting>(`GET /pm/accounting/${projectId}`)
   expect(data).toMatchObject({ billed: 1400, revenue: data.contractNet })

@@ -9,6 +9,7 @@ import { depts, userName, users, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
 import { sumOf } from '../../money.ts'
+import { defineSignal } from '../../signals.ts'
 import { bySort, defineTable, type Database, type Row } from '../../state.ts'
 import { orders } from '../scm/orderBook.ts'
 import { customers } from '../scm/partners.ts'
@@ -40,6 +41,9 @@ interface Claimed {
 export type StoredCost = ProjectCost & Made & Posted & Claimed & { flowInstanceId?: number }
 
 export const projects = defineTable<StoredProject>()
+
+/** Before its contract amount changes; a listener may refuse it. */
+export const contractChanging = defineSignal<{ project: StoredProject; contractAmount: number }>()
 export const members = defineTable<Row & ProjectMemberPayload & { projectId: number }>()
 export const projectTasks = defineTable<StoredTask>()
 export const timesheets = defineTable<StoredEntry>()

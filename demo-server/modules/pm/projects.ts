@@ -7,11 +7,13 @@ import { logChanges } from '../../changeLog.ts'
 import { day } from '../../clock.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { sumOf } from '../../money.ts'
+import { announce } from '../../signals.ts'
 import type { Database } from '../../state.ts'
 import { approver, flow, role } from '../workflow/design.ts'
 import { askAboutChanges, startApproval } from '../workflow/start.ts'
 import {
   approvedEntries,
+  contractChanging,
   expectOrder,
   expectStatus,
   isMember,
@@ -233,13 +235,18 @@ export default defineModule({
     get<Project>('/pm/project/:id', ({ id }) => showProject(db, db(projects).get(id)), reading)
     put<void, StoredProject>(
       '/pm/project/:id',
-      ({ id, user, body: { status: _status, ...values } }) => {
+      (call) => {
+        const { id, user } = call
+        const { status: _status, ...values } = call.body
         const before = { ...db(projects).get(id) }
         expectStatus(before, ...OPEN, 'FINISHED')
         expectOrder(values.planStart, values.planEnd)
         if (db(projects).rows.some((other) => other.id !== id && other.code === values.code)) {
           throw new Refusal('项目编码已存在', 'The project code already exists')
         }
+        const contractAmount = values.contractAmount ?? 0
+        if (contractAmount !== (before.contractAmount ?? 0))
+          announce(call, contractChanging, { project: before, contractAmount })
         const project = db(projects).update(id, { ...values, managerId: values.managerId ?? user.id })
         enrolManager(db, project)
         logChanges(db, { bizType: 'pm_project', bizId: id }, before, project, user, labels)

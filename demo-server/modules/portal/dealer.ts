@@ -21,6 +21,7 @@ import { defaultPrice, priceList } from '../scm/pricing.ts'
 import { lineMaterial } from '../scm/promotions.ts'
 import { rebateBalance } from '../scm/rebates.ts'
 import { materials } from '../wms/catalogue.ts'
+import { isShown } from './orderNews.ts'
 import { dealerOf, MATERIAL, oneOf, pick } from './partner.ts'
 
 type Caller = Pick<Call, 'db' | 'user' | 'hasRole'>
@@ -57,14 +58,9 @@ function orderedItems(db: Database, partnerId: number, { items = [] }: DealerOrd
   })
 }
 
-/** The drafts of the company's own people are not the dealer's to see. */
 function ordersOf(call: Caller): StoredOrder[] {
   const own = dealerOf(call)
-  return call
-    .db(orders.sales)
-    .rows.filter(
-      ({ partnerId, source, status }) => partnerId === own && (source === 'DEALER' || status !== 'DRAFT'),
-    )
+  return call.db(orders.sales).rows.filter((order) => order.partnerId === own && isShown.sales(order))
 }
 
 function showToDealer(db: Database, stored: StoredOrder): DealerOrder {

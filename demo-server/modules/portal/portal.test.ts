@@ -2,9 +2,23 @@ import { expect, it } from 'vitest'
 import type { PageResult } from '../../../src/api/client.ts'
 import type { PortalTender } from '../../../src/api/portal/portal.ts'
 import type { DealerCatalogItem, DealerOrder } from '../../../src/api/scm/dealer.ts'
+import { actor } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
+import { day } from '../../clock.ts'
+import { messages } from '../../messages.ts'
 import { startServer } from '../../testing.ts'
 import { supplierStatements } from '../fin/supplierStatements.ts'
+import {
+  approveOrder,
+  closeOrder,
+  editOrder,
+  orders,
+  placeOrder,
+  removeOrder,
+  reviseOrder,
+  unapproveOrder,
+} from '../scm/orderBook.ts'
+import { materialByCode } from '../scm/pricing.ts'
 
 type Page = PageResult<{ id: number }>
 
@@ -111,4 +125,89 @@ it("a dealer can't name its price or partner, and reaches no other dealer", asyn
   )
   expect((await call('GET /portal/order')).code).toBe(403)
   expect(auditBooks(server.db)).toEqual([])
+})
+
+async function startNews() {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  /** What the person hasn't read yet about something. */
+  const news = (username: string, matter: string) =>
+    db(messages).rows.flatMap(({ userId, title, link, readFlag }) =>
+      userId === actor(db, username).user.id && !readFlag && title.includes(matter) ? [[title, link]] : [],
+    )
+  const materialId = materialByCode(db, 'THA-100').id
+  return { db, call, signIn, news, materialId }
+}
+
+it.each([
+  ['sales', 'dealer', 'dealer2', '/dealer/order'],
+  ['purchase', 'supplier', 'supplier2', '/portal/order'],
+] as const)('a %s order tells its partner what the company does with it', async (kind, own, other, page) => {
+  const { db, news, materialId } = await startNews()
+  const [by, { user }] = [actor(db, 'admin'), actor(db, own)]
+  const items = [{ materialId, qty: 10, price: 300 }]
+  const input = { partnerId: (user.customerId ?? user.supplierId)!, items }
+  const order = placeOrder(by, kind, input)
+  const newest = () => news(own, order.orderNo)
+  editOrder(by, kind, order, input)
+  expect(newest()).toEqual([])
+
+  const link = `${page}?id=${order.id}`
+  approveOrder(by, kind, order)
+  expect(newest()).toEqual([[`订单 ${order.orderNo} 已审核`, link]])
+  unapproveOrder(by, kind, order)
+  expect(newest()).toEqual([[`订单 ${order.orderNo} 已撤销审核`, page]])
+  approveOrder(by, kind, order)
+  const [line] = order.items
+  const cut = { ...line!, action: 'MODIFY' as const, orderItemId: line!.id, qty: 4 }
+  reviseOrder(by, kind, order, { lines: [cut], wholeDiscount: null })
+  expect(newest()).toEqual([[`订单 ${order.orderNo} 已修改`, link]])
+  closeOrder(by, kind, order)
+  expect(newest()).toEqual([[expect.stringContaining('已关闭'), link]])
+  expect(news(other, order.orderNo)).toEqual([])
+})
+
+it('tells a dealer that its own order was deleted, but not what it did itself', async () => {
+  const { db, call, signIn, news, materialId } = await startNews()
+  await signIn('dealer')
+  const place = async () =>
+    db(orders.sales).get(
+      (await call<number>('POST /dealer/order', { items: [{ materialId, qty: 100 }] })).data,
+    )
+  const [withdrawn, deleted] = [await place(), await place()]
+  await call(`DELETE /dealer/order/${withdrawn.id}`)
+  removeOrder(actor(db, 'sales'), 'sales', deleted)
+  expect(news('dealer', withdrawn.orderNo)).toEqual([])
+  expect(news('dealer', deleted.orderNo)).toEqual([[`订单 ${deleted.orderNo} 已删除`, '/dealer/order']])
+})
+
+it.each([
+  [day(5), 0],
+  [day(6), 1],
+])('goods that were wanted in five days and are promised for %s are %d reminder', async (promised, count) => {
+  const { db, call, signIn, news, materialId } = await startNews()
+  const items = [{ materialId, qty: 10, price: 300, deliveryDate: day(5) }]
+  const buyer = actor(db, 'buyer')
+  const order = placeOrder(buyer, 'purchase', { partnerId: 1, items, deliveryDate: day(9) })
+  approveOrder(buyer, 'purchase', order)
+  await signIn('supplier')
+  await call(`POST /portal/order/${order.id}/confirm`, { accept: true, promisedDate: promised })
+  expect(news('buyer', order.orderNo)).toHaveLength(count)
+  expect(news('supplier', order.orderNo)).toEqual([])
+})
+
+it('tells whoever drew up a statement what the supplier answers', async () => {
+  const { db, call, signIn, news } = await startNews()
+  const { id, statementNo } = db(supplierStatements).rows.find(({ status }) => status === 'SENT')!
+  const told = (what: string) =>
+    expect(news('accountant', statementNo)).toEqual([
+      [expect.stringContaining(what), `/fin/statement?id=${id}`],
+    ])
+  await signIn('supplier')
+  await call(`POST /portal/statement/${id}/confirm`, { agree: false, remark: '少一张单' })
+  told('异议')
+  db(supplierStatements).get(id).status = 'SENT'
+  const invoice = { invoiceNo: '24312000', invoiceAmount: 100, invoiceDate: day() }
+  await call(`POST /portal/statement/${id}/confirm`, { agree: true, ...invoice })
+  told('开票')
 })

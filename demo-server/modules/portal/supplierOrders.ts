@@ -19,6 +19,7 @@ import {
   expectUnderWay,
   isApproved,
   isUnderWay,
+  openQty,
   orders,
   placeOrder,
   showOrder,
@@ -37,13 +38,16 @@ import {
 import { warehouseIds } from '../wms/places.ts'
 import { standIn } from '../workflow/approvers.ts'
 import { approveFully } from '../workflow/start.ts'
+import { isShown } from './orderNews.ts'
 import { MATERIAL, oneOf, pick, supplierOf } from './partner.ts'
 
 type Caller = Pick<Call, 'db' | 'user' | 'hasRole'>
 
 function ordersOf(call: Caller) {
   const supplierId = supplierOf(call)
-  return call.db(orders.purchase).rows.filter((order) => order.partnerId === supplierId && isApproved(order))
+  return call
+    .db(orders.purchase)
+    .rows.filter((order) => order.partnerId === supplierId && isShown.purchase(order))
 }
 
 function noticesOf(call: Caller) {
@@ -91,8 +95,12 @@ function answerOrder(db: Database, order: StoredOrder, answer: PortalOrderConfir
   order.confirmRemark = remark?.trim() || null
 
   const link = `/scm/purchase?id=${order.id}`
-  settleMessages(db, link)
-  const isLate = accept && promisedDate! > (order.deliveryDate ?? '9')
+  for (const matter of [order.orderNo, link]) settleMessages(db, matter)
+  const isLate =
+    accept &&
+    order.items.some(
+      (line) => openQty(line) && promisedDate! > (line.deliveryDate ?? order.deliveryDate ?? '9'),
+    )
   if (accept && !isLate) return
   const title = `${order.orderNo} ${accept ? `要到 ${promisedDate} 才能到货` : '被供应商拒绝'}`
   const content = `${order.partnerName} ${order.confirmRemark ?? ''}`
@@ -137,8 +145,9 @@ export default defineModule({
       const partnerId = suppliers[0]!.id
       for (const order of db(orders.purchase).rows) {
         const isAnswered = order.partnerId === partnerId && isApproved(order) && order.source !== 'DIRECT'
-        if (isAnswered)
-          Object.assign(order, { supplierConfirm: 'ACCEPTED', promisedDate: order.deliveryDate })
+        if (!isAnswered) continue
+        Object.assign(order, { supplierConfirm: 'ACCEPTED', promisedDate: order.deliveryDate })
+        settleMessages(db, order.orderNo)
       }
       const order = placeOrder(by, 'purchase', {
         partnerId,

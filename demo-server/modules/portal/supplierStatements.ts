@@ -8,11 +8,19 @@ import type {
 } from '../../../src/api/portal/portal.ts'
 import { Refusal } from '../../answers.ts'
 import { day, isDate, now } from '../../clock.ts'
+import { notify } from '../../messages.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { suppliers } from '../../people.ts'
 import { toPage } from '../../resource.ts'
-import { drawUpStatement, supplierStatements, unstatedBills } from '../fin/supplierStatements.ts'
+import {
+  drawUpStatement,
+  supplierStatements,
+  unstatedBills,
+  type StoredStatement,
+} from '../fin/supplierStatements.ts'
+import type { Database } from '../../state.ts'
 import { claimsOf, confirmClaim, draftClaim } from '../qms/claims.ts'
+import { standIn } from '../workflow/approvers.ts'
 import { oneOf, pick, supplierOf } from './partner.ts'
 
 const ANSWERING = 'portal:statement:confirm'
@@ -30,8 +38,20 @@ const showHead = (statement: PortalStatement): Omit<PortalStatement, 'lines'> =>
   ...pick(statement, ['invoiceNo', 'invoiceAmount', 'invoiceDate']),
 })
 
+/** Whoever drew it up has to settle the dispute, or to book the invoice. */
+function tell(db: Database, statement: StoredStatement, answer: string, content: string): void {
+  const { id, statementNo, supplierName, createBy } = statement
+  notify(db, [standIn(db, createBy)?.id ?? createBy], {
+    title: `对账单 ${statementNo} ${answer}`,
+    content: `${supplierName} ${content}`.trimEnd(),
+    category: 'REMIND',
+    link: `/fin/statement?id=${id}`,
+  })
+}
+
 function answer(
-  statement: PortalStatement,
+  db: Database,
+  statement: StoredStatement,
   { agree, remark, ...invoice }: PortalStatementConfirmation,
 ): void {
   if (statement.status !== 'SENT') throw new Refusal('对账单不在待确认状态', 'The statement awaits no answer')
@@ -39,15 +59,17 @@ function answer(
   statement.status = agree ? 'CONFIRMED' : 'DISPUTED'
   statement.supplierRemark = remark?.trim() || null
   statement.confirmTime = agree ? now() : null
-  if (agree && invoice.invoiceNo) noteInvoice(statement, invoice)
+  tell(db, statement, agree ? '已由供应商确认' : '被供应商提出异议', statement.supplierRemark ?? '')
+  if (agree && invoice.invoiceNo) noteInvoice(db, statement, invoice)
 }
 
-function noteInvoice(statement: PortalStatement, invoice: PortalStatementInvoice): void {
+function noteInvoice(db: Database, statement: StoredStatement, invoice: PortalStatementInvoice): void {
   if (statement.status !== 'CONFIRMED') throw new Refusal('请先确认对账', 'Confirm the statement first')
   if (!invoice.invoiceNo?.trim() || invoice.invoiceAmount == null || !isDate(invoice.invoiceDate ?? '')) {
     throw new Refusal('请填写完整的发票信息', 'Complete the invoice information')
   }
   Object.assign(statement, pick(invoice, ['invoiceNo', 'invoiceAmount', 'invoiceDate']))
+  tell(db, statement, '已确认并开票', `发票 ${invoice.invoiceNo}，金额 ${invoice.invoiceAmount.toFixed(2)}`)
 }
 
 export default defineModule({
@@ -116,12 +138,12 @@ export default defineModule({
     )
     post<void, PortalStatementConfirmation>(
       '/portal/statement/:id/confirm',
-      (call) => answer(oneOf(statementsOf(call), call.id), call.body),
+      (call) => answer(db, oneOf(statementsOf(call), call.id), call.body),
       answering,
     )
     put<void, PortalStatementInvoice>(
       '/portal/statement/:id/invoice',
-      (call) => noteInvoice(oneOf(statementsOf(call), call.id), call.body),
+      (call) => noteInvoice(db, oneOf(statementsOf(call), call.id), call.body),
       answering,
     )
 

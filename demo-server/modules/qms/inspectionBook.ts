@@ -4,7 +4,7 @@ import type { InspectionPlanItem } from '../../../src/api/qms/plan.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { isHeld, rejectHold, releaseHold } from '../../books/holds.ts'
-import { holds, movements, type Hold } from '../../books/stockTables.ts'
+import { holds, materialText, movements, type Hold } from '../../books/stockTables.ts'
 import { isDate } from '../../clock.ts'
 import { round4, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
@@ -116,8 +116,13 @@ function receiptOf(db: Database, receiptNo: string | null, { materialId, batchNo
   }
 }
 
-function workOf(db: Database, woNo: string | null, { type, woOpId }: InspectionPayload) {
+/** A first article lets its operation begin, and a final inspection the product into stock. */
+function workOf(db: Database, woNo: string | null, { type, woOpId, materialId }: InspectionPayload) {
   const order = workOrderByNo(db, woNo)
+  if (order && order.materialId !== materialId && (type === 'FAI' || type === 'FQC')) {
+    const product = materialText(db, order.materialId)
+    throw new Refusal(`工单 ${woNo} 生产的是 ${product}`, `Work order ${woNo} makes ${product}`)
+  }
   const op = type === 'FAI' ? order?.ops.find(({ id }) => id === woOpId) : undefined
   if (type === 'FAI' && !op) throw new Refusal('请选择该工单的工序', 'Select an operation of this work order')
   return { woId: order?.id ?? null, woNo, woOpId: op?.id ?? null, opName: op?.name ?? null }

@@ -92,6 +92,9 @@ test('an operation waits for its first article, and rework makes an order', asyn
   const opId = order.ops[0]!.id
   const report = () => reportWork(by, order, { opId, reportDate: day(), goodQty: 1, hours: 1 } as never)
   expect(report).toThrow('首件检验')
+  const other = { ...order, materialId: materialByCode(db, 'MOT-002').id }
+  for (const of of [{ opId }, { qty: 10 }])
+    expect(() => passInspection(db, other, of), 'of another article').toThrow(order.woNo)
   passInspection(db, order, { opId })
   expect(report).not.toThrow()
 

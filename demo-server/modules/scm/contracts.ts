@@ -28,7 +28,7 @@ import {
   type StoredLine,
   type StoredOrder,
 } from './orderBook.ts'
-import { grossPrice, lineText, suppliedQty } from './orderLines.ts'
+import { averagePrice, lineText, suppliedQty, wholeShares } from './orderLines.ts'
 import { suppliers } from './partners.ts'
 import { lineMaterial } from './promotions.ts'
 import { isInForce, purchaseContracts, type StoredPurchaseContract } from './purchaseContracts.ts'
@@ -183,17 +183,23 @@ function contractFromOrder(by: Actor, order: StoredOrder): StoredPurchaseContrac
   if (order.contractId || !isApproved(order)) {
     throw new Refusal('订单未审核，或已关联合同', 'The order is not approved, or has a contract already')
   }
+  // What has all come back stays in the order without a quantity.
+  const lines = order.items.filter(({ qty }) => qty)
+  const shares = wholeShares({ ...order, items: lines })
   const contract = draftContract(by, {
     name: `${order.partnerName}采购合同`,
     supplierId: order.partnerId,
     contractType: 'FIXED',
     currency: order.currency,
     wholeDiscount: order.wholeDiscount ?? 0,
-    items: order.items.map((line) => ({ ...line, price: grossPrice(line), qtyLimit: line.qty })),
+    items: lines.map((line, index) => {
+      const price = averagePrice(line, round2(line.amount + shares[index]!))
+      return { ...line, price, qtyLimit: line.qty }
+    }),
   })
   Object.assign(contract, { sourceOrderId: order.id, sourceOrderNo: order.orderNo })
   Object.assign(order, { contractId: contract.id, contractNo: contract.contractNo })
-  order.items.forEach((line, index) => (line.contractItemId = contract.items[index]!.id))
+  lines.forEach((line, index) => (line.contractItemId = contract.items[index]!.id))
   return contract
 }
 

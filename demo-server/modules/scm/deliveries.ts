@@ -6,6 +6,7 @@ import type {
   DeliveryPickPayload,
   DeliveryRow,
 } from '../../../src/api/scm/delivery.ts'
+import type { Actor } from '../../access.ts'
 import { NotFound, Refusal } from '../../answers.ts'
 import { seenBy } from '../../dataScope.ts'
 import { defineModule, type Call } from '../../module.ts'
@@ -16,24 +17,22 @@ import {
   announceDelivery,
   cancelNotice,
   confirmPicks,
+  coverNotices,
   deliveries,
-  endNotices,
+  fitNotices,
   openNotices,
   packBox,
   shipNotice,
   suggestPicks,
   type StoredDelivery,
 } from './deliveryBook.ts'
-import { orderClosed, orders, orderUnapproved, type OrderNews } from './orderBook.ts'
+import { orderClosed, orders, orderSaved, orderUnapproved, type OrderNews } from './orderBook.ts'
 import { lineMaterial } from './promotions.ts'
 import { tradePosted } from './tradeBook.ts'
 
 function showLines(db: Database, { items, picks }: StoredDelivery): Pick<DeliveryNotice, 'items' | 'picks'> {
   return {
-    items: items.map(({ coveredQty: _covered, ...item }) => ({
-      ...item,
-      ...lineMaterial(db, item.materialId),
-    })),
+    items: items.map((item) => ({ ...item, ...lineMaterial(db, item.materialId) })),
     picks: picks.map(({ serials, ...pick }, index) => ({
       ...pick,
       id: index + 1,
@@ -53,18 +52,24 @@ const showBoxes = (db: Database, notice: StoredDelivery): DeliveryPackage[] =>
     }),
   }))
 
-const openNoticesOf = (db: Database, { kind, order }: OrderNews) =>
-  kind === 'sales' ? openNotices(db).filter(({ orderId }) => orderId === order.id) : []
+const followOrder = ({ db }: Actor, { kind, order }: OrderNews) => kind === 'sales' && fitNotices(db, order)
 
 export default defineModule({
   name: 'scm',
   codeRules: { scm_delivery: codeRule(['发货通知', 'Delivery notice'], 'DN') },
   listeners: [
-    tradePosted.listen(({ db }, { doc, order }) => doc.kind === 'salesOut' && endNotices(db, doc, order)),
-    orderClosed.listen(({ db }, news) => openNoticesOf(db, news).forEach(cancelNotice)),
-    orderUnapproved.listen(({ db }, news) => {
-      const no = openNoticesOf(db, news)[0]?.deliveryNo
-      if (no) throw new Refusal(`请先取消发货通知 ${no}`, `Cancel delivery notice ${no} first`)
+    tradePosted.listen(({ db }, { doc, order }) => {
+      if (doc.kind !== 'salesOut') return
+      coverNotices(db, doc)
+      fitNotices(db, order)
+    }),
+    orderSaved.listen(followOrder),
+    orderClosed.listen(followOrder),
+    orderUnapproved.listen(({ db }, { kind, order }) => {
+      const notice = kind === 'sales' && openNotices(db).find(({ orderId }) => orderId === order.id)
+      if (!notice) return
+      const no = notice.deliveryNo
+      throw new Refusal(`请先取消发货通知 ${no}`, `Cancel delivery notice ${no} first`)
     }),
   ],
 

@@ -17,8 +17,8 @@ import { nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
-import { coverNotices, type NoticeLine } from './coveredNotices.ts'
-import { expectUnderWay, isUnderWay, openQty, orders, partnerOfOrder, type StoredOrder } from './orderBook.ts'
+import { smallestFirst, surplusOf, takeOff } from './coveredNotices.ts'
+import { expectUnderWay, openQty, orders, partnerOfOrder, type StoredOrder } from './orderBook.ts'
 import { postTradeDoc, type StoredTradeDoc } from './tradeBook.ts'
 
 export type StoredPick = Picked & { deliveryItemId: number }
@@ -26,7 +26,7 @@ export type StoredPick = Picked & { deliveryItemId: number }
 export type StoredBox = DeliveryPackagePayload & { id: number; boxNo: string }
 
 export interface StoredDelivery extends DeliveryRow {
-  items: (DeliveryItemPayload & Pick<NoticeLine, 'coveredQty'> & { id: number; materialId: number })[]
+  items: (DeliveryItemPayload & { id: number; materialId: number })[]
   picks: StoredPick[]
   boxes: StoredBox[]
 }
@@ -136,20 +136,45 @@ export function shipNotice(by: Actor, notice: StoredDelivery, bizDate: string): 
   return doc
 }
 
-/** What left without a notice ends those whose goods were all among it, and with the order's last piece the others go, too. */
-export function endNotices(db: Database, doc: StoredTradeDoc, order: StoredOrder): void {
-  const notices = db(deliveries).rows.filter(({ orderId }) => orderId === order.id)
+/**
+ * Goods that left without a notice may be those of one that is due. What others are picking, or will pick on a later day, stays
+ * theirs until somebody cancels it.
+ */
+export function coverNotices(db: Database, doc: StoredTradeDoc): void {
   // The notice that is being shipped has no document yet.
-  if (!notices.some(({ status, tradeDocId }) => status === 'SHIPPED' && !tradeDocId)) {
-    for (const warehouseId of new Set(notices.map((notice) => notice.warehouseId))) {
-      const waiting = notices.filter((notice) => isOpen(notice) && notice.warehouseId === warehouseId)
-      const gone = doc.items.filter((line) => (line.warehouseId ?? doc.warehouseId) === warehouseId)
-      for (const notice of coverNotices(waiting, gone)) {
-        Object.assign(notice, { status: 'SHIPPED', tradeDocId: doc.id, tradeDocNo: doc.docNo })
-      }
+  if (db(deliveries).rows.some(({ status, tradeDocId }) => status === 'SHIPPED' && !tradeDocId)) return
+  const waiting = openNotices(db).filter(
+    ({ orderId, status, waveNo, shipDate }) =>
+      orderId === doc.orderId && status === 'PENDING' && !waveNo && !(shipDate && shipDate > doc.bizDate),
+  )
+  for (const warehouseId of new Set(waiting.map((notice) => notice.warehouseId))) {
+    const gone = doc.items.filter((line) => (line.warehouseId ?? doc.warehouseId) === warehouseId)
+    const here = waiting.filter((notice) => notice.warehouseId === warehouseId)
+    for (const notice of takeOff(here.toSorted(smallestFirst), gone)) {
+      Object.assign(notice, { status: 'SHIPPED', tradeDocId: doc.id, tradeDocNo: doc.docNo })
     }
   }
-  if (!isUnderWay(order)) notices.filter(isOpen).forEach(cancelNotice)
+  pickRest(db, waiting)
+}
+
+/** Nobody is led to pick what the order no longer has. What is on the cart is kept longest, what was announced last goes first. */
+export function fitNotices(db: Database, order: StoredOrder): void {
+  for (const status of ['PENDING', 'PICKED']) {
+    const open = openNotices(db).filter(({ orderId }) => orderId === order.id)
+    const waiting = open.filter((notice) => notice.status === status)
+    takeOff(waiting.toReversed(), surplusOf(order, open)).forEach(cancelNotice)
+    pickRest(db, waiting)
+  }
+}
+
+/** What is left of a notice is picked afresh. */
+function pickRest(db: Database, notices: StoredDelivery[]): void {
+  for (const notice of notices.filter(isOpen)) {
+    const totalQty = sumOf(notice.items, ({ qty }) => qty)
+    if (totalQty === notice.totalQty) continue
+    Object.assign(notice, { totalQty, status: 'PENDING', pickByName: null, pickTime: null, boxes: [] })
+    suggestPicks(db, notice)
+  }
 }
 
 export function cancelNotice(notice: StoredDelivery): void {

@@ -24,12 +24,14 @@ import {
   expectOn,
   includedTax,
   lineText,
+  lowerPrice,
   newLine,
   openQty,
+  otherDiscounts,
   revisedLines,
-  setAmount,
-  shareDiscount,
   suppliedQty,
+  takeOff,
+  takeWholeDiscount,
   type LineInput,
   type Revision,
   type StoredLine,
@@ -37,6 +39,7 @@ import {
 import { customers, suppliers } from './partners.ts'
 import { checkPriceLimit, defaultPrice } from './pricing.ts'
 import { lineMaterial, promote, runningPromotions, type PromotionUse } from './promotions.ts'
+import { dueByContract } from './purchaseContracts.ts'
 
 export { openQty, revisedLines, type StoredLine }
 
@@ -114,14 +117,20 @@ const executedAmount = ({ version }: StoredOrder, line: StoredLine): number =>
 
 /**
  * What a line takes of contracts, rebates and limits and adds to sales: what was supplied, and what is still open unless
- * the order is closed. The amount is in the order's currency.
+ * the order is closed. The amount and its discounts are in the order's currency.
  */
-export function takenBy(order: StoredOrder, line: StoredLine): { qty: number; amount: number } {
-  const [done, supplied, doneAmount] = [executedQty(line), suppliedQty(line), executedAmount(order, line)]
+export function takenBy(
+  order: StoredOrder,
+  line: StoredLine,
+): { qty: number; amount: number; share: number } {
+  const [done, supplied] = [executedQty(line), suppliedQty(line)]
   const isOpen = order.status !== 'CLOSED'
+  const taken = (whole: number, ofDone: number) =>
+    (done && (ofDone * supplied) / done) + (isOpen ? whole - ofDone : 0)
   return {
-    qty: round4(supplied + (isOpen ? line.qty - done : 0)),
-    amount: round2((done && (doneAmount * supplied) / done) + (isOpen ? line.amount - doneAmount : 0)),
+    qty: round4(taken(line.qty, done)),
+    amount: round2(taken(line.amount, executedAmount(order, line))),
+    share: round2(taken(line.discountShare, line.doneShare)),
   }
 }
 
@@ -283,7 +292,8 @@ export function closeOrder(by: Actor, kind: OrderKind, order: StoredOrder): void
   const amount = sumOf(order.items, (line) => executedAmount(order, line) - line.doneAmount)
   if (amount) {
     const { id: sourceId, orderNo: sourceNo, partnerId, currency, exchangeRate } = order
-    const bill = { sourceId, sourceNo, partnerId, currency, exchangeRate, amount }
+    const dueDate = dueByContract(by.db, order.contractId)
+    const bill = { sourceId, sourceNo, partnerId, currency, exchangeRate, amount, dueDate }
     raiseBill(by, { ...bill, kind: kind === 'sales' ? 'AR' : 'AP', sourceType: 'ORDER_ADJUST' })
     order.closeAdjust = amount
   }
@@ -301,8 +311,12 @@ export function reviseOrder(by: Actor, kind: OrderKind, order: StoredOrder, revi
     if (line.action === 'REMOVE' || isGift) continue
     checkPriceLimit(by.db, kind, line.materialId, line.price * order.exchangeRate)
   }
+  const before = otherDiscounts(order)
   Object.assign(order, totalsOf(revisedLines(by.db, order, revision)), UNCONFIRMED)
   order.wholeDiscount = (revision.wholeDiscount ?? order.wholeDiscount) || null
+  // What the lines no longer pay for, the customer keeps for other orders.
+  const left = round2((before - otherDiscounts(order)) * order.exchangeRate)
+  order.rebateAmount = Math.max(0, round2((order.rebateAmount ?? 0) - left)) || null
   order.version += 1
   followProgress(order)
   announce(by, orderSaved, { kind, order })
@@ -403,16 +417,25 @@ function termsOf(db: Database, kind: OrderKind, input: OrderInput) {
   if (rebate > round2(totalsOf(paid).totalAmount - discountAmount)) {
     throw new Refusal('返利抵扣不能超过订单金额', 'The rebate offset cannot exceed the order amount')
   }
-  const shares = spread(
-    round2(discountAmount + rebate),
-    lines.map(({ off }) => off),
-  )
+  const byPercent = round2(sumOf(lines, (line) => line.byPercent) / exchangeRate)
+  const asSum = round2(discountAmount + rebate - byPercent)
+  const [lowered, sums] = [
+    spread(
+      byPercent,
+      lines.map((line) => line.byPercent),
+    ),
+    spread(
+      asSum,
+      lines.map((line) => line.asSum),
+    ),
+  ]
   paid.forEach((line, index) => {
-    setAmount(line, round2(line.amount - shares[index]!))
+    lowerPrice(line, lowered[index]!)
+    takeOff(line, sums[index]!)
     line.promotionName = lines[index]!.promotionName
   })
   items.push(...gifts.map((gift) => newLine(db, { ...gift, price: 0, gift: true })))
-  shareDiscount(items, head.wholeDiscount ?? 0)
+  takeWholeDiscount(items, head.wholeDiscount ?? 0)
   return { ...head, ...totalsOf(items), discountAmount: discountAmount || null, promotionUses: uses }
 }
 

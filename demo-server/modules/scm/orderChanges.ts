@@ -1,5 +1,6 @@
 import type { OrderChange, OrderChangeLine, OrderChangePayload } from '../../../src/api/scm/orderChange.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
+import { openPrice } from '../../../src/utils/scm/openPart.ts'
 import { actor, madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { now } from '../../clock.ts'
@@ -21,7 +22,7 @@ import {
   type OrderNews,
   type StoredOrder,
 } from './orderBook.ts'
-import { grossPrice, priceText } from './orderLines.ts'
+import { priceText } from './orderLines.ts'
 import { lineMaterial } from './promotions.ts'
 
 interface StoredChange extends OrderChange {
@@ -114,7 +115,7 @@ function changeText(line: OrderChangeLine, currency: string): string {
   return `${CHANGES[line.action]} ${line.materialCode} ${line.materialName}：${texts.join('，')}`
 }
 
-/** Both prices are those before the whole discount, as the user entered them. */
+/** Both prices are those before discounts that were taken off as a sum, as the user entered them. */
 function describe(
   db: Database,
   order: StoredOrder,
@@ -130,7 +131,7 @@ function describe(
     unit,
     oldQty: old?.qty ?? null,
     newQty: next?.qty ?? null,
-    oldPrice: old ? grossPrice(old) : null,
+    oldPrice: old ? openPrice(old) : null,
     newPrice: next?.price ?? null,
     oldDeliveryDate: old?.deliveryDate ?? null,
     newDeliveryDate: next?.deliveryDate ?? null,
@@ -141,7 +142,7 @@ function raiseFirstLine(db: Database, kind: OrderKind, reason: string): void {
   const order = db(orders[kind]).rows.findLast(({ status }) => status === 'APPROVED')
   if (!order) return
   const [line] = order.items
-  const raised = { ...line!, orderItemId: line!.id, qty: line!.qty * 2, price: grossPrice(line!) }
+  const raised = { ...line!, orderItemId: line!.id, qty: line!.qty * 2, price: openPrice(line!) }
   const input: OrderChangePayload = { reason, wholeDiscount: null, lines: [{ ...raised, action: 'MODIFY' }] }
   approveFully(db, changeOrder(actor(db, order.createBy), kind, order, input))
 }

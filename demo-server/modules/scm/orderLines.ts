@@ -2,6 +2,7 @@
 import type { OrderLine, OrderLinePayload } from '../../../src/api/scm/order.ts'
 import type { OrderChangePayload } from '../../../src/api/scm/orderChange.ts'
 import type { LineMaterial, LineTracking } from '../../../src/api/scm/recordTypes.ts'
+import { openPrice } from '../../../src/utils/scm/openPart.ts'
 import { Refusal } from '../../answers.ts'
 import { materialText } from '../../books/stockTables.ts'
 import { isDate } from '../../clock.ts'
@@ -44,13 +45,22 @@ export const executedQty = (line: StoredLine): number => round4(line.doneQty - l
 /** What came back for a refund is done, but counts as not supplied. */
 export const suppliedQty = (line: StoredLine): number => round4(line.doneQty - line.returnQty)
 
-/** The agreed price, unless the amount has something else in it, such as a promotion. */
-const priceFor = (amount: number, qty: number, agreed: number | null): number =>
-  agreed != null && round2(qty * agreed) === amount ? agreed : round4(amount / qty)
+interface Discounted {
+  items: StoredLine[]
+  wholeDiscount: number | null
+}
 
-/** Before the line's share of the whole discount. */
-export const grossPrice = ({ amount, discountShare, qty, price, origPrice }: StoredLine): number =>
-  discountShare ? priceFor(round2(amount + discountShare), qty, origPrice) : price
+/** The whole discount alone: a line's share has those of the rebate and of reductions in it, too. */
+export const wholeShares = ({ items, wholeDiscount }: Discounted): number[] =>
+  spread(
+    wholeDiscount ?? 0,
+    items.map(({ discountShare }) => discountShare),
+  )
+
+/** For a contract, which knows one price a line: the agreed one where it gives the amount. */
+export const averagePrice = ({ qty, price, origPrice }: StoredLine, amount: number): number =>
+  [origPrice, price].find((agreed) => agreed != null && round2(qty * agreed) === amount) ??
+  round4(amount / qty)
 
 export const includedTax = (amount: number, taxRate: number): number =>
   round2((amount * taxRate) / (100 + taxRate))
@@ -100,11 +110,13 @@ export function newLine(db: Database, input: LineInput & { price: number }): Sto
   }
 }
 
-type Terms = Pick<StoredLine, 'materialId' | 'qty' | 'price' | 'taxRate' | 'deliveryDate'>
+type Terms = Pick<StoredLine, 'materialId' | 'qty' | 'price' | 'taxRate' | 'deliveryDate'> &
+  Partial<Pick<StoredLine, 'doneQty'>>
 
-function checkTerms(db: Database, { materialId, qty, price, taxRate, deliveryDate }: Terms): void {
+function checkTerms(db: Database, { materialId, qty, price, taxRate, deliveryDate, doneQty }: Terms): void {
   const { code, serialEnabled } = db(materials).get(materialId)
-  if (!Number.isFinite(qty) || qty <= 0) {
+  // What has all come back stays as a line without a quantity, since its documents name it.
+  if (!Number.isFinite(qty) || qty < 0 || (!qty && !doneQty)) {
     throw new Refusal(`${code} 的数量必须大于 0`, `The quantity of ${code} must be above 0`)
   }
   if (serialEnabled && !Number.isInteger(qty)) {
@@ -118,43 +130,65 @@ function checkTerms(db: Database, { materialId, qty, price, taxRate, deliveryDat
   }
 }
 
-/** Sets the amount; the price follows, and the one that was entered is kept. */
-export function setAmount(line: StoredLine, amount: number): void {
-  if (amount === line.amount) return
-  line.origPrice ??= line.price
-  line.amount = amount
-  line.price = priceFor(amount, line.qty, line.origPrice)
+/** A promotion by percent, which goes on with the price when that changes. */
+export function lowerPrice(line: StoredLine, amount: number): void {
+  if (!amount) return
+  line.origPrice = line.price
+  line.amount = round2(line.amount - amount)
+  line.price = round4(line.amount / line.qty)
 }
 
 const openGross = (line: StoredLine) =>
   round2(line.amount + line.discountShare - line.doneAmount - line.doneShare)
 
-/** What has been carried out keeps its share of the discount; the rest goes to the open quantities by their amounts. */
-export function shareDiscount(lines: StoredLine[], wholeDiscount: number): void {
-  const gross = lines.map(openGross)
-  const used = sumOf(lines, (line) => line.doneShare)
-  const rest = round2(wholeDiscount - used)
-  if (!(rest >= 0)) {
-    throw new Refusal(`整单优惠不能小于 ${used}`, `The order discount cannot be less than ${used}`)
+/** Takes a sum off what is open, in place of the one before. The price follows, and the one that was entered is kept. */
+export function takeOff(line: StoredLine, share: number): void {
+  if (share === round2(line.discountShare - line.doneShare)) return
+  const [gross, price, open] = [openGross(line), openPrice(line), openQty(line)]
+  line.discountShare = round2(line.doneShare + share)
+  line.amount = round2(line.doneAmount + gross - share)
+  line.origPrice ??= price
+  line.price = share ? round4((gross - share) / open) : price
+  if (line.price === line.origPrice) line.origPrice = null
+}
+
+function expectDiscount(wholeDiscount: number, least: number, most: number): void {
+  if (!(wholeDiscount >= least)) {
+    throw new Refusal(`整单优惠不能小于 ${least}`, `The order discount cannot be less than ${least}`)
   }
-  if (rest > sumOf(gross, Number)) {
+  if (wholeDiscount > most) {
     throw new Refusal('整单优惠不能超过订单金额', 'The order discount cannot exceed the order amount')
   }
-  const shares = spread(rest, gross)
-  lines.forEach((line, index) => {
-    line.discountShare = round2(line.doneShare + shares[index]!)
-    setAmount(line, round2(line.doneAmount + gross[index]! - shares[index]!))
-  })
 }
+
+/** Of a new order, by what its lines cost after promotions and the rebate. */
+export function takeWholeDiscount(lines: StoredLine[], wholeDiscount: number): void {
+  const amounts = lines.map(({ amount }) => amount)
+  expectDiscount(wholeDiscount, 0, sumOf(amounts, Number))
+  const shares = spread(wholeDiscount, amounts)
+  lines.forEach((line, index) => takeOff(line, round2(line.discountShare + shares[index]!)))
+}
+
+/**
+ * What has been carried out keeps its share of the discount, the rebate and the reductions; the rest goes to the open quantities
+ * by their amounts, as far as these pay for it.
+ */
+function shareAgain(lines: StoredLine[], wholeDiscount: number, others: number): void {
+  const gross = lines.map(openGross)
+  const [open, used] = [sumOf(gross, Number), sumOf(lines, ({ doneShare }) => doneShare)]
+  expectDiscount(wholeDiscount, Math.max(0, round2(used - others)), round2(used + open))
+  const shares = spread(Math.min(open, round2(wholeDiscount + others - used)), gross)
+  lines.forEach((line, index) => takeOff(line, shares[index]!))
+}
+
+/** The rebate and the reductions, in the order's currency. */
+export const otherDiscounts = ({ items, wholeDiscount }: Discounted): number =>
+  round2(sumOf(items, ({ discountShare }) => discountShare) - (wholeDiscount ?? 0))
 
 export type Revision = Pick<OrderChangePayload, 'lines' | 'wholeDiscount'>
 
 /** The lines as a change would leave them; the order's own stay as they are. */
-export function revisedLines(
-  db: Database,
-  order: { items: StoredLine[]; wholeDiscount: number | null },
-  revision: Revision,
-): StoredLine[] {
+export function revisedLines(db: Database, order: Discounted, revision: Revision): StoredLine[] {
   let lines = order.items.map((line) => ({ ...line }))
   for (const change of revision.lines) {
     if (change.action === 'ADD') {
@@ -170,11 +204,15 @@ export function revisedLines(
     } else lines = lines.filter((each) => each !== line)
   }
   if (!lines.length) throw new Refusal('不能删除全部明细，请改为关闭订单', 'Close the order instead')
-  shareDiscount(lines, revision.wholeDiscount ?? order.wholeDiscount ?? 0)
+  const wholeDiscount = revision.wholeDiscount ?? order.wholeDiscount ?? 0
+  const worth = (items: StoredLine[]) =>
+    items.map(({ id, amount, discountShare }) => [id, amount, discountShare]).join()
+  if (wholeDiscount !== (order.wholeDiscount ?? 0) || worth(lines) !== worth(order.items))
+    shareAgain(lines, wholeDiscount, otherDiscounts(order))
   return lines
 }
 
-/** The new price is the one before the whole discount, and holds for the open quantity. */
+/** The new price is the one before discounts that were taken off as a sum, and holds for the open quantity. */
 function modify(db: Database, line: StoredLine, { qty, price, deliveryDate }: Terms): void {
   checkTerms(db, { ...line, qty, price, deliveryDate })
   const least = executedQty(line)
@@ -183,10 +221,11 @@ function modify(db: Database, line: StoredLine, { qty, price, deliveryDate }: Te
     throw new Refusal(`${code} 的数量不能小于已完成数量 ${least}`, `${least} of ${code} are done already`)
   }
   line.deliveryDate = deliveryDate
-  const oldPrice = grossPrice(line)
+  const oldPrice = openPrice(line)
   if (qty === line.qty && price === oldPrice) return
-  const amount = round2(line.doneAmount + (qty - least) * price)
-  const origPrice = price === oldPrice ? line.origPrice : null
-  const terms = { qty, price: priceFor(amount, qty, price), origPrice, amount }
-  Object.assign(line, terms, { discountShare: line.doneShare })
+  const open = round4(qty - least)
+  const entered = oldPrice ? round4((price * (line.origPrice ?? oldPrice)) / oldPrice) : price
+  const amount = round2(line.doneAmount + round2(open * price))
+  Object.assign(line, { qty, amount, discountShare: line.doneShare })
+  if (open) Object.assign(line, { price, origPrice: entered === price ? null : entered })
 }

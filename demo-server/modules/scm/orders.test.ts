@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest'
 import type { Order, SalesImportResult } from '../../../src/api/scm/order.ts'
 import type { PromotionPreview } from '../../../src/api/scm/promotion.ts'
+import { openPrice } from '../../../src/utils/scm/openPart.ts'
 import { actor } from '../../access.ts'
 import { day } from '../../clock.ts'
-import { round2 } from '../../money.ts'
+import { round2, sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
+import { contractFromOrder } from '../crm/contractBook.ts'
 import { materials } from '../wms/catalogue.ts'
 import { approve, instances, openTasks } from '../workflow/engine.ts'
 import {
@@ -15,9 +17,13 @@ import {
   recordProgress,
   reviseOrder,
   submitOrder,
+  unapproveOrder,
+  type OrderInput,
 } from './orderBook.ts'
 import { customers } from './partners.ts'
 import { defaultPrice, materialByCode } from './pricing.ts'
+import { rebateBalance } from './rebates.ts'
+import { carryOut } from './tradeSeeds.ts'
 
 async function start(user: string) {
   const started = await startServer()
@@ -116,6 +122,65 @@ it('follows receipts, returns and a change to the cent', async () => {
   expect([book(1, { returns: true, replenish: true }), order.status]).toEqual([9.8, 'PARTIAL'])
   closeOrder(by, 'purchase', order)
   expect(() => book(5, { returns: true })).toThrow('不超过 4')
+})
+
+it.each<[string, Partial<OrderInput>, number, { qty?: number; price?: number }[], number[], number?]>([
+  ['a price of its own for what is open', {}, 5, [{ price: 80 }, { qty: 11 }], [900, 980]],
+  ['a rebate that stays one sum', { rebateAmount: 100 }, 0, [{ qty: 20 }, { price: 95 }], [1900, 1800], 100],
+  ['what is left of a rebate back', { rebateAmount: 100 }, 5, [{ qty: 5 }], [450], 50],
+  [
+    'a rebate before the whole discount',
+    { rebateAmount: 100, wholeDiscount: 20 },
+    5,
+    [{ qty: 5 }],
+    [440],
+    40,
+  ],
+])('gives a changed order %s', async (_, terms, shipped, changes, totals, rebate = 0) => {
+  const { by, db, call, idOf } = await start('sales')
+  const balance = rebateBalance(db, 9)
+  const items = [{ materialId: idOf('SEN-T01'), qty: 10, price: 100 }]
+  const order = placeOrder(by, 'sales', { partnerId: 9, ...terms, items })
+  approveOrder(by, 'sales', order)
+  if (shipped) recordProgress(by, 'sales', order, order.items[0]!, { qty: shipped })
+  const seen = changes.map((change) => {
+    const [line] = order.items
+    const revised = { ...line!, price: openPrice(line!), ...change, orderItemId: line!.id }
+    reviseOrder(by, 'sales', order, { lines: [{ ...revised, action: 'MODIFY' }], wholeDiscount: null })
+    return order.totalAmount
+  })
+  expect(seen).toEqual(totals)
+  expect(round2(balance - rebateBalance(db, 9))).toBe(rebate)
+  if (shipped) return
+
+  // Opened again, it loses nothing twice.
+  unapproveOrder(by, 'sales', order)
+  const entered = order.items.map((line) => ({ ...line, price: line.origPrice ?? line.price }))
+  await call(`PUT /scm/sales/order/${order.id}`, { ...order, items: entered })
+  expect(order.totalAmount).toBe(totals.at(-1))
+})
+
+it('makes a contract of all that an order comes to, at one price a line', async () => {
+  const { by, idOf } = await start('sales')
+  const items = ['SEN-T01', 'VAC-025'].map((code) => ({ materialId: idOf(code), qty: 10, price: 100 }))
+  const order = placeOrder(by, 'sales', { partnerId: 9, rebateAmount: 100, wholeDiscount: 40, items })
+  approveOrder(by, 'sales', order)
+  const [first, back] = order.items
+  recordProgress(by, 'sales', order, first!, { qty: 5 })
+  recordProgress(by, 'sales', order, back!, { qty: 10 })
+  recordProgress(by, 'sales', order, back!, { qty: 10, returns: true, replenish: true })
+  const changes = [
+    { ...first!, price: 80 },
+    { ...back!, qty: 0 },
+  ]
+  const lines = changes.map((line) => ({ ...line, action: 'MODIFY' as const, orderItemId: line.id }))
+  reviseOrder(by, 'sales', order, { lines, wholeDiscount: null })
+  expect(order.totalAmount).toBe(500 + 400 - 140)
+  const contract = contractFromOrder(by, order)
+  const worth = sumOf(contract.items, ({ qtyLimit, origPrice }) => qtyLimit! * origPrice!)
+  expect([contract.items.length, worth - contract.wholeDiscount]).toEqual([1, order.totalAmount])
+  const { wholeDiscount } = carryOut(by, 'sales', order)
+  expect(wholeDiscount).toBe(round2((40 * (140 - first!.doneShare)) / 140))
 })
 
 it('leaves the agreed price alone when only the quantity or the discount changes', async () => {

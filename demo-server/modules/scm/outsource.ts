@@ -2,6 +2,7 @@
 import type { OutsourceMaterial, OutsourceMovement } from '../../../src/api/scm/outsource.ts'
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
+import { expectIssuedBatch } from '../../books/issuedBatches.ts'
 import { outgoing } from '../../books/opening.ts'
 import { moveStock } from '../../books/stock.ts'
 import { materialText, movements } from '../../books/stockTables.ts'
@@ -12,7 +13,8 @@ import { nextNo } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
 import { outsourcedParts } from '../mes/materials.ts'
 import { warehouseIds } from '../wms/places.ts'
-import { approveOrder, isUnderWay, orders, placeOrder, type StoredOrder } from './orderBook.ts'
+import { approveOrder, isApproved, orders, placeOrder, type StoredOrder } from './orderBook.ts'
+import { issuedCost } from './outsourceBook.ts'
 import { materialByCode } from './pricing.ts'
 import { lineMaterial } from './promotions.ts'
 import { carryOut } from './tradeSeeds.ts'
@@ -52,7 +54,7 @@ function moveComponents(by: Actor, order: StoredOrder, direction: Direction, inp
   const { db } = by
   const { warehouseId, bizDate, items } = input
   const isIssue = direction === 'OUTSOURCE'
-  if (!isUnderWay(order) && order.status !== 'COMPLETED') {
+  if (!isApproved(order) || (isIssue && order.status === 'CLOSED')) {
     throw new Refusal('订单未审核或已关闭', 'The order is not approved, or closed')
   }
   if (!isDate(bizDate) || !items?.length || !items.every(({ qty }) => qty > 0)) {
@@ -68,6 +70,7 @@ function moveComponents(by: Actor, order: StoredOrder, direction: Direction, inp
       throw new Refusal(`${name} 在加工商处只结存 ${left}`, `The subcontractor has only ${left} of ${name}`)
     }
   }
+  if (!isIssue) for (const item of items) expectIssuedBatch(db, order.orderNo, item)
   const { orderNo: sourceNo, partnerId, partnerName } = order
   const docNo = nextNo(db, isIssue ? 'wms_out' : 'wms_in', bizDate)
   moveStock(
@@ -82,7 +85,8 @@ function moveComponents(by: Actor, order: StoredOrder, direction: Direction, inp
       partnerName,
     },
     items.map(({ materialId, locationId, batchNo, qty }) => {
-      return { warehouseId, materialId, locationId, batchNo, qty: isIssue ? -qty : qty }
+      const slot = { warehouseId, materialId, locationId, batchNo }
+      return isIssue ? { ...slot, qty: -qty } : { ...slot, qty, cost: issuedCost(db, sourceNo, materialId) }
     }),
   )
 }

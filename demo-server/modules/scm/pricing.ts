@@ -13,7 +13,7 @@ import { defineTable, type Database, type Row } from '../../state.ts'
 import { materials, type StoredMaterial } from '../wms/catalogue.ts'
 import { customers } from './partners.ts'
 import { customerPrices, supplierPrices } from './prices.ts'
-import { isInForce, purchaseContracts } from './purchaseContracts.ts'
+import { frameworkFor } from './purchaseContracts.ts'
 
 export const materialByCode = (db: Database, code: string): StoredMaterial =>
   db(materials).rows.find((material) => material.code === code)!
@@ -66,7 +66,7 @@ export interface PriceQuestion {
 
 type FoundPrice = Omit<DefaultPrice, 'materialId'>
 
-const holdsOn = (date: string, row: { validFrom: string | null; validTo: string | null }) =>
+export const holdsOn = (date: string, row: { validFrom: string | null; validTo: string | null }) =>
   (row.validFrom ?? '') <= date && date <= (row.validTo ?? '9')
 
 /** In CNY per base unit, tax included. */
@@ -109,11 +109,7 @@ function purchasePrice(
   db: Database,
   { partnerId, materialId, qty, date }: Required<PriceQuestion>,
 ): FoundPrice {
-  const covered = db(purchaseContracts)
-    .rows.filter(({ contractType, currency }) => contractType === 'FRAMEWORK' && currency === 'CNY')
-    .filter((contract) => isInForce(contract, partnerId, date))
-    .flatMap(({ items }) => items)
-    .findLast((line) => line.materialId === materialId)
+  const covered = frameworkFor(db, partnerId, materialId, date)?.line
   if (covered) return { price: covered.price, taxRate: covered.taxRate, source: 'CONTRACT_PRICE' }
 
   const agreed = db(supplierPrices).rows.find(

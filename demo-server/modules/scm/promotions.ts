@@ -77,8 +77,8 @@ export interface PromotionUse {
 }
 
 export interface Promoted {
-  /** One for each item, after the promotions and the rebate. */
-  lines: { price: number; off: number; promotionName: string | null }[]
+  /** One for each item, after the promotions and the rebate. What was taken off by percent goes on with the price. */
+  lines: { price: number; byPercent: number; asSum: number; promotionName: string | null }[]
   gifts: { materialId: number; qty: number; promotionName: string }[]
   uses: PromotionUse[]
   notes: string[]
@@ -109,7 +109,7 @@ export function promote(
 ): Promoted {
   const lines = items.map((item) => {
     const gross = round2(item.qty * item.price)
-    return { ...item, gross, amount: gross, names: [] as string[] }
+    return { ...item, gross, byPercent: 0, amount: gross, names: [] as string[] }
   })
   const result: Promoted = { lines: [], gifts: [], uses: [], notes: [] }
 
@@ -132,6 +132,7 @@ export function promote(
     if (offer.promoType === 'DISCOUNT') {
       covered = covered.filter(({ qty, names }) => !names.length && qty >= (offer.minQty ?? 0))
       use.discountAmount = takeOff(covered, round2(total() * (1 - (offer.discountRate ?? 100) / 100)))
+      for (const line of covered) line.byPercent = round2(line.gross - line.amount)
     } else if (offer.promoType === 'REDUCE' && !isReduced && total() >= (offer.thresholdAmount ?? 0)) {
       use.discountAmount = takeOff(covered, offer.reduceAmount ?? 0)
       isReduced = use.discountAmount > 0
@@ -151,9 +152,10 @@ export function promote(
   }
   takeOff(lines, rebateAmount ?? 0)
 
-  result.lines = lines.map(({ qty, price, gross, amount, names }) => ({
+  result.lines = lines.map(({ qty, price, gross, byPercent, amount, names }) => ({
     price: amount === gross ? price : round4(amount / qty),
-    off: round2(gross - amount),
+    byPercent,
+    asSum: round2(gross - byPercent - amount),
     promotionName: names.join('、') || null,
   }))
   return result

@@ -1,9 +1,9 @@
 // The table of purchase contracts, which prices are taken from; `contracts.ts` serves it.
 import type { PurchaseContractLinePayload, PurchaseContractRow } from '../../../src/api/scm/contract.ts'
 import { actor, madeBy } from '../../access.ts'
-import { day, moment } from '../../clock.ts'
+import { addDays, day, moment } from '../../clock.ts'
 import { round2 } from '../../money.ts'
-import { defineTable } from '../../state.ts'
+import { defineTable, type Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
 
 type Derived = 'supplierCode' | 'supplierName' | 'orderedAmount' | 'totalAmount' | 'flowInstanceId'
@@ -56,3 +56,41 @@ export const isInForce = (contract: StoredPurchaseContract, supplierId: number, 
   contract.status === 'ACTIVE' &&
   contract.startDate <= date &&
   (!contract.endDate || date <= contract.endDate)
+
+/** The day to pay by the contract of an order; without one, or its days to pay, the supplier's own count. */
+export function dueByContract(db: Database, contractId: number | null, date = day()): string | undefined {
+  const days = db(purchaseContracts).find(contractId)?.paymentDays
+  return days == null ? undefined : addDays(date, days)
+}
+
+/** The framework contract that gives a material its price. */
+export function frameworkFor(db: Database, supplierId: number, materialId: number, date = day()) {
+  const [found] = db(purchaseContracts)
+    .rows.filter(({ contractType, currency }) => contractType === 'FRAMEWORK' && currency === 'CNY')
+    .filter((contract) => isInForce(contract, supplierId, date))
+    .flatMap(({ id: contractId, items }) => items.map((line) => ({ contractId, line })))
+    .filter(({ line }) => line.materialId === materialId)
+    .slice(-1)
+  return found
+}
+
+/**
+ * For an order that no buyer enters: it names the contract that its prices come from, so that this contract's limits are kept.
+ * An order has one contract, so only that one's lines are named.
+ */
+export function byContract<Item extends { materialId: number; price?: number }>(
+  db: Database,
+  supplierId: number,
+  items: Item[],
+) {
+  const covers = items.map(({ materialId, price }) => {
+    const found = frameworkFor(db, supplierId, materialId)
+    return price === undefined || price === found?.line.price ? found : undefined
+  })
+  const contractId = covers.find(Boolean)?.contractId ?? null
+  const lineOf = (index: number) => {
+    const cover = covers[index]
+    return cover?.contractId === contractId ? cover?.line.id : null
+  }
+  return { contractId, items: items.map((item, index) => ({ ...item, contractItemId: lineOf(index) })) }
+}

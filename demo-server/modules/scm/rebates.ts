@@ -10,7 +10,7 @@ import { codeRule, nextNo } from '../../numbers.ts'
 import { dealerCustomerId } from '../../people.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { pricingGroup } from './menuGroups.ts'
-import { orders, orderSaved, takenBy, type StoredLine, type StoredOrder } from './orderBook.ts'
+import { orders, orderSaved, takenBy, type StoredOrder } from './orderBook.ts'
 import { includedTax } from './orderLines.ts'
 import { customers } from './partners.ts'
 import { tradeDocs } from './tradeBook.ts'
@@ -54,12 +54,11 @@ export function rebateBalance(db: Database, customerId: number, excludeOrderId?:
   return round2(sumOf(earned, ({ rebateAmount }) => rebateAmount ?? 0) - sumOf(placed, usedRebate))
 }
 
-/** By list prices, since a rebate may pay for all of an order. */
+/** As much of it as the lines have got. */
 function usedRebate(order: StoredOrder): number {
-  const worth = (qtyOf: (line: StoredLine) => number) =>
-    sumOf(order.items, (line) => qtyOf(line) * (line.origPrice ?? line.price))
-  const part = worth((line) => takenBy(order, line).qty) / worth(({ qty }) => qty)
-  return order.rebateAmount ? round2(order.rebateAmount * part) : 0
+  const given = sumOf(order.items, ({ discountShare }) => discountShare)
+  const kept = sumOf(order.items, (line) => takenBy(order, line).share)
+  return given ? round2(((order.rebateAmount ?? 0) * kept) / given) : 0
 }
 
 /** The period's deliveries less its returns, all at the rate of the highest tier that they reach. */

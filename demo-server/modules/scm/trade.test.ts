@@ -7,12 +7,15 @@ import type { OrderReservation } from '../../../src/api/scm/reservation.ts'
 import type { TradeDoc } from '../../../src/api/scm/trade.ts'
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
 import { actor } from '../../access.ts'
+import { accountFor } from '../../books/accounts.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { billsOf } from '../../books/bills.ts'
+import { costsToBook } from '../../books/costs.ts'
 import { outgoing } from '../../books/opening.ts'
 import { moveStock } from '../../books/stock.ts'
-import { quantityOf, stockValues } from '../../books/stockTables.ts'
-import { day } from '../../clock.ts'
+import { movements, quantityOf, stockValues } from '../../books/stockTables.ts'
+import { balanceOf } from '../../books/vouchers.ts'
+import { addDays, day } from '../../clock.ts'
 import { sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
 import { blankMaterial, materials } from '../wms/catalogue.ts'
@@ -22,12 +25,14 @@ import { approveFully } from '../workflow/start.ts'
 import { approveOrder, orders, placeOrder, type OrderInput } from './orderBook.ts'
 import { orderChanges } from './orderChanges.ts'
 import { materialByCode } from './pricing.ts'
+import { purchaseContracts } from './purchaseContracts.ts'
+import { tradeDocs } from './tradeBook.ts'
 import { carryOut } from './tradeSeeds.ts'
 
 const warehouseId = warehouseIds.finished
 
-async function start() {
-  const { server, call, signIn } = await startServer()
+async function start(now?: string) {
+  const { server, call, signIn } = await startServer({ now })
   await signIn('admin')
   const { db } = server
   const by = actor(db, 'admin')
@@ -54,6 +59,21 @@ test('a receipt shows the agreed price, however little its amount tells of it', 
     { qty: 150, price: 0.0616, amount: 9.24 },
   ])
   expect(carryOut(by, 'purchase', order, 0.009).items).toMatchObject([{ price: 0.0616 }])
+})
+
+test.each([
+  [null, 30],
+  [0, 0],
+  [90, 90],
+])("a contract's days to pay (%s) make its bills due after %d days", async (paymentDays, days) => {
+  const { db, by, approved } = await start()
+  const contract = db(purchaseContracts).get(1)
+  Object.assign(contract, { paymentDays })
+  const [{ id: contractItemId, materialId }] = contract.items as [{ id: number; materialId: number }]
+  const items = [{ materialId, contractItemId, qty: 10, price: 5 }]
+  const order = approved('purchase', 0, { contractId: 1, items })
+  const receipt = carryOut(by, 'purchase', order, 0.5)
+  expect(billsOf(db, receipt.docNo)).toMatchObject([{ dueDate: addDays(receipt.bizDate, days) }])
 })
 
 test('a foreign order is received in parts and partly replaced, and its bills add up to it', async () => {
@@ -151,21 +171,53 @@ test('with a published process a change waits, blocks the next one and takes eff
   expect((await call<OrderChange[]>(`GET ${path}/changes`)).data).toMatchObject([{ status: 'APPROVED' }])
 })
 
-test('the subcontractor can return only what receipts have not consumed', async () => {
-  const { db, call } = await start()
-  const { id } = db(orders.purchase).rows.find(({ remark }) => remark === '主板委外贴片')!
-  const first = async () => (await call<OutsourceMaterial[]>(`GET /mes/outsource/${id}/materials`)).data[0]!
-  const { materialId, issuedQty, consumedQty } = await first()
-  const giveBack = (qty: number) =>
-    call(`POST /mes/outsource/${id}/return`, {
-      warehouseId,
-      bizDate: day(),
-      items: [{ materialId, batchNo: 'B1', qty }],
-    })
+test("a subcontractor's parts end in its product or come back, though the order was closed halfway", async () => {
+  const { db, call, post } = await start('2026-05-20 09:00:00')
+  const order = db(orders.purchase).rows.find(({ remark }) => remark === '主板委外贴片')!
+  const product = order.items[0]!
+  const parts = async () => (await call<OutsourceMaterial[]>(`GET /mes/outsource/${order.id}/materials`)).data
+  const issued = db(movements).rows.filter(({ sourceNo }) => sourceNo === order.orderNo)
+  const batchOf = (id: number) => issued.find(({ materialId }) => materialId === id)!.batchNo
+  const move = (kind: 'issue' | 'return', items: object[]) =>
+    call(`POST /mes/outsource/${order.id}/${kind}`, { warehouseId, bizDate: day(), items })
+  const sent = -sumOf(issued, ({ costAmount }) => costAmount)
+  function atSupplier() {
+    const { id, code } = accountFor(db, 'OUTSOURCE')
+    const toBook = costsToBook(db, 202605).filter(({ account }) => account === id)
+    return balanceOf(db, code, 202605) + sumOf(toBook, ({ debit, credit }) => (debit ?? 0) - (credit ?? 0))
+  }
+  expect(atSupplier()).toBeCloseTo(sent * 0.6, 1)
+  const [first] = await parts()
+  const { materialId } = first!
+  const batchNo = batchOf(materialId)
+  expect(first).toMatchObject({ issuedQty: 100, consumedQty: 40 })
+  expect((await move('return', [{ materialId, batchNo, qty: 61 }])).msg).toContain('只结存 60')
+  expect((await move('return', [{ materialId, batchNo: 'B1', qty: 1 }])).msg).toContain(batchNo)
 
-  expect(consumedQty).toBe(issuedQty * 0.4)
-  expect((await giveBack(issuedQty - consumedQty + 1)).msg).toContain('只结存')
-  await giveBack(5)
-  expect((await first()).returnedQty).toBe(5)
+  const received = db(tradeDocs).rows.find(
+    ({ orderId, kind }) => orderId === order.id && kind === 'purchaseIn',
+  )!
+  const { warehouseId: from } = received
+  await post('purchaseReturn', {
+    orderId: order.id,
+    warehouseId: from,
+    items: [{ ...received.items[0], qty: 4 }],
+  })
+  await call(`POST /scm/purchase/order/${order.id}/close`)
+  expect((await move('issue', [{ materialId, batchNo, qty: 1 }])).msg).toContain('已关闭')
+  const left = (await parts()).map((row) => {
+    const qty = row.issuedQty - row.consumedQty
+    return { materialId: row.materialId, batchNo: batchOf(row.materialId), qty }
+  })
+  expect(left[0]).toMatchObject({ qty: 64 })
+  await move('return', left)
+  for (const { issuedQty, returnedQty, consumedQty } of await parts())
+    expect(returnedQty).toBeCloseTo(issuedQty - consumedQty)
+
+  const boards = db(movements).rows.filter(
+    (row) => row.materialId === product.materialId && row.docBizType?.startsWith('PURCHASE'),
+  )
+  expect(sumOf(boards, ({ costAmount }) => costAmount)).toBeCloseTo(36 * (6.5 / 1.13 + sent / 100), 1)
+  expect(atSupplier()).toBeCloseTo(0, 1)
   expect(auditBooks(db)).toEqual([])
 })

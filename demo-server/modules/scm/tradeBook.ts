@@ -26,7 +26,9 @@ import {
   type StoredLine,
   type StoredOrder,
 } from './orderBook.ts'
+import { partsCost } from './outsourceBook.ts'
 import { lineMaterial } from './promotions.ts'
+import { dueByContract } from './purchaseContracts.ts'
 
 export const TRADES = {
   purchaseIn: { orderKind: 'purchase', code: 'PURCHASE_IN', stockType: 'PURCHASE', sign: 1, returns: false },
@@ -107,10 +109,12 @@ export function postTradeDoc(by: Actor, kind: TradeDocKind, input: TradeDocPaylo
       partnerName,
       reservedFor: kind === 'salesOut' ? { sourceType: 'SALES', sourceId: order.id } : undefined,
     },
-    parts.map((part) => ({
-      ...stockLine(part, input.warehouseId, sign, order.exchangeRate),
-      cost: kind === 'salesReturn' ? shippedCost(db, order, part.line) : undefined,
-    })),
+    parts.map((part) => {
+      const line = stockLine(part, input.warehouseId, sign, order.exchangeRate)
+      const bought = () => line.price + partsCost(db, order.orderNo, line.materialId)
+      const sold = () => (returns ? shippedCost(db, order, part.line) : undefined)
+      return { ...line, cost: orderKind === 'purchase' ? bought() : sold() }
+    }),
   )
 
   const doc = db(tradeDocs).insert({
@@ -129,7 +133,7 @@ export function postTradeDoc(by: Actor, kind: TradeDocKind, input: TradeDocPaylo
     ...contentsOf(db, order, input.warehouseId, parts, movements),
     ...madeBy(by),
   })
-  bill(by, Object.freeze(doc), parts)
+  bill(by, order, Object.freeze(doc), parts)
   announce(by, tradePosted, { doc, order, movements })
   return doc
 }
@@ -220,6 +224,9 @@ function contentsOf(db: Database, order: StoredOrder, warehouseId: number, parts
     totalAmount,
     parts.map(({ amount }) => amount),
   )
+  // The shares have those of the rebate and of reductions in them.
+  const discounts = sumOf(order.items, ({ discountShare }) => discountShare)
+  const wholePart = discounts && (order.wholeDiscount ?? 0) / discounts
   const used = [...new Set(moved.map((movement) => nameOf(movement.warehouseId)))]
   const items = parts.map(({ line }, index) => {
     const movement = moved[index]!
@@ -253,7 +260,7 @@ function contentsOf(db: Database, order: StoredOrder, warehouseId: number, parts
     totalQty: sumOf(items, ({ qty }) => qty),
     totalAmount,
     taxAmount: inYuan(({ taxAmount }) => taxAmount),
-    wholeDiscount: inYuan(({ share }) => share) || null,
+    wholeDiscount: inYuan(({ share }) => share * wholePart) || null,
     currency,
     exchangeRate,
     amountFc: sumOf(parts, ({ amount }) => amount),
@@ -267,7 +274,7 @@ function unitPrice(agreed: number, rate: number, { qty, amount }: { qty: number;
 }
 
 /** Gifts alone make no bill. */
-function bill(by: Actor, doc: StoredTradeDoc, parts: Part[]): void {
+function bill(by: Actor, order: StoredOrder, doc: StoredTradeDoc, parts: Part[]): void {
   if (!doc.amountFc) return
   const { orderKind, code, returns } = TRADES[doc.kind]
   const sign = returns ? -1 : 1
@@ -285,6 +292,7 @@ function bill(by: Actor, doc: StoredTradeDoc, parts: Part[]): void {
     sourceId: doc.id,
     sourceNo: doc.docNo,
     billDate: doc.bizDate,
+    dueDate: dueByContract(by.db, order.contractId, doc.bizDate),
     currency: doc.currency,
     exchangeRate: doc.exchangeRate,
     amount: sign * doc.amountFc,

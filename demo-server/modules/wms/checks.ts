@@ -136,7 +136,7 @@ export default defineModule({
           .filter((line) => matches(db(materials).get(line.materialId), keyword))
           .map((line) => showLine(call, line))
       },
-      { perm: COUNTERS },
+      { perm: [...COUNTERS, 'wms:check:confirm'] },
     )
     resource<StoredCheck, StockCheckRow>('/wms/check', stockChecks, {
       only: ['list', 'get', 'remove'],

@@ -81,7 +81,15 @@ export interface ActivePurchaseContract extends Pick<
 > {
   items: Pick<
     PurchaseContractLine,
-    'id' | 'materialId' | 'materialCode' | 'materialName' | 'price' | 'taxRate' | 'qtyLimit' | 'orderedQty'
+    | 'id'
+    | 'materialId'
+    | 'materialCode'
+    | 'materialName'
+    | 'price'
+    | 'taxRate'
+    | 'qtyLimit'
+    | 'orderedQty'
+    | 'deliveryDate'
   >[]
 }
 

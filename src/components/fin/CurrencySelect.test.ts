@@ -66,4 +66,10 @@ test('an amount that is converted back is what it was, unless something was type
   confirm.mockImplementation(({ onOk }) => onOk!() as never)
   await change('CNY')
   expect(prices(), 'it was meant in euros').toEqual([108.4507, 154])
+
+  document.items[0]!.price = 100
+  await change('USD')
+  Object.assign(document, { exchangeRate: 7.2 })
+  await change('EUR')
+  expect(prices()[0], 'by the typed rate').toBe(13.1699)
 })

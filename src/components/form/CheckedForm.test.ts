@@ -62,7 +62,7 @@ test('only what the user has changed turns red, and what is red is looked at aga
   const [kind, warehouse] = page.findAll('input')
   const faults = async () => {
     await new Promise((checked) => setTimeout(checked, 50))
-    return page.findAll('.ant-form-item-has-error input').map(({ element }) => element.id)
+    return page.findAll('.ant-form-item-has-error input').map(({ element }) => element.id.replace(/.*_/, ''))
   }
 
   model.value.warehouse = ''
@@ -105,4 +105,12 @@ test('a form is checked and sent when the last answer has filled it', async () =
   expect([send.mock.calls.length, page.text()]).toEqual([0, ''])
   answer.resolve()
   await vi.waitFor(() => expect(send.mock.calls).toEqual([['杭州云栖']]))
+})
+
+test('a label leads to the field of its own form, though another form has one of that name', () => {
+  const field = () => h(FormItem, { name: 'warehouse', label: '仓库' }, () => h(Input))
+  const page = mount(() => [h(CheckedForm, field), h(CheckedForm, field)], { attachTo: document.body })
+  expect(page.findAll('label').map(({ element }) => element.control)).toEqual(
+    page.findAll('input').map(({ element }) => element),
+  )
 })

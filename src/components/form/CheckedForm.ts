@@ -1,6 +1,6 @@
 import { useMutationObserver } from '@vueuse/core'
 import { Form, type FormInstance } from 'antdv-next'
-import { defineComponent, h, mergeProps, onMounted, shallowRef } from 'vue'
+import { defineComponent, h, mergeProps, onMounted, shallowRef, useId } from 'vue'
 import { inputScope, provideInputScope, useInputScope } from '@/composables/inputScope'
 import { FieldChecks } from './FieldChecks'
 import { describeField, showFirstFault } from './formFocus'
@@ -16,6 +16,8 @@ const CheckedForm = defineComponent({
     const kit = shallowRef<FormInstance>()
     const element = shallowRef<HTMLElement>()
     const offered = {}
+    /** The fields' ids begin with it: a form may lie over another one that has fields of the same names. */
+    const name = useId()
     expose(offered)
     const scope = provideInputScope(inputScope(useInputScope()))
     let filledWith: unknown
@@ -89,7 +91,7 @@ const CheckedForm = defineComponent({
         onKeydownCapture: noteItem,
         onInputCapture: noteItem,
       }
-      return h(Form, { ...mergeProps(attrs, own), onFinish: finish }, () =>
+      return h(Form, { name, ...mergeProps(attrs, own), onFinish: finish }, () =>
         h(FieldChecks, { isInUse }, slots),
       )
     }

@@ -1,4 +1,4 @@
-import { flushPromises, mount } from '@vue/test-utils'
+import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import type { Component, Plugin } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { deferred, testRouter } from '@/composables/testing'
@@ -45,6 +45,8 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
+const chosenIn = (select: VueWrapper) => select.emitted('update:value')!.map(([value]) => value)
+
 test('asks once for what was typed, and a slow older answer changes nothing', async () => {
   const { type } = await openSelect()
   expect(find.mock.calls).toEqual([['']])
@@ -69,7 +71,7 @@ test('Enter takes the first match, but nothing before the matches are there', as
 
   await type('南京市')
   await enter()
-  expect(select.emitted('update:value')).toEqual([[2]])
+  expect(chosenIn(select)).toEqual([2])
   expect(select.emitted('select')).toEqual([[second]])
 })
 
@@ -87,7 +89,7 @@ test('names the chosen record whatever the list holds, and clearing chooses none
   expect(shown()).toBe('杭州云栖')
 
   await select.get('.ant-select-clear').trigger('mousedown')
-  expect(select.emitted('update:value')).toEqual([[1], [null]])
+  expect(chosenIn(select)).toEqual([1, null])
   expect(select.emitted('select')).toHaveLength(1)
 })
 
@@ -103,7 +105,7 @@ test('a value that the page cannot name is looked up at once', async () => {
 test('several values keep their own names when one of them goes', async () => {
   const { select, shown } = await openSelect({ multiple: true, value: [7, 8], label: ['七', '八'] })
   await click(options()[1])
-  expect(select.emitted('update:value')).toEqual([[[7, 8, 2]]])
+  expect(chosenIn(select)).toEqual([[7, 8, 2]])
   await select.setProps({ value: [8, 2] })
   expect(shown().replace(/\s/g, '')).toBe('八南京安居')
 })

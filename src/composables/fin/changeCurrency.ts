@@ -26,15 +26,17 @@ interface Origin {
   rate: number
   value: number
   /** What it has become; nobody has typed over it as long as that stands there. */
-  now: { currency: string; value: number }
+  now: { currency: string; rate: number; value: number }
 }
 
 type Converted = Record<string, unknown> & { [ORIGINS]?: Record<string, Origin> }
 
-function originOf(part: Converted, name: string, currency: string, rate: number): Omit<Origin, 'now'> {
+/** An earlier figure is more exact, but the question names the rate: after another one was typed, only the way back leads there. */
+function originOf(part: Converted, name: string, from: Omit<Origin, 'now' | 'value'>, to: string) {
   const value = toNumber(part[name])
   const known = part[ORIGINS]?.[name]
-  return known?.now.currency === currency && known.now.value === value ? known : { currency, rate, value }
+  const isUntouched = known?.now.currency === from.currency && known.now.value === value
+  return isUntouched && (known.currency === to || known.now.rate === from.rate) ? known : { ...from, value }
 }
 
 type Outcome = 'converted' | 'kept' | 'cancelled'
@@ -83,10 +85,13 @@ export async function changeCurrency(
     for (const { part, name, round, value } of amounts) {
       // Something else was typed while the rates were read.
       if (part[name] !== value) continue
-      const origin = originOf(part, name, from ?? BASE_CURRENCY, old)
+      const origin = originOf(part, name, { currency: from ?? BASE_CURRENCY, rate: old }, to)
       const converted = origin.currency === to ? origin.value : round((origin.value * origin.rate) / rate)
       restate(part, { [name]: converted })
-      part[ORIGINS] = { ...part[ORIGINS], [name]: { ...origin, now: { currency: to, value: converted } } }
+      part[ORIGINS] = {
+        ...part[ORIGINS],
+        [name]: { ...origin, now: { currency: to, rate, value: converted } },
+      }
     }
   return outcome
 }

@@ -1,5 +1,6 @@
 import { shallowRef, type Ref } from 'vue'
 import { getCurrencyRate, listCurrencies, type CurrencyRecord } from '@/api/fin/currency'
+import { rowsOf } from '@/composables/listAnswer'
 import { cache } from '@/utils/cache'
 import { forgetFailedLoad, noteFailedLoad } from '@/utils/failedLoads'
 import { joinWords } from '@/utils/format'
@@ -30,7 +31,7 @@ export function useCurrencies(force = false): Readonly<Ref<CurrencyRecord[]>> {
   const noteFailure = () => noteFailedLoad(currencies, async () => void useCurrencies())
   forgetFailedLoad(currencies)
   // A forced answer also replaces the cached one, or the next page would bring the old list back.
-  cache(KEY, listCurrencies, force ? 0 : LIFETIME).then(
+  cache(KEY, readCurrencies, force ? 0 : LIFETIME).then(
     (list) => {
       if (request < shown) return
       if (!list) return noteFailure()
@@ -45,8 +46,10 @@ export function useCurrencies(force = false): Readonly<Ref<CurrencyRecord[]>> {
 /** For the page that edits the list: all others show what it reads. */
 export function renewCurrencies(): Promise<CurrencyRecord[] | null> {
   useCurrencies(true)
-  return cache(KEY, listCurrencies, LIFETIME)
+  return cache(KEY, readCurrencies, LIFETIME)
 }
+
+const readCurrencies = async () => rowsOf<CurrencyRecord>(await listCurrencies())
 
 export function isForeignCurrency(code: string | null | undefined): code is string {
   return Boolean(code) && code !== BASE_CURRENCY

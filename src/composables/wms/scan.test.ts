@@ -4,12 +4,14 @@ import { effectScope, ref } from 'vue'
 import { listLocationOptions, type LocationOption } from '@/api/wms/location'
 import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
 import { listStockSerials } from '@/api/wms/stock'
+import { listWarehouseOptions } from '@/api/wms/warehouse'
 import { clearCache } from '@/utils/cache'
 import { isHeld, useScanLookUp, type ScanLine, type UnknownScan } from './scan'
 
 vi.mock('@/api/wms/location')
 vi.mock('@/api/wms/material')
 vi.mock('@/api/wms/stock')
+vi.mock('@/api/wms/warehouse')
 
 const shelf = (code: string) => ({ id: 1, code, name: '' }) as LocationOption
 
@@ -17,6 +19,7 @@ beforeEach(() => {
   clearCache()
   vi.resetAllMocks()
   vi.mocked(listLocationOptions).mockImplementation(async (id) => [shelf(`${id}-01`)])
+  vi.mocked(listWarehouseOptions).mockResolvedValue([{ id: 1 }, { id: 2 }] as never)
   vi.mocked(listMaterialOptions).mockResolvedValue([])
   vi.mocked(getMaterialByBarcode).mockResolvedValue(null)
 })
@@ -41,7 +44,7 @@ test("a label without a barcode holds the material's code, and other texts are f
   const { find } = open([{ materialId: 2, materialCode: 'MCU-001' }])
   expect(await find('MCU-001')).toMatchObject({ type: 'material', material: { id: 2 }, ratio: 1 })
   expect(await find('RES-001')).toMatchObject({ type: 'material', material: { id: 4 }, ratio: 1 })
-  expect(await find('MCU-00')).toEqual({ type: 'unknown', code: 'MCU-00' })
+  expect(await find('MCU-00')).toEqual({ type: 'unknown', code: 'MCU-00', isNoSerial: false })
 })
 
 test('the same goods are looked up once, unless that has failed', async () => {
@@ -58,7 +61,7 @@ test('a shelf is one of the chosen warehouse, and may be newer than the list', a
   expect(await find('1-01')).toMatchObject({ type: 'location' })
   warehouseId.value = 2
   await flushPromises()
-  expect(await find('1-01')).toMatchObject({ type: 'unknown' })
+  expect(await find('1-01')).toMatchObject({ type: 'unknown', isNoSerial: true })
   clearCache()
   vi.mocked(listLocationOptions).mockResolvedValue([shelf('NEW')])
   expect(await find('NEW')).toMatchObject({ type: 'location' })

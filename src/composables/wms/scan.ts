@@ -1,9 +1,11 @@
 import { watch } from 'vue'
+import { isRefusal } from '@/api/client'
 import type { LineMaterial, LineTracking } from '@/api/scm/recordTypes'
 import { listLocationOptions, type LocationOption } from '@/api/wms/location'
 import { getMaterialByBarcode, listMaterialOptions, type MaterialOption } from '@/api/wms/material'
 import { listStockSerials, type SerialSource } from '@/api/wms/stock'
-import { cache } from '@/utils/cache'
+import { listWarehouseOptions } from '@/api/wms/warehouse'
+import { cache, SETTINGS_HOLD } from '@/utils/cache'
 import { translate } from '@/utils/i18n'
 import { round4, sumBy } from '@/utils/number'
 
@@ -27,8 +29,8 @@ export interface UnknownScan {
   code: string
   /** The serial numbers that were held at a place when this one was looked for there. */
   held?: Record<string, string[]>
-  /** But for upper and lower case, it is a shelf's or a material's code. */
-  isMistyped?: boolean
+  /** It is the code of a shelf, maybe in another warehouse, or of goods, but for upper and lower case. */
+  isNoSerial?: boolean
 }
 
 export type ScanResult = LocationScan | MaterialScan | UnknownScan
@@ -113,12 +115,23 @@ export function useScanLookUp(
     return request
   }
 
-  async function isMistyped(code: string, id?: number | null): Promise<boolean | undefined> {
+  async function isNoSerial(code: string): Promise<boolean> {
     const upper = code.toUpperCase()
-    if (code === upper) return undefined
-    const known = [...((id && (await shelves.get(id))) || []), ...(await listMaterialOptions(code))]
+    const warehouses = await cache('wms.warehouses', listWarehouseOptions, SETTINGS_HOLD)
+    const everywhere = await Promise.all(warehouses.map(({ id }) => shelvesOf(id)))
+    const known = [
+      ...everywhere.flatMap((list) => list ?? []),
+      ...(code === upper ? [] : await listMaterialOptions(code)),
+    ]
     return known.some((each) => each.code.toUpperCase() === upper)
   }
+
+  /** Nothing for who may not see them. */
+  const shelvesOf = (id: number): Promise<LocationOption[] | undefined> =>
+    (shelves.get(id) ?? listShelves(id)).catch((error: unknown) => {
+      if (isRefusal(error)) return undefined
+      throw error
+    })
 
   watch(warehouseId, (id) => id && !shelves.has(id) && void listShelves(id), { immediate: true })
 
@@ -135,7 +148,7 @@ export function useScanLookUp(
       (id && (await find(cache(`wms.newest-shelves:${id}`, () => listShelves(id), RECENTLY)))) || {
         type: 'unknown',
         code,
-        isMistyped: await isMistyped(code, id),
+        isNoSerial: await isNoSerial(code),
       }
     )
   }

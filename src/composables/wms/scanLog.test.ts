@@ -107,6 +107,24 @@ test('only the lines that have changed are new ones', async () => {
   expect(work.value.lines.map((each, index) => each === before[index])).toEqual([false, true])
 })
 
+test('a shelf that is read twice gets the same answer, and only a second look answers its question', async () => {
+  const tips: string[] = []
+  const location = vi.fn(() => ({ text: `${location.mock.calls.length}`, ok: false, isQuestion: true }))
+  const { scan, act } = scanLog({ lines: [] }, { location } as never, ({ text }) => tips.push(text))
+  const clock = vi.spyOn(performance, 'now')
+  const read = (now: number) => {
+    clock.mockReturnValue(now)
+    return scan('A', Promise.resolve({ type: 'location', location: { id: 1, code: 'A', name: '' } }))
+  }
+  for (const now of [0, 900, 1800, 2800]) await read(now)
+  expect(tips).toEqual(['1', '1', '1', '2'])
+  location.mockReturnValue({ text: 'there', ok: true, isQuestion: false })
+  act(() => undefined)
+  for (const now of [2900, 9000]) await read(now)
+  expect(tips.slice(4)).toEqual(['there', 'there'])
+  expect(location).toHaveBeenCalledTimes(3)
+})
+
 test('a code counts once, however many follow', async () => {
   const { count, material } = open(1)
   for (let scan = 0; scan < 5; scan++) await count()

@@ -50,6 +50,8 @@ export interface ScanRules<Work extends ScanWork> {
 
 interface Scan {
   code: string
+  /** When it was read. */
+  at: number
   /** Null when the look-up has failed. */
   answer?: ScanResult | null
 }
@@ -60,7 +62,14 @@ interface HandAct<Work> {
   entry?: { line: ScanLine; field: string; before: unknown; since: number }
 }
 
-/** No scanner takes longer for a code. */
+interface Told {
+  code: string
+  tip: ScanTip
+  missed?: Missed
+  at: number
+}
+
+/** No scanner takes longer for a code, nor reads it twice by itself after that. */
 const SCAN_TIME = 1000
 
 /** The same line after the work was done anew. */
@@ -91,12 +100,17 @@ export function scanLog<Work extends ScanWork>(
   const waiting = ref(0)
   /** Whether what was done by hand has codes before it that are still looked up. */
   const isBehind = ref(false)
+  /** The last shelf and what was said to it, until anything else happens. */
+  let last: Told | undefined
 
   /** The last entry may still be going on. */
   function play(isOver = false): void {
     for (let [act] = acts; act && act !== held; [act] = acts) {
       if ('code' in act ? !count(act) : act.entry && acts.length === 1 && !isOver) break
-      if ('byHand' in act) act.byHand(base)
+      if ('byHand' in act) {
+        act.byHand(base)
+        last = undefined
+      }
       acts.shift()
     }
     const next = copyWork(base)
@@ -108,8 +122,13 @@ export function scanLog<Work extends ScanWork>(
 
   /** False as long as something has to be asked. */
   function count(scan: Scan): boolean {
-    const { code, answer } = scan
+    const { code, answer, at } = scan
     if (answer === undefined) return false
+    if (answer?.type === 'location' && last?.code === code && !isYes(last, at)) {
+      base.missed = last.missed
+      tell(last)
+      return true
+    }
     const { missed } = base
     // It has become clear what that was, or it was goods, to which no others belong.
     if (answer && (missed?.code === code || (missed?.type === 'material' && answer.type === 'material')))
@@ -130,8 +149,18 @@ export function scanLog<Work extends ScanWork>(
       return false
     }
     note(tip, code, answer?.type)
-    show(answer?.type === 'location' ? { ...tip, shelf: code } : tip)
+    if (answer?.type === 'location') tell({ code, tip: { ...tip, shelf: code }, missed: base.missed })
+    else {
+      // A shelf that could not be looked up again is still the last one.
+      if (last?.code !== code) last = undefined
+      show(tip)
+    }
     return true
+  }
+
+  function tell(told: Omit<Told, 'at'>): void {
+    last = { ...told, at: performance.now() }
+    show(told.tip)
   }
 
   function note({ ok, isHarmless, isQuestion }: ScanTip, code: string, type?: ScanResult['type']): void {
@@ -211,7 +240,7 @@ export function scanLog<Work extends ScanWork>(
         rules.onTap?.(own, next)
       }),
     async scan(code: string, lookUp: Promise<ScanResult>, fill?: (code: string) => ScanTip): Promise<void> {
-      const scan: Scan = { code }
+      const scan: Scan = { code, at: performance.now() }
       acts.push(scan)
       waiting.value++
       const forField = async () => {
@@ -240,11 +269,15 @@ export function scanLog<Work extends ScanWork>(
     change(change: (work: Work) => void): void {
       play(true)
       change(base)
+      last = undefined
       base = copyWork(base)
       play()
     },
   }
 }
+
+/** The same shelf answers a question that has been seen. */
+const isYes = ({ tip, at }: Told, now: number): boolean => Boolean(tip.isQuestion) && now - at >= SCAN_TIME
 
 function applyScan<Work extends ScanWork>(
   work: Work,
@@ -260,7 +293,7 @@ function applyScan<Work extends ScanWork>(
   if (missed && location)
     return (missed.type === 'material' ? refused : ignored)('mobile.common.locationAgain', { code })
   if (scan.type === 'material') return rules.material(work, scan)
-  if (current?.serialEnabled !== 1 || scan.isMistyped) return refused('mobile.common.unknownCode', { code })
+  if (current?.serialEnabled !== 1 || scan.isNoSerial) return refused('mobile.common.unknownCode', { code })
   // It may be of goods that were missed.
   if (missed?.code !== undefined) return ignored('mobile.common.goodsAgain', { code })
   if (lines.some(({ serials }) => serials.includes(code)))

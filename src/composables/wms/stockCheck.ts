@@ -1,7 +1,7 @@
-import type { StockCheckLine, StockCheckLinePayload } from '@/api/wms/check'
+import { getStockCheckSnapshot, type StockCheckLine, type StockCheckLinePayload } from '@/api/wms/check'
 import { round2, round4, toNumber } from '@/utils/number'
 
-type Counted = Pick<StockCheckLine, 'actualQty' | 'bookQty'>
+type Counted = Partial<Pick<StockCheckLine, 'actualQty' | 'bookQty'>>
 
 export const isFrozen = ({ freeze }: { freeze?: boolean | number | null }): boolean =>
   freeze === true || freeze === 1
@@ -13,6 +13,27 @@ export const slotKey = (line: Partial<StockCheckLinePayload>): string =>
 /** Null for a line that is not counted. */
 export const countDifference = ({ actualQty, bookQty }: Counted): number | null =>
   actualQty == null ? null : round4(Number(actualQty) - toNumber(bookQty))
+
+/** A count whose stock has moved since: its difference to the books of now takes that back. */
+export type MovedLine = Partial<StockCheckLine> & { bookBefore: number }
+
+/** Of lines with the books by which they were counted, those that have others now. A slot without stock isn't listed. */
+export async function movedSinceCount(
+  warehouseId: number,
+  lines: readonly Partial<StockCheckLine>[],
+): Promise<MovedLine[]> {
+  const counted = lines.filter(({ actualQty, bookQty }) => actualQty != null && bookQty != null)
+  if (!counted.length) return []
+  const stock = await getStockCheckSnapshot({ warehouseId })
+  const books = new Map(stock.map((line) => [slotKey(line), toNumber(line.bookQty)]))
+  return counted
+    .map((line) => ({
+      ...line,
+      bookBefore: toNumber(line.bookQty),
+      bookQty: books.get(slotKey(line)) ?? 0,
+    }))
+    .filter(({ bookBefore, bookQty }) => round4(bookQty - bookBefore))
+}
 
 /** What the difference will be worth, as long as it isn't booked. */
 export function estimateDiffAmount(

@@ -27,7 +27,8 @@ export default {
     notCounted: '{code} is not counted. Scan it again',
     locationAgain: '{code} is not counted. First scan your location again',
     goodsAgain: '{code} is not counted. First scan its item',
-    allHere: '{code}: are {name} all here? If so, scan it again. If not, choose their locations below',
+    allHere:
+      '{code}: are {name} all here? If so, scan the location again. If not, choose their locations below',
     serialScanned: 'Serial {code} already scanned',
     serialAdded: '{name} serial {code}, total {n}',
     inputBatch: '{name}: enter batch No.',
@@ -56,7 +57,10 @@ export default {
     otherLocation:
       '{name} has another location. Not counted: what is at {code}. Confirm the receipt, then scan it again',
     goodsFirst: '{code}: first scan the goods, then their location',
-    emptyLocation: '{code}: no goods were scanned here. Check the locations below, or clear this one',
+    emptyLocation:
+      '{code}: nothing was put here since it was scanned. Check the locations below, or clear this one',
+    compareLocations:
+      '{name}: no location was scanned. A label may have been missed: compare the locations below, then receive',
     scanLocation: '{name}: scan the location of what came last',
     added: '{name} +{qty}, total {total}',
     selectWarehouse: 'Select a receiving warehouse',
@@ -78,7 +82,7 @@ export default {
     scanItemFirst: 'Scan an item first',
     sameLocation: 'Target must differ from source',
     otherTarget:
-      '{name} has another target. Not counted: what is at {code}. Confirm the put-away, then scan it again',
+      '{name} has another target. Not counted: what is at {code}. Confirm the put-away, then scan it again. Correct a wrong location below',
     scanSourceFirst: 'Scan the source location first',
     selected: '{name} selected, scan target location',
     serialNotHere: 'Serial {code} not at this location',

@@ -174,6 +174,12 @@ export default {
       'This is a customer’s consignment store. What was sold and not settled would be written off: settle the consignment first.',
     confirmContent:
       'Differences are calculated against the current stock; gains are stocked in, losses issued, and stock is adjusted to the counted quantity. It cannot be modified after confirmation.',
+    movedTitle: 'Save the earlier counts all the same?',
+    movedSince:
+      'Stock of these lines has moved since they were counted, and the difference would take that back. Please count them again:',
+    movedLine: '{line}: book {before} → {now}, difference {diff}',
+    saveMoved: 'Save Anyway',
+    countAgain: 'Count Again',
     submittedApproval: 'Count differences submitted for approval; stock will be adjusted after approval',
     confirmed: 'Count confirmed and stock adjusted',
     costPrice: 'Surplus Cost',

@@ -409,7 +409,9 @@ export default {
     deployTitle: 'Publish "{name}"?',
     deployContent:
       'Publishing creates a new version. New requests use it; requests in progress continue on their original version.',
-    deployFinal: "Once published, it can't be disabled: from then on every such document needs an approval.",
+    deployFinal: 'Publish "{name}" for the first time?',
+    deployFinalContent:
+      "Once published, it can't be disabled: from then on every such document needs an approval.",
     notDeployable: '"{name}" can\'t be published. Its design has these issues:',
     deleteTitle: 'Delete process "{name}"?',
     deleteContent:

@@ -168,6 +168,11 @@ export default {
     settleFirst: '这是客户的寄售仓：已售出而未结算的货会记为盘亏，请先完成寄售结算。',
     confirmContent:
       '将以当前库存为账面数量计算差异，盘盈入库、盘亏出库，库存调整为实盘数量。确认后不能修改。',
+    movedTitle: '仍按原实盘数量保存？',
+    movedSince: '以下明细录入实盘数量后有出入库，差异会把这部分冲回，请重新盘点：',
+    movedLine: '{line}：账面 {before} → {now}，差异 {diff}',
+    saveMoved: '仍然保存',
+    countAgain: '重新盘点',
     submittedApproval: '已提交盘点差异审批，审批通过后调整库存',
     confirmed: '盘点已确认，库存已调整',
     costPrice: '盘盈成本价',

@@ -1,36 +1,91 @@
-import type { WoOp, WorkOrder } from '../../api/mes/wo.ts'
+import type { WoMaterial, WoOp, WorkOrder } from '../../api/mes/wo.ts'
 import { WorkOrderStatus } from '../../enums.ts'
-import { round4, toNumber } from '../number.ts'
+import { round4, sumBy, toNumber } from '../number.ts'
 
 /** Materials, reports and receipts can be booked on it. */
 export const isInProgress = ({ status }: { status: WorkOrderStatus }): boolean =>
   status === WorkOrderStatus.RELEASED || status === WorkOrderStatus.STARTED
 
 type Output = Pick<WoOp, 'id' | 'goodQty' | 'scrapQty'>
-type Made = Pick<WorkOrder, 'qty' | 'finishedQty'> & { ops: Output[] }
+type Supply = Pick<WoMaterial, 'unitQty' | 'requiredQty' | 'supplementQty' | 'issuedQty'>
+type Planned = Pick<WorkOrder, 'qty'> & { ops: Output[]; materials?: Supply[] }
+export type Made = Planned & Pick<WorkOrder, 'finishedQty'>
+
+/** How many of the scrapped pieces are made up: those for which material was issued again. */
+export function replacedQty({ ops = [], materials = [] }: Omit<Planned, 'qty'>): number {
+  const enoughFor = materials.flatMap(({ unitQty, requiredQty, supplementQty, issuedQty }) => {
+    const extra = toNumber(supplementQty)
+    const unused = Math.min(extra, toNumber(issuedQty) - toNumber(requiredQty))
+    // With an expected loss a piece needs a little more than it takes.
+    return extra ? Math.ceil(round4(unused / (toNumber(unitQty) || 1))) : []
+  })
+  return enoughFor.length ? Math.max(0, Math.min(sumBy(ops, 'scrapQty', round4), ...enoughFor)) : 0
+}
 
 /**
- * How many pieces reach an operation, or the store: the order's without the scrap on the way. What was made in place of scrap
- * is among the good ones.
+ * How many pieces reach an operation, or the store: the order's without the scrap on the way, unless that is made up. What was
+ * made in place of scrap is among the good ones.
  */
-export function piecesFor({ qty, ops = [] }: Pick<Made, 'qty' | 'ops'>, op?: { id: number }): number {
-  const before = op
+export function piecesFor(order: Planned, op?: { id: number }): number {
+  return opsBefore(order, op).reduce(
+    (pieces, { goodQty, scrapQty }) => Math.max(round4(pieces - toNumber(scrapQty)), toNumber(goodQty)),
+    round4(toNumber(order.qty) + replacedQty(order)),
+  )
+}
+
+const opsBefore = ({ ops = [] }: Planned, op?: { id: number }): Output[] =>
+  op
     ? ops.slice(
         0,
         ops.findIndex(({ id }) => id === op.id),
       )
     : ops
-  return before.reduce(
-    (pieces, { goodQty, scrapQty }) => Math.max(round4(pieces - toNumber(scrapQty)), toNumber(goodQty)),
-    toNumber(qty),
-  )
-}
 
-export const leftToReport = (order: Pick<Made, 'qty' | 'ops'>, op: Output): number =>
-  Math.max(0, round4(piecesFor(order, op) - toNumber(op.goodQty) - toNumber(op.scrapQty)))
+const reportedQty = ({ goodQty, scrapQty }: Output): number => round4(toNumber(goodQty) + toNumber(scrapQty))
+
+export const leftToReport = (order: Planned, op: Output): number =>
+  Math.max(0, round4(piecesFor(order, op) - reportedQty(op)))
 
 export const leftToReceive = (order: Made): number =>
   Math.max(0, round4(piecesFor(order) - toNumber(order.finishedQty)))
+
+/**
+ * How many pieces have arrived at an operation, or at the store, and are still to be done there: what a report or a receipt
+ * proposes. More may come of it, since reports come late and in any order. An operation without any is passed over once a later
+ * one has its own; where nothing was reported before, the whole rest counts.
+ */
+export function arrivedQty(order: Made, op?: Output): number {
+  const before = opsBefore(order, op)
+  const reported = before.filter((each) => reportedQty(each) > 0)
+  if (!reported.length) return op ? leftToReport(order, op) : leftToReceive(order)
+  const done = op ? reportedQty(op) : toNumber(order.finishedQty)
+  const last = done ? reported.at(-1)! : before.at(-1)!
+  return Math.max(0, round4(toNumber(last.goodQty) - done))
+}
+
+/** What was already made stays with the order. */
+export const madeQty = ({ finishedQty, ops = [] }: Omit<Made, 'qty'>): number =>
+  Math.max(toNumber(finishedQty), ...ops.map(({ goodQty }) => toNumber(goodQty)))
+
+/** How many pieces may be split off: of what isn't made yet, one stays where the order would have nothing left to do. */
+export function mostToSplit(order: Made): number {
+  const made = madeQty(order)
+  return Math.max(0, round4(toNumber(order.qty) - made - (made > toNumber(order.finishedQty) ? 0 : 1)))
+}
+
+/**
+ * What the pieces made so far haven't taken of a material that was issued. What was issued again has gone into scrap or was
+ * lost, and a part of a unit is what the need was rounded up by.
+ */
+export function unusedQty({ ops = [], finishedQty }: Omit<Made, 'qty'>, material: Supply): number {
+  let scrapped = 0
+  const begun = ops.map(({ goodQty, scrapQty }) => toNumber(goodQty) + (scrapped += toNumber(scrapQty)))
+  const pieces = Math.max(toNumber(finishedQty) + scrapped, ...begun)
+  const [unit, issued] = [toNumber(material.unitQty), toNumber(material.issuedQty)]
+  const taken = Math.max(unit * pieces, unit * (pieces - scrapped) + toNumber(material.supplementQty))
+  const unused = Math.max(0, round4(issued - taken))
+  return Number.isInteger(issued) ? Math.floor(unused) : unused
+}
 
 export const workOrderLabel = (order: { woNo: string; materialCode: string; materialName: string }): string =>
   `${order.woNo}  ${order.materialCode} ${order.materialName}`

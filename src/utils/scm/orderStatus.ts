@@ -1,4 +1,4 @@
-import { OrderStatus } from '@/enums'
+import { DeliveryStatus, OrderStatus } from '@/enums'
 
 const { APPROVED, PARTIAL, COMPLETED, CLOSED } = OrderStatus
 
@@ -8,3 +8,7 @@ export const ONCE_APPROVED_STATUSES: readonly OrderStatus[] = [...OPEN_ORDER_STA
 
 export const isOpenOrder = ({ status }: { status?: OrderStatus }): boolean =>
   OPEN_ORDER_STATUSES.some((open) => open === status)
+
+/** Of a delivery: its goods are still here. */
+export const isOpenNotice = ({ status }: { status: DeliveryStatus }): boolean =>
+  status === DeliveryStatus.PENDING || status === DeliveryStatus.PICKED

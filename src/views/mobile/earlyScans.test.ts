@@ -61,6 +61,16 @@ test.each([
   expect(wrapper.getComponent({ name: 'ScanLine' }).props('line')).toMatchObject({ [field]: 2 })
 })
 
+test('a code that is scanned when the chosen document appears goes to the scan box as a whole', async () => {
+  const { wrapper } = open(Receive, getOrder)
+  await flushPromises()
+  const card = wrapper.get<HTMLElement>('.scan-document')
+  card.element.focus()
+  await card.trigger('click')
+  await flushPromises()
+  expect(document.activeElement).toBe(wrapper.get('.scan-box input').element)
+})
+
 test('what was scanned for a document that fails to open is named until it is tapped away', async () => {
   const { wrapper, scan, tips, settle } = open(Receive, getOrder)
   await flushPromises()

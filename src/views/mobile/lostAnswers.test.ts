@@ -221,13 +221,38 @@ test('a last shelf without goods stops a receipt: each may hold those of the nex
   vi.mocked(getOrder).mockResolvedValue(order as never)
   vi.mocked(createTradeDoc).mockReset().mockResolvedValue(1)
   const { scan, submit } = open(ReceiveSheet, { order })
-  await scan('IN', 'M4', 'A-01')
+  await scan('IN', 'M4', 'A-01', 'M3', 'IN')
   await submit()
   expect(createTradeDoc).not.toHaveBeenCalled()
-  await scan('M3')
+  await scan('M4')
   await submit()
   const [, { items: booked }] = vi.mocked(createTradeDoc).mock.calls[0]!
   expect(booked.map(({ locationId }) => locationId)).toEqual([2, 1])
+})
+
+test.each([
+  [
+    'stops once when others got theirs by the next scan',
+    ['M3', 'A-01', 'M4'],
+    [{ locationId: 1 }],
+    1,
+    [2, 1],
+  ],
+  ['stops once, too, when none is proposed', ['M3', 'A-01', 'M4'], [], 1, [2, null]],
+  ['goes on when nobody scans shelves', ['M3', 'M4'], [{ locationId: 1 }], 0, [1, null]],
+])('a receipt of goods without a shelf %s', async (_, codes, proposals, stops, places) => {
+  vi.mocked(suggestPutawayLocations).mockResolvedValue(proposals)
+  const items = [3, 4].map((id) => ({ ...material(id), qty: 20, doneQty: 0 }))
+  const order = { id: 9, orderNo: 'PO9', status: 'PARTIAL', warehouseId: 1, items }
+  vi.mocked(getOrder).mockResolvedValue(order as never)
+  vi.mocked(createTradeDoc).mockReset().mockResolvedValue(1)
+  const { scan, submit } = open(ReceiveSheet, { order })
+  await scan(...codes)
+  for (let stop = 0; stop < stops; stop++) await submit()
+  expect(createTradeDoc).not.toHaveBeenCalled()
+  await submit()
+  const [, { items: booked }] = vi.mocked(createTradeDoc).mock.calls[0]!
+  expect(booked.map(({ locationId }) => locationId)).toEqual(places)
 })
 
 test('what turns out to be refused after a click is seen before anything is saved', async () => {
@@ -245,6 +270,7 @@ test('what turns out to be refused after a click is seen before anything is save
   await flushPromises()
   expect(createTradeDoc).not.toHaveBeenCalled()
   await scan('A-01')
+  vi.advanceTimersByTime(1000)
   await scan('A-01')
   await submit()
   expect(vi.mocked(createTradeDoc).mock.calls[0]![1].items).toMatchObject([{ qty: 1, locationId: 2 }])

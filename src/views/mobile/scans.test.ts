@@ -205,6 +205,30 @@ test.each(['received', 'received shelf by shelf', 'put away'] as const)(
   },
 )
 
+test.each(['each shelf before its goods', 'each shelf after them'])(
+  "no pile is received on its neighbour's shelf because the first or last label was not read: %s",
+  async (way) => {
+    for (let user = 1; user <= 200; user++) {
+      const roll = dice(user * 7919)
+      const { scan, lines, work } = openStow(false)
+      const codes: ScanResult[] = [1, 2, 3, 4].flatMap((at) => {
+        // Of material 2 there are serial numbers.
+        const pile = (at < 3 && roll(2) ? [at + 2, at + 6] : [at + 2]).map((id) => goods(id))
+        return way.includes('before') ? [shelf(at), ...pile] : [...pile, shelf(at)]
+      })
+      if (roll(2)) codes.pop()
+      else codes.shift()
+      expect(await scan(...codes)).not.toContain(false)
+      const receipt = work.value as unknown as receiving.Receiving
+      const isStopped = Boolean(receipt.location?.isUnused || receiving.findUnplaced(receipt))
+      const isRight = lines().every(
+        ({ materialId, qty, locationId }) => !qty || [materialId - 2, materialId - 6].includes(locationId!),
+      )
+      expect(isStopped || isRight, `user ${user}`).toBe(true)
+    }
+  },
+)
+
 test.each(['received', 'put away'])(
   'nothing is %s elsewhere by who scans a refused shelf again instead of its goods',
   async (way) => {

@@ -1,3 +1,4 @@
+import { vi } from 'vitest'
 import type { ScanResult, ScanTip } from '@/composables/wms/scan'
 import { scanLog, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
 
@@ -28,9 +29,11 @@ export function codeOf(result: ScanResult | ReturnType<typeof failingAt>): strin
   return result.type === 'location' ? result.location.code : result.code
 }
 
-/** A sheet on which somebody works, without its screen. */
+/** A sheet on which somebody works, without its screen. Each scan takes them a second. */
 export function sheetOf<Work extends ScanWork>(start: Work, rules: ScanRules<NoInfer<Work>>) {
   const tips: ScanTip[] = []
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
   const log = scanLog<Work>(start, rules, (tip) => tips.push(tip))
   return {
     ...log,
@@ -40,6 +43,7 @@ export function sheetOf<Work extends ScanWork>(start: Work, rules: ScanRules<NoI
     async scan(...results: (ScanResult | ReturnType<typeof failingAt> | null)[]): Promise<boolean[]> {
       const told = tips.length
       for (const result of results.map((each) => each ?? failingAt('failing'))) {
+        now += 1000
         const failed = Object.assign(new Error(), { handled: true })
         const answer = result.type === 'failing' ? Promise.reject(failed) : Promise.resolve(result)
         await log.scan(codeOf(result), answer)

@@ -17,6 +17,7 @@ import { warehouseIds } from '../../wms/places.ts'
 import { orderRemoved, type StoredOrder } from '../orderBook.ts'
 import { suppliers } from '../partners.ts'
 import { supplierPrices } from '../prices.ts'
+import { holdsOn } from '../pricing.ts'
 import {
   demandLines,
   editingButtons,
@@ -81,8 +82,9 @@ function agreePrice(db: Database, materialId: number, quote: StoredQuote): void 
   const table = db(supplierPrices)
   const old = table.rows.find((row) => row.supplierId === supplierId && row.materialId === materialId)
   const terms = { price, taxRate, leadDays: leadDays ?? old?.leadDays ?? 0, validFrom: null, validTo: null }
-  // Tiers are discounts; those that the new price has overtaken go.
-  if (old) Object.assign(old, terms, { tiers: old.tiers.filter((tier) => Number(tier.price) < price) })
+  // Tiers are discounts; those that the new price has overtaken, or that held on other days, go.
+  const tiers = old && holdsOn(day(), old) ? old.tiers.filter((tier) => Number(tier.price) < price) : []
+  if (old) Object.assign(old, terms, { tiers })
   else table.insert({ ...terms, supplierId, materialId, minQty: null, isDefault: 0, remark: null, tiers: [] })
 }
 

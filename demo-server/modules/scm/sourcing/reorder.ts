@@ -73,6 +73,14 @@ const suggestions = (call: Call): ReorderSuggestion[] =>
     .map((row) => suggestionFor(call, row))
     .filter((row) => call.query.onlyNeeded === 'false' || row.projected <= row.reorderPoint)
 
+/** What has no reorder point is bought when a customer wants it: this has been sold, and neither is there nor on its way. */
+const soldWithoutStock = (by: Actor): ReorderSuggestion[] =>
+  by
+    .db(materials)
+    .rows.filter(({ id, reorderPoint }) => reorderPoint == null && soldQty(by.db, id))
+    .map((row) => suggestionFor(by, row))
+    .filter(({ projected }) => projected < 0)
+
 export default defineModule({
   name: 'scm',
   menus: purchasingMenu({
@@ -85,19 +93,22 @@ export default defineModule({
   }),
   dashboard(call) {
     const { can, say } = call
-    if (!can('scm:reorder:list') || !can('scm:requisition:add')) return {}
-    const toRequest = suggestions({ ...call, query: {} }).filter(
-      ({ supplyType, suggestQty }) => supplyType !== 'MAKE' && suggestQty,
-    )
+    if (!can('scm:requisition:add')) return {}
+    const todo = (title: string, page: string, short: (by: Call) => ReorderSuggestion[]) => ({
+      module: say('采购与销售', 'Purchasing & Sales'),
+      title,
+      count: can(`scm:${page}:list`)
+        ? short({ ...call, query: {} }).filter(
+            ({ supplyType, suggestQty }) => supplyType !== 'MAKE' && suggestQty,
+          ).length
+        : 0,
+      level: 'warning' as const,
+      link: `/scm/${page}`,
+    })
     return {
       todos: [
-        {
-          module: say('采购与销售', 'Purchasing & Sales'),
-          title: say('待请购的物料', 'Materials to request'),
-          count: toRequest.length,
-          level: 'warning',
-          link: '/scm/reorder',
-        },
+        todo(say('待请购的物料', 'Materials to request'), 'reorder', suggestions),
+        todo(say('待采购的订单物料', 'Sold materials to buy'), 'backorder', soldWithoutStock),
       ],
     }
   },

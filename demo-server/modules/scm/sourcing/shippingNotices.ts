@@ -10,16 +10,17 @@ import { defineTable, type Database } from '../../../state.ts'
 import { materials, usualShelf } from '../../wms/catalogue.ts'
 import { warehouseIds } from '../../wms/places.ts'
 import { approveFully } from '../../workflow/start.ts'
-import { coverNotices, type NoticeLine as Announced } from '../coveredNotices.ts'
+import { smallestFirst, surplusOf, takeOff } from '../coveredNotices.ts'
 import {
   expectUnderWay,
-  isUnderWay,
   openQty,
   orderClosed,
   orders,
+  orderSaved,
   orderUnapproved,
   placeOrder,
   submitOrder,
+  type OrderNews,
   type StoredLine,
   type StoredOrder,
 } from '../orderBook.ts'
@@ -27,8 +28,7 @@ import { suppliers } from '../partners.ts'
 import { postTradeDoc, tradePosted, type StoredTradeDoc } from '../tradeBook.ts'
 import { expectStatus, nextLineId, purchasingMenu, usualLots, withMaterial } from './documents.ts'
 
-type NoticeLine = Pick<AsnLine, 'id' | 'materialId' | 'qty' | 'batchNo' | 'remark'> &
-  Pick<Announced, 'coveredQty'> & { orderItemId: number }
+type NoticeLine = Pick<AsnLine, 'id' | 'materialId' | 'qty' | 'batchNo' | 'remark'> & { orderItemId: number }
 
 export interface StoredNotice extends Omit<AsnRow, 'supplierName' | 'totalQty'> {
   supplierId: number
@@ -97,19 +97,22 @@ export function cancelNotice(notice: StoredNotice): void {
   notice.status = 'CANCELLED'
 }
 
-const endNotices = (db: Database, order: StoredOrder) =>
-  isUnderWay(order) ||
-  awaited(db)
-    .filter(({ orderId }) => orderId === order.id)
-    .forEach(cancelNotice)
-
-/** What came without a notice ends those whose goods were all among it. */
-function endCovered(db: Database, { docNo, orderId, items }: StoredTradeDoc): void {
+/** What came without a notice, by phone or with the order in hand, is no longer awaited by one. */
+function coverNotices(db: Database, { docNo, orderId, items }: StoredTradeDoc): void {
   const waiting = awaited(db).filter((each) => each.orderId === orderId)
-  for (const notice of coverNotices(waiting, items)) {
+  for (const notice of takeOff(waiting.toSorted(smallestFirst), items)) {
     Object.assign(notice, { status: 'RECEIVED', tradeDocNo: docNo, receivedTime: now() })
   }
 }
+
+/** Nobody awaits more than the order has open. */
+function fitNotices(db: Database, order: StoredOrder): void {
+  const waiting = awaited(db).filter(({ orderId }) => orderId === order.id)
+  takeOff(waiting.toReversed(), surplusOf(order, waiting)).forEach(cancelNotice)
+}
+
+const followOrder = ({ db }: Actor, { kind, order }: OrderNews) =>
+  kind === 'purchase' && fitNotices(db, order)
 
 const MOST_PIECES = 9999
 
@@ -149,7 +152,7 @@ export const showNoticeRow = (db: Database, { items, ...notice }: StoredNotice):
 })
 
 export const showNoticeLines = (db: Database, { items }: StoredNotice): AsnLine[] =>
-  items.map(({ coveredQty: _covered, ...line }) => withMaterial(db, line))
+  items.map((line) => withMaterial(db, line))
 
 export default defineModule({
   name: 'scm',
@@ -169,13 +172,14 @@ export default defineModule({
       if (kind !== 'purchase' || !awaited(db).some(({ orderId }) => orderId === order.id)) return
       throw new Refusal('供应商已发货，不能撤销审核', 'The supplier has shipped; the order stays approved')
     }),
-    orderClosed.listen(({ db }, { kind, order }) => kind === 'purchase' && endNotices(db, order)),
+    orderSaved.listen(followOrder),
+    orderClosed.listen(followOrder),
     tradePosted.listen(({ db }, { doc, order }) => {
       if (doc.kind !== 'purchaseIn') return
       // The notice that is being received has no receipt yet.
       const isNoticed = db(shippingNotices).rows.some((row) => row.status === 'RECEIVED' && !row.tradeDocNo)
-      if (!isNoticed) endCovered(db, doc)
-      endNotices(db, order)
+      if (!isNoticed) coverNotices(db, doc)
+      fitNotices(db, order)
     }),
   ],
 

@@ -11,8 +11,12 @@ import { blankMaterial, materials } from '../../wms/catalogue.ts'
 import { warehouseIds } from '../../wms/places.ts'
 import { approveFully } from '../../workflow/start.ts'
 import { orders, placeOrder, submitOrder } from '../orderBook.ts'
+import { supplierPrices } from '../prices.ts'
+import { materialByCode } from '../pricing.ts'
+import { purchaseContracts } from '../purchaseContracts.ts'
 import { tradeDocs } from '../tradeBook.ts'
-import { requisitions } from './requisitions.ts'
+import { awardInquiry, saveQuote, startInquiry } from './inquiries.ts'
+import { draftRequisition, requisitions } from './requisitions.ts'
 import { sendNotice, shippingNotices, unannouncedQty } from './shippingNotices.ts'
 import { placeBid, tenders } from './tenderBook.ts'
 
@@ -55,6 +59,43 @@ it('orders a requisition by supplier, and again only what a deleted order held',
   const { data: again } = await convert()
   const { items } = (await call<Requisition>(`GET /scm/requisition/${id}`)).data
   expect(items.map(({ orderId }) => orderId)).toEqual([made[0], made[0], ...again])
+})
+
+it('orders a requisition by the contract that prices it, and within its limits', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const contract = db(purchaseContracts).get(1)
+  const [covered] = contract.items
+  const { id: other } = materialByCode(db, 'PWR-001')
+  await signIn('buyer')
+  const orderAll = async (qty: number) => {
+    const items = [other, covered!.materialId].map((materialId) => ({ materialId, qty, supplierId: 1 }))
+    const requisition = draftRequisition(actor(db, 'buyer'), { items })
+    requisition.status = 'APPROVED'
+    return call<number[]>(`POST /scm/requisition/${requisition.id}/to-order`)
+  }
+  const { data } = await orderAll(10)
+  const order = db(orders.purchase).get(data[0]!)
+  expect(order).toMatchObject({ contractId: contract.id, contractNo: contract.contractNo })
+  expect(order.items.map(({ contractItemId }) => contractItemId)).toEqual([null, covered!.id])
+  expect(await orderAll(1_000_000)).toMatchObject({ code: 400, msg: expect.stringContaining('上限') })
+})
+
+it.each([
+  ['in force', null, [{ minQty: 100, price: 2.2 }]],
+  ['ended', day(-1), []],
+])('an award keeps the cheaper tiers of an agreement only while that is %s', async (_, validTo, tiers) => {
+  const { db } = (await startServer()).server
+  const { id: materialId } = materialByCode(db, 'PWR-001')
+  const agreement = db(supplierPrices).rows.find((row) => row.materialId === materialId)!
+  Object.assign(agreement, { validTo, tiers: [{ minQty: 100, price: 2.2 }] })
+  const buyer = actor(db, 'buyer')
+  const inquiry = startInquiry(buyer, { items: [{ materialId, qty: 200 }] })
+  const lines = [{ itemId: inquiry.items[0]!.id, price: 2.5, taxRate: 13, leadDays: null, remark: null }]
+  saveQuote(db, inquiry, { supplierId: agreement.supplierId, lines })
+  const selections = { [lines[0]!.itemId]: inquiry.quotes[0]!.id }
+  awardInquiry(buyer, inquiry, { selections, updatePrice: true, createOrder: false, warehouseId: null })
+  expect(agreement).toMatchObject({ price: 2.5, validTo: null, tiers })
 })
 
 it.each([

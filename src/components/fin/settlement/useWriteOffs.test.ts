@@ -60,3 +60,15 @@ it('leaves a discounted bill only its rest, keeps a typed amount and empties an 
   form.tick([2])
   expect([form.amount.value, form.bills[0]!.discount, form.difference.value]).toEqual([35, null, -5])
 })
+
+it('keeps an amount that was typed since the code of another partner, and no other', () => {
+  const form = setUp(100, 40)
+  const chosenAt = performance.now()
+  form.typeAmount(1234.5)
+  form.restart(chosenAt)
+  form.tick([1])
+  expect(form.amount.value).toBe(1234.5)
+  form.restart()
+  form.tick([2])
+  expect(form.amount.value).toBe(40)
+})

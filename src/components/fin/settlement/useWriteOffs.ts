@@ -15,7 +15,8 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
   const ticked = shallowRef<OpenBill[]>([])
   const amount = ref<number | null>(0)
   const toAdvance = ref(false)
-  let isTyped = false
+  /** By `performance.now()`; nothing for a sum of bills. */
+  let typedAt: number | undefined
 
   const currencies = computed(() => [...new Set(bills.value.map(currencyOf))])
   const currency = computed(() => {
@@ -44,7 +45,7 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
   }
 
   function typeAmount(typed: number | null): void {
-    isTyped = true
+    typedAt = performance.now()
     amount.value = typed
   }
 
@@ -55,7 +56,7 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
   function fillAll(): void {
     enterAmounts(ticked.value, settleAllBills(ticked.value, discountedOpen))
     amount.value = settledTotal.value
-    isTyped = false
+    typedAt = undefined
   }
 
   const payload = () => ({
@@ -70,16 +71,17 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
     toAdvance: difference.value > 0 && toAdvance.value,
   })
 
-  /** For another partner; an amount typed while their bills are on the way is kept. */
-  function restart(): void {
-    isTyped = false
+  /** For another partner; an amount that was typed since they were chosen is theirs. */
+  function restart(chosenAt = Infinity): void {
+    if (typedAt !== undefined && typedAt >= chosenAt) return
+    typedAt = undefined
     amount.value = 0
   }
 
   watch(
     openTotal,
     (total) => {
-      if (!isTyped) amount.value = Math.max(0, total)
+      if (typedAt === undefined) amount.value = Math.max(0, total)
     },
     { flush: 'sync' },
   )

@@ -1,19 +1,25 @@
 import type { Supplement, WoDocPayload, WoItem, WoPostKind, WorkOrder } from '@/api/mes/wo'
 import { generateRowKey } from '@/composables/useLineItems'
 import { translate } from '@/utils/i18n'
-import { leftToReceive } from '@/utils/mes/wo'
+import { arrivedQty, leftToReceive, unusedQty } from '@/utils/mes/wo'
 import { round4, sumBy, toNumber } from '@/utils/number'
 import { formatQty } from '@/utils/wms/helpers'
 
-interface WoProgress {
+export interface WoProgress {
   order: WorkOrder
   /** The scrap that has been received already. */
   scrapIn: number
 }
 
 /** What a document is entered for. */
-export type WoDocSource =
-  { kind: WoPostKind; progress: WoProgress } | { kind: 'supplement'; supplement: Supplement }
+export type WoDocSource = WoPosting | { kind: 'supplement'; supplement: Supplement }
+
+export interface WoPosting {
+  kind: WoPostKind
+  progress: WoProgress
+  /** Of a return before the order ends with so many finished pieces: it proposes what these haven't taken. */
+  endsWith?: number
+}
 
 export interface WoDocLine extends WoItem {
   key: string
@@ -50,7 +56,7 @@ export const proposedLines = (source: WoDocSource): WoDocLine[] =>
         item: { materialId, materialCode, materialName, unit, batchEnabled, serialEnabled },
         limit,
         hint,
-      }) => ({
+      }): WoDocLine => ({
         key: generateRowKey(),
         materialId,
         materialCode,
@@ -60,11 +66,21 @@ export const proposedLines = (source: WoDocSource): WoDocLine[] =>
         serialEnabled,
         limit,
         hint,
-        qty: source.kind === 'return' ? undefined : limit,
+        qty: proposedQty(source, materialId, limit),
         locationId: null,
         batchNo: '',
       }),
     )
+    .filter(isMoved)
+
+/** Nothing where the user knows more. */
+function proposedQty(source: WoDocSource, materialId: number, limit: number): number | undefined {
+  if (source.kind === 'finish') return arrivedQty(source.progress.order) || undefined
+  if (source.kind !== 'return') return limit
+  const { progress, endsWith: finishedQty } = source
+  const material = progress.order.materials.find((each) => each.materialId === materialId)!
+  return finishedQty === undefined ? undefined : unusedQty({ ...progress.order, finishedQty }, material)
+}
 
 /** What others have posted meanwhile counts as well. */
 export function followLimits(lines: WoDocLine[], source: WoDocSource): void {
@@ -91,13 +107,13 @@ export const splitOff = (line: WoDocLine): WoDocLine => ({
 })
 
 /** A line at 0 is one that stays out this time. */
-const movedLines = ({ items }: WoDocFields): WoDocLine[] => items.filter(({ qty }) => qty !== 0)
+const isMoved = ({ qty }: WoDocLine): boolean => qty !== 0
 
 export const toDocPayload = (form: WoDocFields, withCost: boolean): WoDocPayload => ({
   warehouseId: form.warehouseId!,
   bizDate: form.bizDate,
   remark: form.remark || null,
-  items: movedLines(form).map((line) => ({
+  items: form.items.filter(isMoved).map((line) => ({
     materialId: line.materialId,
     locationId: line.locationId || null,
     batchNo: line.batchNo || null,
@@ -121,7 +137,9 @@ export function limitsOf(source: WoDocSource): { item: WoItem; limit: number; hi
     progress: { order: wo, scrapIn },
   } = source
   if (kind === 'finish') return [{ item: wo, limit: leftToReceive(wo) }]
-  if (kind === 'return') return wo.materials.map((item) => ({ item, limit: toNumber(item.issuedQty) }))
+  // Orders are closed without them, too.
+  if (kind === 'return')
+    return (wo.materials ?? []).map((item) => ({ item, limit: toNumber(item.issuedQty) }))
   if (kind === 'scrap') {
     const scrapped = sumBy(wo.ops, 'scrapQty', round4)
     const figures = { scrapped: formatQty(scrapped), stored: formatQty(scrapIn) }

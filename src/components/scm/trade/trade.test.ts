@@ -4,7 +4,7 @@ import { nextTick, reactive, ref } from 'vue'
 import { getOrder, listOrders, type Order } from '@/api/scm/order'
 import { getDefaultPrices, type DefaultPrice } from '@/api/scm/pricing'
 import { previewPromotions, type PromotionGift } from '@/api/scm/promotion'
-import type { TradeDoc } from '@/api/scm/trade'
+import { getTradeDoc, type TradeDoc } from '@/api/scm/trade'
 import { listStock, type StockRow } from '@/api/wms/stock'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { deferred, mountComposable } from '@/composables/testing'
@@ -14,6 +14,7 @@ import { renewShown } from '@/utils/stored'
 import {
   emptyTradeForm,
   linesFromOrder,
+  moveToWarehouse,
   newTradeLine,
   splitOf,
   toTradePayload,
@@ -27,6 +28,7 @@ import { useTradeSource } from './useTradeSource'
 vi.mock('@/api/scm/order')
 vi.mock('@/api/scm/pricing')
 vi.mock('@/api/scm/promotion')
+vi.mock('@/api/scm/trade')
 vi.mock('@/api/wms/stock')
 afterEach(() => vi.useRealTimers())
 
@@ -144,6 +146,32 @@ test('after a wrong order, the right one is found, and its goods go to its own w
   expect(listed.mock.lastCall).toMatchObject(['purchase', { partnerId: 6 }])
 })
 
+test.each([
+  ['the receipt is in no other', undefined, '5|B1'],
+  ['another one was chosen before', 9, undefined],
+])("a return takes its receipt's lot from the warehouse: %s", async (_, warehouseId, slot) => {
+  const receipt = { orderId: 5, warehouseId: 3, items: [{ orderItemId: 1, batchNo: 'B1', locationId: 5 }] }
+  vi.mocked(getTradeDoc).mockResolvedValue(receipt as TradeDoc)
+  vi.mocked(getOrder).mockResolvedValue(order)
+  const form = ref<TradeForm>({ ...emptyTradeForm(), warehouseId })
+  const source = useTradeSource('purchaseReturn', form, () => [])
+  mountComposable(() => useTradeLines({ kind: 'purchaseReturn', form: form.value, lineWarehouse: false }))
+  await source.choose(7)
+  await flushPromises()
+  expect(form.value).toMatchObject({ warehouseId: warehouseId ?? 3, items: [{ slot }] })
+})
+
+test('what goes back to a closed order is not replaced, also when it was closed meanwhile', async () => {
+  vi.mocked(getOrder).mockResolvedValue(order)
+  const form = ref<TradeForm>({ ...emptyTradeForm(), replenish: true })
+  const source = useTradeSource('salesReturn', form, () => [])
+  Object.assign(form.value, await source.start({ orderId: 5 }, Promise.resolve()))
+  expect(await source.renewOpenLines()).toBe(true)
+  vi.mocked(getOrder).mockResolvedValue({ ...order, status: 'CLOSED' })
+  expect(await source.renewOpenLines()).toBe(false)
+  expect(form.value.replenish).toBe(false)
+})
+
 test('what others have booked meanwhile is shown, beside what was typed', async () => {
   vi.mocked(getOrder).mockResolvedValue(order)
   const form = ref(directForm())
@@ -257,12 +285,10 @@ test.each([
   ['salesReturn', 'SN1,SN2'],
   ['salesOut', undefined],
   ['purchaseReturn', undefined],
-] as const)('another warehouse leaves a %s the serial numbers %s', async (kind, serialNos) => {
+] as const)('another warehouse leaves a %s the serial numbers %s', (kind, serialNos) => {
   const form = directForm()
   Object.assign(form.items[0]!, { locationId: 3, serialNos: 'SN1,SN2' })
-  mountComposable(() => useTradeLines({ kind, form, lineWarehouse: false }))
-  form.warehouseId = 4
-  await flushPromises()
+  moveToWarehouse(kind, form, 4, false)
   expect(form.items[0]).toMatchObject({ locationId: null, serialNos })
 })
 

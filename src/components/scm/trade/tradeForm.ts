@@ -2,10 +2,12 @@ import type { Order, OrderLine } from '@/api/scm/order'
 import type { TradeDoc, TradeDocPayload } from '@/api/scm/trade'
 import { isForeignCurrency } from '@/composables/fin/useCurrencies'
 import { generateRowKey } from '@/composables/useLineItems'
+import { OrderSource, OrderStatus } from '@/enums'
 import { getTodayDate } from '@/utils/date'
 import { filledIn } from '@/utils/fillIn'
 import { TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
-import { round2, round4, toNumber } from '@/utils/number'
+import { toNumber } from '@/utils/number'
+import { partsOf, priceGiving } from '@/utils/scm/openPart'
 import { stockSlotKey, stockSlotLabel } from '@/utils/scm/stockSlots'
 import {
   calcLineAmount,
@@ -69,6 +71,19 @@ export const NO_SLOT = {
   serialNos: undefined,
 } as const
 
+/** Goods that come in keep the serial numbers that were read off them. */
+export function moveToWarehouse(
+  kind: TradeDocKind,
+  form: TradeForm,
+  warehouseId: number | null,
+  lineWarehouse: boolean,
+): void {
+  if (warehouseId === form.warehouseId) return
+  const place = TRADE_DOC_KINDS[kind].fromStock ? NO_SLOT : { locationId: null }
+  form.warehouseId = warehouseId
+  for (const line of form.items) if (!lineWarehouse || !line.warehouseId) Object.assign(line, place)
+}
+
 /** The same goods once more, for another location or batch. */
 export const splitOf = (line: TradeFormLine): TradeFormLine =>
   newTradeLine({
@@ -83,20 +98,13 @@ export const splitOf = (line: TradeFormLine): TradeFormLine =>
 export const tradeLineAmount = ({ ordered, qty, price }: TradeFormLine): number =>
   ordered ? calcPartAmount(ordered, qty) : calcLineAmount(qty, price)
 
+/** A changed order's line may hold two prices; what goes back then has that of one piece. */
+export const tradeLinePrice = ({ ordered, price }: TradeFormLine): number =>
+  ordered?.qty ? priceGiving(ordered, price) : toNumber(price)
+
 /** A line at 0 is one that stays out this time. */
 export const movedLines = ({ items }: TradeForm): TradeFormLine[] =>
   items.filter(({ qty }) => toNumber(qty) > 0)
-
-/** What a return gives back is worth what was done; anything else shares what the order line has left. */
-function orderedPart(item: OrderLine, returns: boolean): TradeFormLine['ordered'] {
-  const open = calcOpenQty(item)
-  // More than was ordered may have come.
-  const done = round4(toNumber(item.doneQty) - toNumber(item.replenishQty))
-  const doneAmount = item.doneAmount == null ? calcPartAmount(item, done) : toNumber(item.doneAmount)
-  return returns
-    ? { qty: done, amount: doneAmount }
-    : { qty: open, amount: round2(toNumber(item.amount) - doneAmount) }
-}
 
 export function linesFromOrder(kind: TradeDocKind, order: Order, source?: TradeDoc): TradeFormLine[] {
   const { returns, fromStock } = TRADE_DOC_KINDS[kind]
@@ -117,7 +125,8 @@ export function linesFromOrder(kind: TradeDocKind, order: Order, source?: TradeD
       serialEnabled,
       price: Number(item.price),
       limit,
-      ordered: orderedPart(item, returns),
+      // What a return gives back is worth what was done; anything else shares what the order line has left.
+      ordered: partsOf(item)[returns ? 'done' : 'open'],
       qty: returns ? undefined : limit,
       ...values,
     })
@@ -139,6 +148,10 @@ export function linesFromOrder(kind: TradeDocKind, order: Order, source?: TradeD
     }),
   )
 }
+
+/** The server ships nothing more for the others. */
+export const mayReplenish = ({ source, status }: Order): boolean =>
+  source !== OrderSource.DIRECT && status !== OrderStatus.CLOSED
 
 export function toTradePayload(kind: TradeDocKind, form: TradeForm, lineWarehouse: boolean): TradeDocPayload {
   const ifDirect = <T>(value: T | undefined) => (form.orderId ? null : (value ?? null))

@@ -30,21 +30,11 @@ const isSold = ({ gift }: Line) => !gift
 
 /** What follows when a cell of a trade document changes. `editor` is reactive. */
 export function useTradeLines(editor: Editor) {
-  const { orderKind, fromStock } = TRADE_DOC_KINDS[editor.kind]
+  const { orderKind } = TRADE_DOC_KINDS[editor.kind]
   const { addRow, total } = useLineItems(() => editor.form.items, { newRow: () => newTradeLine() })
   const inputs = useInputScope()
   const fillTypedPrice = whenTypingRests(inputs, (line: Line) => fillPrices([line]))
-  const ownWarehouse = (line: Line) => (editor.lineWarehouse && line.warehouseId) || null
-  const warehouseOf = (line: Line) => ownWarehouse(line) ?? editor.form.warehouseId
-
-  /** Goods that come in keep the serial numbers that were read off them. */
-  const ofWarehouse = fromStock ? NO_SLOT : { locationId: null }
-  watch(
-    () => editor.form.warehouseId,
-    () => {
-      for (const line of editor.form.items) if (!ownWarehouse(line)) Object.assign(line, ofWarehouse)
-    },
-  )
+  const warehouseOf = (line: Line) => (editor.lineWarehouse && line.warehouseId) || editor.form.warehouseId
 
   watch([() => editor.form.partnerId, () => editor.form.bizDate], ([partnerId], [before]) => {
     const { items, orderId } = editor.form

@@ -12,7 +12,7 @@ import { formatYuan } from '@/utils/number'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type TradeDocKind } from '@/utils/scm/kinds'
 import { showOpenLines } from '@/utils/scm/lines'
 import { isOpenOrder } from '@/utils/scm/orderStatus'
-import { linesFromOrder, type TradeForm, type TradeFormLine } from './tradeForm'
+import { linesFromOrder, mayReplenish, NO_SLOT, type TradeForm, type TradeFormLine } from './tradeForm'
 
 export interface SourceOption {
   id: number
@@ -100,21 +100,27 @@ export function useTradeSource(kind: TradeDocKind, form: Ref<TradeForm>, blankLi
 
   /** What was entered stays; the lines tell what is left for them now. Answers whether that is as it was. */
   async function renewOpenLines(): Promise<boolean> {
-    const { orderId, items } = form.value
+    const { orderId, items, replenish } = form.value
     if (!orderId) return true
-    const now = linesFromOrder(kind, await getOrder(orderKind, orderId))
+    order.value = await getOrder(orderKind, orderId)
+    const isClosedSince = replenish && !mayReplenish(order.value)
+    if (isClosedSince) form.value.replenish = false
+    const now = linesFromOrder(kind, order.value)
     // What goes back has the price that it came or went for.
-    return showOpenLines(items, now, returns ? ['limit', 'ordered'] : ['limit', 'ordered', 'price'])
+    const fields = returns ? (['limit', 'ordered'] as const) : (['limit', 'ordered', 'price'] as const)
+    return showOpenLines(items, now, fields) && !isClosedSince
   }
 
   function apply(loaded: Order, doc?: TradeDoc) {
-    const { warehouseId, partnerId, partnerLabel, ...values } = withGivenLines(valuesOf(loaded, doc))
+    const { warehouseId, partnerId, partnerLabel, ...values } = valuesOf(loaded, doc)
     order.value = loaded
     label.value = doc ? documentLabel(doc) : orderLabel(loaded)
-    const replenish = form.value.replenish && loaded.source !== OrderSource.DIRECT
+    const replenish = form.value.replenish && mayReplenish(loaded)
     if (form.value.partnerId !== partnerId) fillOver(form.value, { partnerId, partnerLabel })
     fillIn(form.value, { warehouseId })
-    Object.assign(form.value, values, { replenish })
+    // The receipt's shelves are those of its own warehouse.
+    if (form.value.warehouseId !== warehouseId) for (const line of values.items) Object.assign(line, NO_SLOT)
+    Object.assign(form.value, withGivenLines(values), { replenish })
   }
 
   function clear() {

@@ -3,7 +3,7 @@ export default {
   closePeriod: 'Period to Close',
   closeCheck: 'Close Check',
   vatTransfer: 'Transfer VAT',
-  close: 'Close',
+  close: 'Close Period',
   checkHead: 'Close check of {period}:',
   errorN: '{n} errors',
   sep: ', ',

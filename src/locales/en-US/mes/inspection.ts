@@ -64,7 +64,8 @@ export default {
   judgeLabel: 'Verdict:',
   failTip: 'Confirming raises a nonconformance report',
   failTipIqc: 'Confirming keeps the goods frozen and raises a nonconformance report',
-  confirmPass: "Confirm the result? It can't be changed afterwards, and held incoming goods are released",
+  confirmPass:
+    "Confirm the result? It can't be changed afterwards. An incoming inspection releases the held stock",
   confirmFail: "Confirm the failure? It can't be changed afterwards, and a nonconformance report is raised",
   confirmDelete: 'Delete this inspection?',
   typeRequired: 'Select the inspection type',

@@ -48,6 +48,8 @@ export default {
   scrapReportedIn: 'Scrap Reported / Received',
   nextAfterScrap:
     'All good pieces are in stock. Request more material to make up for the scrap, or close the work order.',
+  nextMakeUp:
+    'The material for the scrapped pieces was issued again: make up {qty}, and report them from the first operation on.',
   closeCostLabel: 'Settled at Close',
   closeCostValue: 'Cost ¥{total}, of which ¥{toStock} went to stock',
   tab: {
@@ -72,6 +74,11 @@ export default {
   closeCostWip: 'Nothing has been finished, so the ¥{total} collected goes to expense.',
   closeCostWipHidden: 'Nothing has been finished, so the cost collected goes to expense.',
   closed: 'Closed',
+  partsOutTitle: 'Work order {no} still has unused material',
+  partsOut:
+    'The pieces made so far have not taken the following. Once the order has ended it cannot be returned, and its cost stays with the order.',
+  returnFirst: 'Return It First',
+  endAnyway: 'Continue Without',
   changeQty: 'Change Qty',
   qtyTitle: 'Change Quantity of {no}',
   qtyTip: 'Material requirements follow the new quantity, which cannot be less than what has been made.',
@@ -82,7 +89,7 @@ export default {
   splitTitle: 'Split {no}',
   splitTip: 'A part that has not been made yet becomes a new order, and this one is reduced by as much.',
   splitQty: 'Quantity to Split Off',
-  splitExtra: 'Planned {qty} {unit}',
+  splitExtra: 'Planned {qty} {unit}, of which at most {most} {unit} can be split off',
   splitQtyRequired: 'Enter a quantity above 0 to split off',
   splitSuccess: 'Work order split',
   splitSuccessContent: 'The new work order is ready. Open it now?',

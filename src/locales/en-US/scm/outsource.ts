@@ -5,8 +5,12 @@ export default {
   consumed: 'Consumed',
   empty: 'No outsourced items in the order (materials marked as outsourced with a default BOM)',
   issue: 'Outsourcing Issue',
+  issueLate:
+    'The finished items have arrived, but the components that they took were not all issued: {parts}. Please issue them now.',
   issued: 'Issued',
   issuedMsg: 'Issued',
+  leftAtSupplier:
+    'The subcontractor still has unused components: {parts}. Take them back first; this also works after closing.',
   nextIssue:
     'Issue the components to the subcontractor first. Create a purchase receipt when the finished items arrive.',
   noBalance: 'No material balance at the subcontractor',
@@ -16,9 +20,12 @@ export default {
   product: 'Outsourced Item',
   required: 'Required',
   return: 'Outsourcing Return',
+  returnFirst: 'Return Components',
   returned: 'Returned',
   returnedMsg: 'Returned',
   selectRequired: 'Select a warehouse and materials',
+  shortForReceipt:
+    'The components issued to the subcontractor are not enough for these items. Missing: {parts}. You can receive the items now and issue the components afterwards.',
   tip: 'Balance at subcontractor = issued − returned − consumed. When outsourced items are received, materials are consumed automatically by unit usage, and cost accounting transfers the consumed component cost to the outsourced item.',
   unitQty: 'Unit Usage',
 }

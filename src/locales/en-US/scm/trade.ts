@@ -34,6 +34,8 @@ export default {
   noItems: 'The order has no items available for {action}',
   noSource: 'No documents to reference',
   noSuggestion: 'No locations to suggest (rows with a location are unchanged)',
+  noticesToReceive: 'Sent by the supplier and not received yet: {notices}',
+  noticesToShip: 'Delivery notices not shipped yet: {notices}',
   openQty: 'Open Qty',
   optional: 'Optional',
   orderModeHint: 'Entered by order lines; clear it to switch to direct entry',
@@ -78,6 +80,8 @@ export default {
   serialNo: 'Serial No.',
   ship: 'Dispatch',
   shippedSince: 'Shipped for this order since the notice was made: {docs}',
+  shipsOfNotice:
+    'Delivery notices not shipped yet: {notices}. If these are the same goods, cancel their notice, or they are sent twice',
   sourceDoc: 'Original {kind}',
   splitTip: 'Split: take the same material from multiple locations / batches',
   storekeeper: 'Storekeeper',

@@ -63,7 +63,7 @@ export default {
   judgeLabel: '判定：',
   failTip: '确认后生成不合格品处理单',
   failTipIqc: '确认后来料保持冻结，并生成不合格品处理单',
-  confirmPass: '确认检验结果？确认后不能修改，来料的冻结库存将放行',
+  confirmPass: '确认检验结果？确认后不能修改，来料检验会放行冻结库存',
   confirmFail: '确认检验不合格？确认后不能修改，并生成不合格品处理单',
   confirmDelete: '删除该检验单？',
   typeRequired: '请选择检验类型',

@@ -1,26 +1,30 @@
 import type { EquipmentOption } from '@/api/mes/equipment'
 import type { WorkOrderMold } from '@/api/mes/mold'
-import type { WoOp, WoReportPayload, WorkOrder } from '@/api/mes/wo'
+import type { WoOp, WoReportPayload } from '@/api/mes/wo'
 import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
-import { leftToReport } from '@/utils/mes/wo'
+import { arrivedQty, leftToReport, type Made } from '@/utils/mes/wo'
 import { round4, roundTo, toNumber } from '@/utils/number'
 
-/** Proposes what is left of the operation as good output, in its standard time. */
+/**
+ * Proposes what has arrived at the operation as good output, in its standard time. Where nothing has, the user knows more: beside
+ * a 0 the hours would stay 0 when the quantity is typed.
+ */
 export function proposedReport(
-  order: Pick<WorkOrder, 'qty' | 'ops'>,
+  order: Made,
   op: WoOp,
   equipment: EquipmentOption[],
   molds: WorkOrderMold[],
 ): WoReportPayload {
-  const remaining = leftToReport(order, op)
+  const arrived = arrivedQty(order, op)
+  const goodQty = arrived || !leftToReport(order, op) ? arrived : null
   const machines = equipment.filter(({ workCenterId }) => workCenterId === op.workCenterId)
   return {
     opId: op.id,
     reportDate: getTodayDate(),
-    goodQty: remaining,
+    goodQty,
     scrapQty: 0,
-    hours: roundTo(toNumber(op.stdHours) * remaining, 2),
+    hours: goodQty === null ? null : roundTo(toNumber(op.stdHours) * goodQty, 2),
     remark: '',
     operatorId: null,
     equipmentId: molds[0]?.equipmentId ?? onlyOne(machines),

@@ -3,10 +3,10 @@ import { apiClient } from '@/api/client'
 import type { WorkOrderMold } from '@/api/mes/mold'
 import type { WoCloseCost, WoOp } from '@/api/mes/wo'
 import type { WorkOrderStatus } from '@/enums'
-import { leftToReceive, leftToReport } from '@/utils/mes/wo'
+import { arrivedQty, leftToReceive, leftToReport, mostToSplit } from '@/utils/mes/wo'
 import { loadWorkOrder } from './loadWorkOrder'
 import { proposedReport, shotsHint } from './reportFields'
-import { actionsFor, closeCostText } from './woActions'
+import { actionsFor, closeCostText, nextStep } from './woActions'
 
 const scrapped = [{ id: 1, goodQty: 19, scrapQty: 1 }] as WoOp[]
 
@@ -72,7 +72,7 @@ it.each([
   [10, { goodQty: 10, scrapQty: 2 }, 0, 0],
 ])('proposes for %d with %j the rest %d in %d hours', (qty, own, goodQty, hours) => {
   const chosen = { ...op, ...own }
-  expect(proposedReport({ qty, ops: [chosen] }, chosen, [], [])).toMatchObject({
+  expect(proposedReport({ qty, finishedQty: 0, ops: [chosen] }, chosen, [], [])).toMatchObject({
     goodQty,
     scrapQty: 0,
     hours,
@@ -89,6 +89,52 @@ it.each([
   expect([leftToReport(order, ops[1]!), leftToReceive(order)]).toEqual([left, toStore])
 })
 
+/** Good pieces and scrap of three operations, and what was received. */
+const made = (qty: number, reports: [good: number, scrap?: number][], finishedQty = 0) => ({
+  qty,
+  finishedQty,
+  ops: reports.map(([goodQty, scrapQty = 0], id) => ({ ...op, id, goodQty, scrapQty })),
+})
+
+it.each([
+  ['nothing is reported', made(100, [[0], [0], [0]]), [100, 100, 100, 100]],
+  ['half is assembled', made(100, [[50], [0], [0]]), [50, 50, 0, 0]],
+  ['one in the middle is passed over', made(100, [[100], [0], [50]]), [0, 100, 50, 50]],
+  ['only the last one reports', made(100, [[0], [0], [60, 1]], 40), [100, 100, 39, 20]],
+  ['some is lost on the way', made(20, [[19, 1], [10, 2], [4]], 4), [0, 7, 6, 0]],
+  ['reports come late', made(20, [[5], [8], [8]], 8), [15, 0, 0, 0]],
+])('when %s, what has arrived is proposed', (_, order, expected) => {
+  expect([...order.ops, undefined].map((each) => arrivedQty(order, each))).toEqual(expected)
+})
+
+it('leaves quantity and hours empty where work is left but nothing has arrived', () => {
+  const order = made(100, [[50], [0], [0]])
+  expect(proposedReport(order, order.ops[2]!, [], [])).toMatchObject({ goodQty: null, hours: null })
+})
+
+it.each([
+  ['is asked for', 0, 0, [0, 0, 0], '申请补料'],
+  ['is approved', 2, 0, [0, 0, 0], '申请补料'],
+  ['is issued for one of two', 1, 1, [1, 1, 1], '补做 1 件'],
+  ['is issued, less the loss that was expected', 1.9, 1.9, [2, 2, 2], '补做 2 件'],
+])('scrapped pieces are to be made again once their material %s', (_, extra, issued, left, next) => {
+  const materials = [
+    { unitQty: 1, requiredQty: 20, supplementQty: extra, issuedQty: 20 + issued },
+    { unitQty: 4, requiredQty: 80, supplementQty: 0, issuedQty: 80 },
+  ]
+  const order = { ...made(20, [[20], [18, 2], [18]], 18), materials, status: 'STARTED' as const, unit: '件' }
+  expect(order.ops.map((each) => leftToReport(order, each))).toEqual(left)
+  expect(nextStep(order)).toContain(next)
+})
+
+it.each([
+  [made(100, []), 99],
+  [made(100, [[60]]), 40],
+  [made(100, [[60]], 60), 39],
+])('tells how many of %j may be split off: %d', (order, most) => {
+  expect(mostToSplit(order)).toBe(most)
+})
+
 it.each([
   [[machine(1, 3), machine(2, 4)], [], 1, null],
   [[machine(1, 3), machine(2, 3)], [mold(8)], null, 8],
@@ -96,7 +142,8 @@ it.each([
 ])(
   'preselects equipment and mould only where there is no choice (%#)',
   (machines, molds, equipmentId, moldId) => {
-    expect(proposedReport({ qty: 1, ops: [op] }, op, machines, molds)).toMatchObject({ equipmentId, moldId })
+    const order = { qty: 1, finishedQty: 0, ops: [op] }
+    expect(proposedReport(order, op, machines, molds)).toMatchObject({ equipmentId, moldId })
   },
 )
 

@@ -1,8 +1,9 @@
 import type { WoCloseCost, WorkOrder } from '@/api/mes/wo'
 import { WorkOrderStatus } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { isInProgress, leftToReceive } from '@/utils/mes/wo'
+import { isInProgress, leftToReceive, leftToReport, replacedQty, type Made } from '@/utils/mes/wo'
 import { formatMoney, toNumber } from '@/utils/number'
+import { qtyText } from '@/utils/wms/helpers'
 
 const { DRAFT, RELEASED, STARTED, COMPLETED } = WorkOrderStatus
 const IN_PROGRESS: WorkOrderStatus[] = [RELEASED, STARTED]
@@ -41,7 +42,7 @@ const ACTIONS = [
 
 export type WoActionKey = (typeof ACTIONS)[number]['key']
 
-type Progress = Pick<WorkOrder, 'status' | 'qty' | 'finishedQty' | 'ops'>
+type Progress = Made & Pick<WorkOrder, 'status'>
 
 /** All good pieces are in stock, but scrap keeps the order from its quantity: it needs more material, or is closed. */
 export const isMadeUp = (order: Progress): boolean => isInProgress(order) && !leftToReceive(order)
@@ -54,6 +55,15 @@ export const actionsFor = (order: Progress, hasPerm: (perm: string | string[]) =
       return offered.key === 'supplement' ? { ...offered, look: 'primary' as const } : offered
     },
   )
+
+/** What comes next where scrap keeps the order from its quantity. */
+export function nextStep(order: Progress & Pick<WorkOrder, 'unit'>): string | undefined {
+  if (isMadeUp(order)) return translate('mes.wo.nextAfterScrap')
+  const last = order.ops?.at(-1)
+  const left = last && isInProgress(order) ? leftToReport(order, last) : 0
+  if (!left || leftToReceive(order) > replacedQty(order)) return undefined
+  return translate('mes.wo.nextMakeUp', { qty: qtyText(left, order.unit) })
+}
 
 /** What closing will do with the cost that the order has collected. */
 export function closeCostText({

@@ -52,9 +52,29 @@ test('serial numbers that follow for another shelf do not take the first ones al
   const { scan, lines, tips } = open()
   const scans = [goods(2), serial('S1'), shelf(1), serial('S2'), shelf(2), serial('S3')]
   expect(await scan(...scans)).toEqual([true, true, true, true, false, false])
-  expect(tips.at(-2)!.text).toBe(' 已有其他目标库位，放在 A2 的未计入：请先确认上架，再重新扫描')
+  expect(tips.at(-2)!.text).toBe(
+    ' 已有其他目标库位，放在 A2 的未计入：请先确认上架，再重新扫描；库位扫错时，请在卡片上更正',
+  )
   expect(lines()[2]).toMatchObject({ qty: 1, serials: ['S1'], toLocationId: 1 })
-  // A shelf that was scanned by mistake gives way.
-  expect(await scan(goods(2), shelf(2))).toEqual([true, true])
-  expect(lines()[2]).toMatchObject({ qty: 1, toLocationId: 2 })
+})
+
+test('the first part of a stock stays on its shelf, and a whole one may be corrected', async () => {
+  const { scan, lines } = open()
+  const line = () => lines()[0]!
+  line().qty = 5
+  // Its second batch has its shelf.
+  lines()[1]!.toLocationId = 9
+  await scan(goods(1), shelf(3))
+  expect(await scan(goods(1), shelf(4))).toEqual([true, false])
+  expect(line()).toMatchObject({ qty: 5, toLocationId: 3 })
+  await scan(goods(1))
+  expect(moves.lacksTarget(line())).toBe(false)
+  line().qty = 4
+  expect(moves.lacksTarget(line())).toBe(true)
+  expect(await scan(shelf(4))).toEqual([false])
+  expect(line()).toMatchObject({ qty: 5, toLocationId: 3 })
+
+  line().qty = 9
+  expect(await scan(goods(1), shelf(4))).toEqual([true, true])
+  expect(line()).toMatchObject({ qty: 9, toLocationId: 4 })
 })

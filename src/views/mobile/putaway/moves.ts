@@ -64,8 +64,12 @@ export const isTouched = (line: MoveLine): boolean =>
 
 export const isMove = (line: MoveLine): boolean => Boolean(line.qty && targetOf(line))
 
-/** Of these serial numbers, some were scanned after the target and may lie elsewhere. */
-export const lacksTarget = (line: MoveLine): boolean => isDivided(line, line.toLocationId)
+/** Some of it was counted after the target was scanned, and may lie elsewhere. */
+export const lacksTarget = (line: MoveLine): boolean =>
+  isDivided(line, line.toLocationId) && keptOf(line).qty !== line.qty
+
+/** All that there is. */
+const isWhole = (line: MoveLine): boolean => line.qty === line.available && keptOf(line).qty === line.qty
 
 export const movingRules: ScanRules<Moving> = {
   /** A shelf takes the goods that were scanned or tapped right before it. */
@@ -78,7 +82,8 @@ export const movingRules: ScanRules<Moving> = {
     const name = materialText(current)
     // Scanned again, it counts.
     if (moving.missed && moving.missed.shelf !== code) return asked(code, name)
-    if (current.toLocationId !== id && isDivided(current, current.toLocationId)) {
+    // What lies on another shelf already would be booked here, too.
+    if (current.toLocationId && current.toLocationId !== id && !isWhole(current)) {
       Object.assign(current, keptOf(current), { before: undefined })
       moving.current = undefined
       return refused('mobile.putaway.otherTarget', { name, code })
@@ -99,6 +104,8 @@ export const movingRules: ScanRules<Moving> = {
     if (!line) return refused('mobile.common.notInLocation', { code: material.code })
     Object.assign(moving, { current: line, isStowed: false })
     clear(moving)
+    // More of it may follow, for another shelf.
+    if (line.toLocationId) awaitLocation(line)
     const name = materialText(line)
     return accepted(line.serialEnabled === 1 ? 'mobile.common.scanSerial' : 'mobile.putaway.selected', {
       name,

@@ -92,7 +92,7 @@ test('after goods that did not count, a shelf asks which goods are there', async
   expect(await scan('M1*25 !M3 A M3 A')).toEqual([true, false, false, true, true])
   expect(places()).toBe('25@7 1@7')
   expect(await scan('M1*25 X M3 A')).toEqual([true, false, true, false])
-  expect(tips.at(-1)!.text).toBe('A7：M1、M3 都在这里吗？是则再扫一次，否则在卡片上选库位')
+  expect(tips.at(-1)!.text).toBe('A7：M1、M3 都在这里吗？是则再扫一次库位，否则在卡片上选库位')
   // Some of them lie elsewhere.
   lines()[1]!.locationId = 8
   expect(await scan('A')).toEqual([true])
@@ -133,6 +133,39 @@ test('what is counted by hand beside goods that wait lies with them', async () =
   lines()[0]!.qty = 50
   await scan('A M4 B')
   expect(places()).toBe('50@7 1@7 1@8')
+})
+
+test('a total typed while a piece waits for the next shelf does not take it to the first', async () => {
+  const { scan, tap, lines, places } = open('3x9 1x9')
+  await scan('M3 A M3')
+  tap(lines()[0]!)
+  lines()[0]!.qty = 5
+  expect(await scan('M1 B')).toEqual([true, false])
+  expect(places()).toBe('1@7 1@8')
+  // What lies there may be corrected.
+  lines()[0]!.qty = 4
+  expect(lines().some(receiving.lacksLocation)).toBe(false)
+})
+
+test.each([
+  ['A M1 B', true],
+  ['A M1 B M1 A', true],
+  ['A M1 B B M3', false],
+  ['A M1 X A', false],
+  ['M1 A', undefined],
+])('after %s, nothing was put on the last shelf: %s', async (codes, isUnused) => {
+  const { scan, work } = open('1x9 3x9')
+  await scan(codes)
+  expect(work.value.location?.isUnused).toBe(isUnused)
+})
+
+test('what is typed or placed by hand uses a shelf, and a batch does not', async () => {
+  const { scan, lines, work } = open('1x9 3x9')
+  await scan('A M1 B A')
+  lines()[0]!.batchNo = 'L1'
+  expect(work.value.location?.isUnused).toBe(true)
+  lines()[1]!.qty = 2
+  expect(work.value.location?.isUnused).toBe(false)
 })
 
 test('a tap tells which of two batches is scanned', async () => {

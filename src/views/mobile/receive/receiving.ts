@@ -25,11 +25,16 @@ export interface ReceivingLine extends StowLine, Place {
   batchNo: string
 }
 
+/** The shelf that goods are put on until the next one is scanned. */
+type Here = NonNullable<ScanWork['location']> & {
+  /** Nothing was put there since it was scanned. */
+  isUnused?: boolean
+}
+
 export interface Receiving extends ScanWork<ReceivingLine> {
   warehouseId: number | null
-  /** Some were scanned. */
-  hasShelves?: boolean
-  /** The first shelf came after its goods, and so does each that follows. */
+  location?: Here
+  /** Whether the first shelf came after its goods, and so does each that follows. Open until one is scanned. */
   isGoodsFirst?: boolean
   /** What was where in the warehouses that were left: they may have been the right ones. */
   left: Record<string, Pick<Receiving, 'location'> & { places: Record<number, Place> }>
@@ -98,8 +103,14 @@ export const lacksBatch = ({ qty, batchEnabled, batchNo }: ReceivingLine): boole
 export const lacksLocation = (line: ReceivingLine): boolean => isDivided(line, line.locationId)
 
 /** Whoever scans shelves may have put it on one that was missed. */
-export const findUnsure = ({ lines, missed, hasShelves }: Receiving): ReceivingLine | undefined =>
-  lines.find((line) => lacksLocation(line) || (missed && hasShelves && line.qty && line.before))
+export const findUnsure = ({ lines, missed, isGoodsFirst }: Receiving): ReceivingLine | undefined =>
+  lines.find(
+    (line) => lacksLocation(line) || (missed && isGoodsFirst !== undefined && line.qty && line.before),
+  )
+
+/** Others got their shelf by the scan after them. */
+export const findUnplaced = ({ lines, isGoodsFirst }: Receiving): ReceivingLine | undefined =>
+  isGoodsFirst ? lines.find((line) => line.qty && !line.locationId) : undefined
 
 export const placeOf = ({ locationId, suggestedId }: Place): number | null => locationId || suggestedId
 
@@ -132,7 +143,7 @@ export const receivingRules: ScanRules<Receiving> = {
   location(receiving, shelf) {
     const { id, code } = shelf
     const { lines, current, location, missed, isGoodsFirst } = receiving
-    receiving.hasShelves = true
+    receiving.isGoodsFirst ??= false
     if (isOff(shelf)) return refused('mobile.common.locationOff', { code })
     // Of those without a piece, only the last may still get serial numbers.
     const goods = lines.filter((line) => line.before && (line.qty || line === current))
@@ -153,7 +164,8 @@ export const receivingRules: ScanRules<Receiving> = {
       Object.assign(line, { before: undefined, isAhead: goods.includes(line) && !line.qty })
     receiving.missed = undefined
     receiving.isGoodsFirst = !location && goods.length > 0
-    receiving.location = receiving.isGoodsFirst ? undefined : { id, code }
+    const isUnused = !goods.length && (id !== location?.id || location.isUnused)
+    receiving.location = receiving.isGoodsFirst ? undefined : { id, code, isUnused }
     if (others.length) {
       if (current && others.includes(current)) receiving.current = undefined
       return { ...refuseHere(shelf, ...others), isHarmless: true }
@@ -184,6 +196,7 @@ export const receivingRules: ScanRules<Receiving> = {
       receiving.current = line
       putDown(receiving, line)
       line.qty = round4(toNumber(line.qty) + part)
+      use(receiving, line)
     })
     const isTooMuch = ratio > sumBy(own, roomOf, round4)
     if (!isTaken) return isTooMuch ? refused('mobile.receive.overQty', { name }) : refuseHere(location, first)
@@ -197,17 +210,21 @@ export const receivingRules: ScanRules<Receiving> = {
     if (line.serials.length >= line.limit) return refused('mobile.receive.overQty', { name })
     putDown(receiving, line)
     line.qty = line.serials.push(code)
+    use(receiving, line)
     return accepted('mobile.common.serialAdded', { name, code, n: line.qty })
   },
 
-  onEntry(line, field, { location, missed }) {
+  onEntry(line, field, receiving) {
+    const { location, missed } = receiving
     if (field === 'serials') line.qty = line.serials.length
     if (field === 'locationId') Object.assign(line, { isAhead: Boolean(line.locationId), before: undefined })
-    if (field !== 'qty') return
-    // What is counted by hand lies where somebody works, or waits with what was scanned.
-    if (line.qty && location && !missed) line.locationId ??= location.id
-    if (line.qty && !line.locationId) line.before ??= { qty: 0, serials: [] }
-    else line.before = undefined
+    if (field === 'qty') {
+      // What is counted by hand lies where somebody works, or waits with what was scanned.
+      if (line.qty && location && !missed) line.locationId ??= location.id
+      if (line.qty && !line.locationId) line.before ??= { qty: 0, serials: [] }
+      else if (toNumber(line.qty) <= toNumber(keptOf(line).qty)) line.before = undefined
+    }
+    if (field === 'qty' || field === 'locationId') use(receiving, line)
   },
 }
 
@@ -221,6 +238,10 @@ function putDown({ location }: Receiving, line: ReceivingLine): void {
   if (line.isAhead) return
   if (location) line.locationId = location.id
   else awaitLocation(line)
+}
+
+function use({ location }: Receiving, { qty, locationId }: ReceivingLine): void {
+  if (location && qty && locationId === location.id) location.isUnused = false
 }
 
 const namesOf = (lines: ReceivingLine[]) => lines.map(materialText).join(translate('mobile.common.listSep'))

@@ -1,11 +1,11 @@
-import { getDelivery, listDeliveries, type DeliveryItem, type DeliveryRow } from '@/api/scm/delivery'
+import { getDelivery, listDeliveries, type DeliveryItem } from '@/api/scm/delivery'
 import { getOrder, type Order } from '@/api/scm/order'
 import type { LineMaterial } from '@/api/scm/recordTypes'
 import { generateRowKey } from '@/composables/useLineItems'
 import { allPages } from '@/composables/listAnswer'
-import { DeliveryStatus } from '@/enums'
 import { round4, sumBy } from '@/utils/number'
 import { calcOpenQty } from '@/utils/scm/lines'
+import { isOpenNotice } from '@/utils/scm/orderStatus'
 
 export interface NoticeLine extends LineMaterial {
   key: string
@@ -17,9 +17,6 @@ export interface NoticeLine extends LineMaterial {
   qty: number | null
   remark: string
 }
-
-export const isOpenNotice = ({ status }: DeliveryRow): boolean =>
-  status === DeliveryStatus.PENDING || status === DeliveryStatus.PICKED
 
 /** The order, and what of it is neither shipped nor on an open notice. */
 export async function loadOpenLines(orderId: number): Promise<{ order: Order; lines: NoticeLine[] }> {

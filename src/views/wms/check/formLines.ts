@@ -3,7 +3,7 @@ import type { MaterialOption } from '@/api/wms/material'
 import type { MaterialSelectEvent } from '@/components/wms/MaterialSelect.vue'
 import { getItemRowKey } from '@/composables/useLineItems'
 import { countDifference, slotKey } from '@/composables/wms/stockCheck'
-import { isTypedSince } from '@/utils/typedSince'
+import { isTypedSince, noteTyped } from '@/utils/typedSince'
 import { splitSerials } from '@/utils/wms/helpers'
 
 export interface FormLine extends Partial<StockCheckLine> {
@@ -45,6 +45,7 @@ export function fillWithBook(lines: FormLine[]): number {
 export function countSerials(line: FormLine, serialNos: string | undefined): void {
   line.serialNos = serialNos
   line.actualQty = splitSerials(serialNos).length
+  noteTyped(line, 'actualQty')
 }
 
 /** Only what was entered for another material goes with it. */

@@ -33,7 +33,7 @@ import OrderDetailLines from './OrderDetailLines.vue'
 import OrderTabs from './OrderTabs.vue'
 import OrderTrace from './OrderTrace.vue'
 import ReserveDialog from './ReserveDialog.vue'
-import { returnLines } from './outsourceLines'
+import { missingParts, returnLines } from './outsourceLines'
 import { printOrder } from './printOrder'
 import { fillFreeStock, reserveFault, toReserveLines } from './reserveLines'
 import { traceSections } from './traceSections'
@@ -94,6 +94,44 @@ test('a change reprices the open quantity only, at the price before the discount
   form.added.push({ key: 'a', materialId: 8, qty: 2, price: 5, taxRate: null })
   form.wholeDiscount = 15
   expect(estimateTotal(editedOrder(discounted, form))).toBe(25 + 5 * 30 + 10 - 15)
+})
+
+test('the discount shrinks with what is left to pay it, unless somebody has typed it', () => {
+  const done = { doneQty: 10, doneAmount: 900, doneShare: 100 }
+  const item = line({ qty: 11, price: 90, origPrice: 100, amount: 990, discountShare: 110, ...done })
+  const order = { wholeDiscount: 110, items: [item] } as Order
+  const form = toChangeForm(order)
+  expect(editedOrder(order, form).wholeDiscount).toBe(110)
+  form.edits[1] = { newQty: 10 }
+  const change = editedOrder(order, form)
+  expect([estimateTotal(change), toChangePayload(change).wholeDiscount]).toEqual([900, 100])
+  form.wholeDiscount = 110
+  expect(toChangePayload(editedOrder(order, form)).wholeDiscount).toBeNull()
+
+  // A rebate gives way by itself.
+  expect(
+    estimateTotal(editedOrder({ ...order, wholeDiscount: null }, { ...form, wholeDiscount: undefined })),
+  ).toBe(900)
+})
+
+test('what has all come back can be set to 0, but not be deleted', () => {
+  const back = line({
+    qty: 10,
+    price: 10,
+    amount: 100,
+    doneQty: 10,
+    returnQty: 10,
+    replenishQty: 10,
+    doneAmount: 0,
+  })
+  const order = { items: [back, line({ id: 2, qty: 1, price: 10, amount: 10 })] } as Order
+  const faultOf = (id: number, newQty: number | null) =>
+    changeFault(editedOrder(order, { reason: '退款', edits: { [id]: { newQty } }, added: [] }))
+  expect([faultOf(1, 0), faultOf(1, null), faultOf(2, 0)]).toEqual([
+    undefined,
+    expect.stringContaining('必须大于 0'),
+    expect.stringContaining('必须大于 0'),
+  ])
 })
 
 test('a change starts at the agreed price, which an amount of cents no longer tells', () => {
@@ -224,7 +262,7 @@ test('what a subcontractor has left is returned per component, without over-cons
 })
 
 test('parts that a subcontractor lacks go out before anything can be received', async () => {
-  const row = { requiredQty: 10, issuedQty: 10, returnedQty: 4 }
+  const row = { materialCode: 'M7', requiredQty: 10, issuedQty: 10, returnedQty: 4, consumedQty: 0 }
   vi.spyOn(apiClient, 'get').mockImplementation(async () => [{ ...row }] as never)
   const order = shallowRef({ id: 3, status: 'APPROVED' } as Order)
   const { result: hint } = mountComposable(() => useOutsourceHint(() => 'purchase', order))
@@ -237,4 +275,28 @@ test('parts that a subcontractor lacks go out before anything can be received', 
   order.value = { ...order.value, supplierConfirm: 'ACCEPTED' }
   await flushPromises()
   expect(hint.value).toBeUndefined()
+
+  for (const [consumedQty, text] of [
+    [13, 'M7 3'],
+    [9, undefined],
+  ] as const) {
+    Object.assign(row, { consumedQty })
+    order.value = { ...order.value, status: 'COMPLETED' }
+    await flushPromises()
+    if (text) expect(hint.value).toContain(text)
+    else expect(hint.value).toBeUndefined()
+  }
+})
+
+test('a receipt lacks the parts that all its lines take beyond those sent', () => {
+  const row = (productCode: string, unitQty: number, issuedQty: number) =>
+    ({ materialId: 7, materialCode: 'M7', productCode, unitQty, issuedQty }) as OutsourceMaterial
+  const rows = [row('P1', 2, 12), row('P1', 2, 8), row('P2', 3, 0)]
+  const receive = (...coming: [materialCode: string, qty: number | null][]) =>
+    missingParts(
+      rows,
+      coming.map(([materialCode, qty]) => ({ materialCode, qty })),
+    )
+  expect(receive(['P1', 3], ['P1', 5], ['P2', 1], ['P2', null])).toEqual([])
+  expect(receive(['P1', 3], ['P1', 5], ['P2', 2])).toMatchObject([{ materialCode: 'M7', qty: 2 }])
 })

@@ -4,6 +4,7 @@ import { OrderChangeAction } from '@/enums'
 import { translate } from '@/utils/i18n'
 import { round2, round4, sumBy, toNumber } from '@/utils/number'
 import { calcLineAmount } from '@/utils/scm/lines'
+import { openPrice, partsOf } from '@/utils/scm/openPart'
 import { formatQty } from '@/utils/wms/helpers'
 
 const { ADD, MODIFY, REMOVE } = OrderChangeAction
@@ -18,7 +19,7 @@ export interface LineEdit {
 
 /** A line as the order has it now, with what has been entered. */
 export interface EditedLine extends OrderLine, Required<LineEdit> {
-  /** The price before the line's share of the whole discount. */
+  /** The price of what is open, before the line's share of the discounts. */
   grossPrice: number
 }
 
@@ -36,13 +37,15 @@ export interface AddedLine {
 
 export interface ChangeForm {
   reason: string
-  wholeDiscount: number | null
+  /** Until somebody types it, it is the order's, or as much of that as the changed order still takes. */
+  wholeDiscount?: number | null
   /** By the ids of the order's lines. */
   edits: Record<number, LineEdit>
   added: AddedLine[]
 }
 
 export interface EditedOrder extends ChangeForm {
+  wholeDiscount: number | null
   oldWholeDiscount: number
   lines: EditedLine[]
 }
@@ -51,35 +54,28 @@ type ChangedOrder = Pick<Order, 'items' | 'wholeDiscount'>
 
 export const toChangeForm = (order?: ChangedOrder): ChangeForm => ({
   reason: '',
-  wholeDiscount: toNumber(order?.wholeDiscount),
   edits: Object.fromEntries((order?.items ?? []).map(({ id }) => [id, {}])),
   added: [],
 })
 
-export const editedOrder = ({ items, wholeDiscount }: ChangedOrder, form: ChangeForm): EditedOrder => ({
-  ...form,
-  oldWholeDiscount: toNumber(wholeDiscount),
-  lines: items.map((line) => editedLine(line, form.edits[line.id])),
-})
+export function editedOrder({ items, wholeDiscount }: ChangedOrder, form: ChangeForm): EditedOrder {
+  const lines = items.map((line) => editedLine(line, form.edits[line.id]))
+  const oldWholeDiscount = toNumber(wholeDiscount)
+  const excess = round2(sumBy(lines, 'discountShare') - mostDiscount({ ...form, lines }))
+  const fitting = excess > 0 ? Math.max(0, round2(oldWholeDiscount - excess)) : oldWholeDiscount
+  const { wholeDiscount: typed } = form
+  return { ...form, lines, oldWholeDiscount, wholeDiscount: typed === undefined ? fitting : typed }
+}
 
 export function editedLine(line: OrderLine, edit?: LineEdit): EditedLine {
   const qty = toNumber(line.qty)
-  const grossPrice = priceBeforeDiscount(line)
+  const grossPrice = openPrice(line)
   const terms = { newQty: qty, newPrice: grossPrice, newDeliveryDate: line.deliveryDate || null }
   return { ...line, ...terms, qty, grossPrice, remove: false, ...edit }
 }
 
-/** The agreed one, unless the amount has something else in it, such as a promotion. */
-function priceBeforeDiscount({ qty, price, origPrice, amount, discountShare }: OrderLine): number {
-  if (!toNumber(discountShare) || !toNumber(qty)) return toNumber(price)
-  const gross = round2(toNumber(amount) + toNumber(discountShare))
-  const isAgreed = origPrice != null && calcLineAmount(qty, origPrice) === gross
-  return isAgreed ? toNumber(origPrice) : round4(gross / toNumber(qty))
-}
-
 /** Done, and not to be done again. */
-export const leastQty = ({ doneQty, replenishQty }: OrderLine): number =>
-  Math.max(0, round4(toNumber(doneQty) - toNumber(replenishQty)))
+export const leastQty = (line: OrderLine): number => Math.max(0, partsOf(line).done.qty)
 
 export const isRemovable = ({ doneQty, returnQty }: OrderLine): boolean =>
   !toNumber(doneQty) && !toNumber(returnQty)
@@ -101,23 +97,36 @@ const isDiscountChanged = (change: EditedOrder) =>
 export const hasDiscount = ({ wholeDiscount, oldWholeDiscount, lines }: EditedOrder): boolean =>
   Boolean(toNumber(wholeDiscount) || oldWholeDiscount || lines.some((line) => toNumber(line.discountShare)))
 
-/** What has been carried out keeps its amount; only the open quantity gets the new price. */
-export function estimateTotal(change: EditedOrder): number {
-  const { lines, added } = change
-  const isSame =
-    !isDiscountChanged(change) && !added.length && !lines.some((line) => line.remove || isRepriced(line))
-  if (isSame) return sumBy(lines, 'amount')
+/** Only the open quantity gets the new price. */
+function openAmount(line: EditedLine): number {
+  const { amount, share } = partsOf(line).open
+  if (!isRepriced(line)) return amount + share
+  return calcLineAmount(Math.max(0, round4(toNumber(line.newQty) - leastQty(line))), line.newPrice)
+}
 
-  const discounted = hasDiscount(change)
-  function grossAmount(line: EditedLine): number {
-    if (line.remove) return 0
-    const open = Math.max(0, round4(toNumber(line.newQty) - leastQty(line)))
-    if (!isRepriced(line) && (!discounted || !open))
-      return toNumber(line.amount) + toNumber(line.discountShare)
-    return toNumber(line.doneAmount) + toNumber(line.doneShare) + calcLineAmount(open, line.newPrice)
-  }
-  const addedAmount = sumBy(added, ({ qty, price }) => calcLineAmount(qty, price))
-  return round2(sumBy(lines, grossAmount) + addedAmount - toNumber(change.wholeDiscount))
+/** Before discounts that are taken off as a sum. */
+export function grossAmount(line: EditedLine): number {
+  const { amount, share } = partsOf(line).done
+  return round2(amount + share + openAmount(line))
+}
+
+const keptLines = ({ lines }: Pick<EditedOrder, 'lines'>) => lines.filter(({ remove }) => !remove)
+
+const addedAmount = ({ added }: Pick<EditedOrder, 'added'>) =>
+  sumBy(added, ({ qty, price }) => calcLineAmount(qty, price))
+
+/** What has been carried out keeps its discounts, and what is open can't cost less than nothing. */
+const mostDiscount = (change: Pick<EditedOrder, 'lines' | 'added'>): number =>
+  sumBy(keptLines(change), (line) => partsOf(line).done.share + Math.max(0, openAmount(line))) +
+  addedAmount(change)
+
+/** What was taken off as a sum, be it a discount, a rebate or a promotion, stays that sum as long as there is enough to pay. */
+export function estimateTotal(change: EditedOrder): number {
+  const { lines, oldWholeDiscount } = change
+  const wholeDiscount = toNumber(change.wholeDiscount)
+  const discount = sumBy(lines, 'discountShare') + wholeDiscount - oldWholeDiscount
+  const taken = Math.min(discount, Math.max(wholeDiscount, mostDiscount(change)))
+  return round2(sumBy(keptLines(change), grossAmount) + addedAmount(change) - taken)
 }
 
 /** The first thing that keeps the change from being sent. */
@@ -126,7 +135,9 @@ export function changeFault(change: EditedOrder): string | undefined {
   if (!reason.trim()) return translate('scm.orderChange.inputReason')
   for (const line of lines.filter((each) => actionOf(each) === MODIFY)) {
     const [code, qty, least] = [line.materialCode, toNumber(line.newQty), leastQty(line)]
-    if (qty <= 0) return translate('scm.orderChange.qtyPositive', { code })
+    // What all came back can't be deleted: its documents name it.
+    if (line.newQty == null || qty < 0 || (!qty && isRemovable(line)))
+      return translate('scm.orderChange.qtyPositive', { code })
     if (qty < least) return translate('scm.orderChange.qtyBelowDone', { code, qty: formatQty(least) })
     if (line.newPrice == null) return translate('scm.orderChange.inputPrice', { code })
   }

@@ -1,8 +1,10 @@
 import type { OutsourceMaterial } from '@/api/scm/outsource'
 import type { StockRow } from '@/api/wms/stock'
 import { generateRowKey } from '@/composables/useLineItems'
-import { round4, toNumber } from '@/utils/number'
-import { calcAvailableQty } from '@/utils/wms/helpers'
+import { joinWords } from '@/utils/format'
+import { translate } from '@/utils/i18n'
+import { round4, sumBy, toNumber } from '@/utils/number'
+import { calcAvailableQty, formatQty, materialText } from '@/utils/wms/helpers'
 
 export interface OutsourceLine {
   key: string
@@ -29,6 +31,36 @@ export function issueLine(row: StockRow): OutsourceLine {
   const max = calcAvailableQty(row)
   return { ...row, key: String(row.id), max, qty: Math.min(1, max) }
 }
+
+interface GoodsQty {
+  materialCode?: string
+  materialName?: string
+  qty?: number | null
+}
+
+/**
+ * What the subcontractor has used up, or will have once these products have come, without having got it. Two lines of the
+ * order may buy the same product.
+ */
+export function missingParts(
+  rows: readonly OutsourceMaterial[],
+  coming: readonly GoodsQty[] = [],
+): GoodsQty[] {
+  return [...new Set(rows.map(({ materialId }) => materialId))].flatMap((id) => {
+    const own = rows.filter(({ materialId }) => materialId === id)
+    const usage = new Map(own.map(({ productCode, unitQty }) => [productCode, toNumber(unitQty)]))
+    const used = sumBy(
+      coming,
+      ({ materialCode, qty }) => (usage.get(materialCode!) ?? 0) * toNumber(qty),
+      round4,
+    )
+    const qty = round4(used - sumBy(own, balanceOf, round4))
+    return qty > 0 ? { ...own[0]!, qty } : []
+  })
+}
+
+export const partsText = (parts: readonly GoodsQty[]): string =>
+  parts.map((part) => joinWords(materialText(part), formatQty(part.qty))).join(translate('scm.order.listSep'))
 
 /** One line for each component of which something is left. */
 export function returnLines(rows: readonly OutsourceMaterial[]): OutsourceLine[] {

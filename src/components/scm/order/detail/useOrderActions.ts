@@ -11,19 +11,24 @@ import {
   SwapOutlined,
   UndoOutlined,
 } from '@antdv-next/icons'
-import { computed, type Component, type Ref } from 'vue'
+import { computed, h, type Component, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { createPurchaseContractFromOrder } from '@/api/scm/contract'
 import { approveOrder, closeOrder, unapproveOrder, withdrawOrder, type Order } from '@/api/scm/order'
+import { listOutsourceMaterials } from '@/api/scm/outsource'
+import OpenNotices from '@/components/scm/trade/OpenNotices.vue'
 import { toYuan } from '@/composables/fin/useCurrencies'
 import { useAction } from '@/composables/useAction'
 import { useHasPage } from '@/composables/useHasPage'
+import { useLoader } from '@/composables/useLoader'
 import { useOpenMade } from '@/composables/useOpenMade'
 import { SupplierConfirm } from '@/enums'
+import type { DialogSettings } from '@/modalKit'
 import { useUserStore } from '@/stores/user'
 import { translate } from '@/utils/i18n'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type OrderKind, type TradeDocKind } from '@/utils/scm/kinds'
 import { offeredActions, type OrderActionKey } from './orderActions'
+import { partsText, returnLines } from './outsourceLines'
 
 export interface OrderAction {
   key: OrderActionKey
@@ -39,6 +44,7 @@ interface Host {
   edit: (order: Order) => void
   trade: (kind: TradeDocKind, order: Order) => void
   change: (order: Order) => void
+  returnParts: () => void
   changed: () => Promise<void>
 }
 
@@ -55,40 +61,65 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
 
   function confirmed<Answer>(
     call: (kind: OrderKind, id: number) => Promise<Answer>,
-    [title, content]: [string, () => string],
+    question: () => DialogSettings,
     done: (answer: Answer) => string,
   ) {
     return useAction((id: number) => call(kind(), id), {
       decides: true,
-      confirm: () => ({ title: translate(title), content: translate(content()) }),
+      confirm: question,
       successKey: (answer) => translate(done(answer)),
       reload: host.changed,
     })
   }
+  const asking = (title: string, content: string) => () => ({
+    title: translate(title),
+    content: translate(content),
+  })
 
   const approve = confirmed(
     approveOrder,
-    ['scm.order.approveTitle', () => 'scm.order.approveContent'],
+    asking('scm.order.approveTitle', 'scm.order.approveContent'),
     (sent) => (sent ? 'scm.order.submittedForApproval' : 'scm.order.approveSuccess'),
   )
   const withdraw = confirmed(
     withdrawOrder,
-    ['scm.order.withdrawTitle', () => 'scm.order.withdrawContent'],
+    asking('scm.order.withdrawTitle', 'scm.order.withdrawContent'),
     () => 'scm.order.withdrawn',
   )
   const unapprove = confirmed(
     unapproveOrder,
-    ['scm.order.unapproveTitle', () => 'scm.order.unapproveContent'],
+    asking('scm.order.unapproveTitle', 'scm.order.unapproveContent'),
     () => 'scm.order.unapproved',
   )
-  const close = confirmed(
-    closeOrder,
-    [
-      'scm.order.closeTitle',
-      () => (kind() === 'sales' ? 'scm.order.closeContentOut' : 'scm.order.closeContentIn'),
-    ],
-    () => 'scm.order.closed',
-  )
+
+  const parts = useLoader(listOutsourceMaterials, () => kind() === 'purchase' && order.value?.id, {
+    manual: true,
+    shared: true,
+  })
+  const close = confirmed(closeOrder, askToClose, () => 'scm.order.closed')
+
+  /** What is left at a subcontractor's is easily forgotten once nothing more comes from there. */
+  function askToClose(): DialogSettings {
+    const content = kind() === 'sales' ? 'scm.order.closeContentOut' : 'scm.order.closeContentIn'
+    const question = asking('scm.order.closeTitle', content)()
+    const left = partsText(returnLines(parts.data.value ?? []))
+    const texts = [left && translate('scm.outsource.leftAtSupplier', { parts: left }), question.content]
+    const about = { kind: kind(), order: order.value! }
+    return {
+      ...question,
+      content: () => [h(OpenNotices, about), ...texts.filter(Boolean).map((text) => h('p', text))],
+      ...(left &&
+        hasPerm('scm:purchaseIn:add') && {
+          other: { text: translate('scm.outsource.returnFirst'), onClick: host.returnParts },
+        }),
+    }
+  }
+
+  async function closeKnowingly(id: number) {
+    await parts.load()
+    if (order.value?.id === id) await close(id)
+  }
+
   const generateContract = useAction((id: number) => createPurchaseContractFromOrder(id), {
     successKey: 'scm.signing.generated',
     async reload(contractId, id) {
@@ -118,7 +149,7 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
       approve: [translate('scm.order.auditOrder'), CheckOutlined, () => approve(id)],
       withdraw: [translate('scm.order.withdraw'), UndoOutlined, () => withdraw(id)],
       unapprove: [translate('common.action.unaudit'), UndoOutlined, () => unapprove(id)],
-      close: [translate('scm.order.closeOrder'), StopOutlined, () => close(id)],
+      close: [translate('scm.order.closeOrder'), StopOutlined, () => closeKnowingly(id)],
       change: [translate('scm.order.change'), SwapOutlined, () => host.change(shown)],
       return: [TRADE_DOC_KINDS[tradeReturn].label, RollbackOutlined, () => host.trade(tradeReturn, shown)],
       trade: [
@@ -139,7 +170,8 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
     const offered = offeredActions(kind(), order.value, hasPerm).filter((key) => leadsOn[key] !== false)
     return offered.map((key) => {
       const [label, icon, run] = described[key]
-      const busy = key === 'contract' && generateContract.isRunning()
+      const busy =
+        (key === 'contract' && generateContract.isRunning()) || (key === 'close' && parts.loading.value)
       return {
         key,
         label,

@@ -2,21 +2,29 @@ import { computed, watch, type Ref } from 'vue'
 import type { Order } from '@/api/scm/order'
 import { listOutsourceMaterials } from '@/api/scm/outsource'
 import { useLoader } from '@/composables/useLoader'
-import { SupplierConfirm } from '@/enums'
+import { OrderStatus, SupplierConfirm } from '@/enums'
 import { translate } from '@/utils/i18n'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { isOpenOrder } from '@/utils/scm/orderStatus'
-import { lackOf } from './outsourceLines'
+import { lackOf, missingParts, partsText } from './outsourceLines'
 
-/** The next step of a purchase order whose subcontractor still lacks parts: without them nothing can be received. */
+/**
+ * The next step of a purchase order whose subcontractor still lacks parts: without them nothing can be received. What was
+ * received all the same has used up parts that are in stock by the books.
+ */
 export function useOutsourceHint(kind: () => OrderKind, order: Ref<Order | undefined>) {
+  const isFinished = () => order.value?.status === OrderStatus.COMPLETED
   const parts = useLoader(listOutsourceMaterials, () => {
     const { id, supplierConfirm } = order.value ?? {}
     const isUnderWay = order.value && isOpenOrder(order.value) && supplierConfirm !== SupplierConfirm.REJECTED
-    return kind() === 'purchase' && isUnderWay && id
+    return kind() === 'purchase' && (isUnderWay || isFinished()) && id
   })
   watch(order, parts.reload)
-  return computed(() =>
-    parts.lastRead.value?.some((row) => lackOf(row) > 0) ? translate('scm.outsource.nextIssue') : undefined,
-  )
+  return computed(() => {
+    const rows = parts.lastRead.value ?? []
+    if (!isFinished())
+      return rows.some((row) => lackOf(row) > 0) ? translate('scm.outsource.nextIssue') : undefined
+    const missing = missingParts(rows)
+    return missing.length ? translate('scm.outsource.issueLate', { parts: partsText(missing) }) : undefined
+  })
 }

@@ -132,6 +132,15 @@ export function toOrderLine(given: GivenLine): LineFields {
   return line
 }
 
+/** A line of a contract. A date that is over was another order's. */
+export function calledOffLine({ orderDate }: OrderFields, given: GivenLine): LineFields {
+  const { deliveryDate } = given
+  return toOrderLine({
+    ...given,
+    deliveryDate: deliveryDate && deliveryDate < orderDate ? null : deliveryDate,
+  })
+}
+
 /** Whether a stored figure can be told in another unit and comes back as it was. */
 const isSameAfter = (value: number | null | undefined, factor: number): boolean =>
   value == null || round4(round4(value * factor) / factor) === round4(value)

@@ -4,7 +4,7 @@ import { ContractType } from '@/enums'
 import { message } from '@/ui'
 import { translate } from '@/utils/i18n'
 import { toNumber } from '@/utils/number'
-import { toOrderLine, type OrderFields } from './orderFields'
+import { calledOffLine, type OrderFields } from './orderFields'
 
 /** Writes what a sales contract has left, with its prices and currency, into an order. */
 export function takeSalesContract(order: OrderFields, contract: ActiveSalesContract): void {
@@ -22,7 +22,7 @@ export function takeSalesContract(order: OrderFields, contract: ActiveSalesContr
     rebateAmount: null,
     wholeDiscount: null,
     items: items.map(({ id: salesContractItemId, ...item }) =>
-      toOrderLine({
+      calledOffLine(order, {
         ...item,
         salesContractItemId,
         qty: isFramework ? null : item.remainingQty,

@@ -3,7 +3,7 @@ import { listPriceHistory } from '@/api/scm/priceList'
 import { changeCurrency } from '@/composables/fin/changeCurrency'
 import { BASE_CURRENCY, getExchangeRate } from '@/composables/fin/useCurrencies'
 import { asAsked, whenTypingRests, type InputScope } from '@/composables/inputScope'
-import { fillTaxRate, lookUpDefaultPrices } from '@/composables/scm/defaultPrices'
+import { fillTaxRate, lookUpDefaultPrices, takeBackTerms } from '@/composables/scm/defaultPrices'
 import { PriceSource } from '@/enums'
 import { fillIn, fillOver, isFree } from '@/utils/fillIn'
 import { round4 } from '@/utils/number'
@@ -62,13 +62,21 @@ export function useLinePrices(
     line.contractItemId = item?.id ?? null
     line.minQty = agreement?.minQty || null
     const agreed = item ?? agreement
-    if (!agreed) return
+    if (!agreed) return leaveAgreement(line)
     /** A contract's terms replace anything, a supplier's what was filled in, or was typed before that supplier was chosen. */
     const mayReplace = (field: 'taxRate' | 'unitPrice') =>
       Boolean(item) || isFree(line, field) || !isTypedSince(line, field, chosenAt)
     if (mayReplace('taxRate')) fillOver(line, { taxRate: Number(agreed.taxRate ?? USUAL_TAX_RATE) })
     const unitPrice = supplier.agreedPrice(line)
-    if (unitPrice !== null && mayReplace('unitPrice')) fillOver(line, { unitPrice })
+    const priceSource = item ? null : PriceSource.SUPPLIER_PRICE
+    if (unitPrice !== null && mayReplace('unitPrice')) fillOver(line, { unitPrice }, { priceSource })
+  }
+
+  /** What was agreed doesn't hold on the order's date. */
+  function leaveAgreement(line: LineFields): void {
+    if (line.priceSource !== PriceSource.SUPPLIER_PRICE) return
+    takeBackTerms(line, 'unitPrice')
+    fillWithLastPrice(line)
   }
 
   /** Asks at once, but fills the price only when the `current` one has turned out not to exist. */
@@ -90,7 +98,7 @@ export function useLinePrices(
   function fillWithLastPrice(line: LineFields): void {
     const { lastPrice: last, unitPrice, unitRatio } = line
     if (!last || unitPrice != null || !isLastPriceUsable(line)) return
-    fillIn(line, { unitPrice: round4(last.price * unitRatio) })
+    fillIn(line, { unitPrice: round4(last.price * unitRatio) }, { priceSource: null })
     fillTaxRate(line, last.taxRate)
   }
 

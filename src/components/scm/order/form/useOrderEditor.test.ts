@@ -14,10 +14,11 @@ import {
   lineAmount,
   orderPayload,
   toOrderLine,
+  type LineFields,
   type OrderPrefill,
 } from './orderFields'
 import SalesOrderContractFields from './SalesOrderContractFields.vue'
-import { useOrderEditor } from './useOrderEditor'
+import { useOrderEditor, type OrderEditor } from './useOrderEditor'
 
 const partner = (id: number) => ({ id, code: `P${id}`, name: '往来单位', level: 'A' }) as PartnerOption
 const material = { id: 7, label: 'M7', unit: '个', serialEnabled: 0 }
@@ -563,10 +564,50 @@ it('follows the agreed tiers with the quantity, the unit and the date, but leave
   expect(line.unitPrice).toBe(6.6011)
 
   form.value.orderDate = '2026-07-01'
-  expect(priceOf(10)).toBe(6.6011)
+  expect(priceOf(10)).toBeNull()
   form.value.orderDate = '2026-06-30'
   editor.setPrice(line, 5)
   expect(priceOf(10)).toBe(5)
+})
+
+it.each([
+  ['that was agreed is followed by the last one', 7.34, () => {}],
+  ['that was typed', 6.5, (editor: OrderEditor, line: LineFields) => editor.setPrice(line, 6.5)],
+  [
+    'of a contract that the order has left',
+    6.4,
+    ({ form }: OrderEditor) =>
+      (form.value.items = [toOrderLine({ materialId: 7, price: 6.4, contractItemId: 3 })]) &&
+      leaveContract(form.value),
+  ],
+])('when an agreement has ended on the new date, a price %s', async (_, expected, priceIt) => {
+  const { editor, line } = await open('purchase', {
+    [AGREEMENTS]: () => [{ ...terms, price: 6.6, validTo: '2026-06-30' }],
+    [LAST_PRICES]: () => [{ price: 7.34, taxRate: 13 }],
+  })
+  const { form, prices } = editor
+  form.value.orderDate = '2026-06-30'
+  await editor.selectPartner(partner(1))
+  await editor.selectMaterial(line, material)
+  expect(line).toMatchObject({ unitPrice: 6.6, taxRate: 6 })
+  priceIt(editor, line)
+  form.value.orderDate = '2026-07-01'
+  prices.repriceLines()
+  expect(form.value.items[0]!.unitPrice).toBe(expected)
+  prices.repriceLine(form.value.items[0]!)
+  expect(form.value.items[0]!.unitPrice).toBe(expected)
+})
+
+it.each([
+  ['sales', '/crm/contract/active'],
+  ['purchase', '/scm/contract/active'],
+] as const)('a %s that is called off asks for nothing before its own date', async (kind, path) => {
+  const dates = ['2026-02-01', '2026-02-12', null]
+  const items = dates.map((deliveryDate, id) => ({ ...terms, id, remainingQty: 5, deliveryDate }))
+  const { editor } = await open(kind, { [path]: () => [{ id: 4, items }] })
+  vi.setSystemTime('2026-02-12T10:00:00+08:00')
+  await editor.openCallOff(4, { partnerId: 1 })
+  expect(editor.form.value.items.map(({ deliveryDate }) => deliveryDate)).toEqual([null, '2026-02-12', null])
 })
 
 it('has promotions and the rebate reckoned in CNY, and none for prices that were agreed elsewhere', async () => {

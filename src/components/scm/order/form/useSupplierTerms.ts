@@ -11,9 +11,9 @@ import { tierPrice } from '@/utils/scm/lines'
 import { formatQty } from '@/utils/wms/helpers'
 import {
   baseQty,
+  calledOffLine,
   leaveContract,
   toLinePrice,
-  toOrderLine,
   type LineFields,
   type OrderFields,
 } from './orderFields'
@@ -132,7 +132,7 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
     }
     const contract = contracts.value.find((each) => each.id === id)
     if (!contract) return leaveContract(order)
-    if (!contract.isExpired && !linesLeft(contract).length)
+    if (!contract.isExpired && !linesLeft(form.value, contract).length)
       return void message.warning(translate('scm.signing.exhausted', { no: contract.contractNo }))
     // The rate's field follows the currency, and asks for a rate where none is on file.
     const take = () => void Object.assign(order, contract.isExpired ? byExpired : termsOf(contract))
@@ -147,7 +147,7 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
   function termsOf(contract: ActivePurchaseContract): Partial<OrderFields> {
     const currency = contract.currency || BASE_CURRENCY
     const wholeDiscount = currency === form.value.currency ? form.value.wholeDiscount : null
-    return { contractId: contract.id, currency, wholeDiscount, items: linesLeft(contract) }
+    return { contractId: contract.id, currency, wholeDiscount, items: linesLeft(form.value, contract) }
   }
 
   /** Others may have ordered from the same contract. Answers what it has left now of those materials where that has changed. */
@@ -174,10 +174,10 @@ export function useSupplierTerms(form: Ref<OrderFields>) {
 }
 
 /** What can still be ordered from a contract. */
-const linesLeft = ({ items }: ActivePurchaseContract) =>
+const linesLeft = (order: OrderFields, { items }: ActivePurchaseContract) =>
   items.flatMap(({ id: contractItemId, qtyLimit, orderedQty, ...item }) => {
     const qty = restOf({ qtyLimit, orderedQty })
-    return qty === null || qty > 0 ? toOrderLine({ ...item, contractItemId, qty }) : []
+    return qty === null || qty > 0 ? calledOffLine(order, { ...item, contractItemId, qty }) : []
   })
 
 /** Null without a limit. */

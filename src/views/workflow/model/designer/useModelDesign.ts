@@ -129,8 +129,8 @@ export function useModelDesign(open: Ref<boolean | undefined>, modelId: () => nu
     Boolean(known.version) ||
     !isBuiltInModel(known) ||
     confirmed({
-      title: translate('workflow.model.deployTitle', { name: known.name }),
-      content: translate('workflow.model.deployFinal'),
+      title: translate('workflow.model.deployFinal', { name: known.name }),
+      content: translate('workflow.model.deployFinalContent'),
       okType: 'danger',
     })
 
