@@ -64,7 +64,7 @@ export function useDetail<Row extends { id: number }>(
     show: Object.assign(show, { addressOf: ({ id }: Row) => (isExactId(id) && addressOf?.(id)) || '' }),
     reload,
     saved(id) {
-      if (id == null || id === shownId.value) return reload()
+      if (id == null || numberOf(id) === shownId.value) return reload()
       void load()
       show(id)
     },
@@ -125,7 +125,7 @@ export function useRecord<Data>(
   }
 
   function removed(_answer: unknown, id: number): void {
-    if (id === props.id) open.value = false
+    if (numberOf(id) === props.id) open.value = false
     emit('changed')
   }
 

@@ -103,9 +103,11 @@ describe('reading', () => {
       ['期限', '备注'],
     ],
     [['*编码', '数量(必填)', '交 期', '物料名称'], []],
+    [['编码', '数量', '', ''], ['C 列（没有标题）']],
   ])('takes the headers %j and tells what it leaves out: %j', async (headers, unused) => {
-    const file = await workbook(headers, `<row r="2">${text('A2', 'M')}${text('B2', '5')}</row>`)
-    expect(await readExcelRows(file, columns)).toEqual([{ rowNum: 2, code: 'M', qty: '5' }])
+    const cells = `${text('A2', 'M')}${text('B2', '5')}${text('C2', '2026-03-05')}`
+    const file = await workbook(headers, `<row r="2">${cells}</row>`)
+    expect(await readExcelRows(file, columns)).toMatchObject([{ rowNum: 2, code: 'M', qty: '5' }])
     expect(await readUnusedHeaders(file, columns)).toEqual(unused)
   })
 

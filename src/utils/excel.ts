@@ -113,12 +113,21 @@ export async function readUnusedHeaders(
   columns: readonly ExcelColumn[],
   placeByColumn?: Readonly<Record<string, number | undefined>>,
 ): Promise<string[]> {
-  const headings = headingsOf((await readSheet(file)).texts[0] ?? [])
+  const [header = [], ...rows] = (await readSheet(file)).texts
+  const headings = headingsOf(header)
   const used = columns.map(positionsIn(headings, placeByColumn))
-  return used.includes(undefined)
-    ? headings.flatMap(({ text, position }) => (used.includes(position) ? [] : text))
-    : []
+  if (!used.includes(undefined)) return []
+  return header.flatMap((_, position) => {
+    const { text } = headings.find((heading) => heading.position === position) ?? {}
+    if (text) return used.includes(position) ? [] : text
+    const isFilled = rows.some((row) => row[position])
+    return isFilled ? translate('components.excel.unnamed', { column: lettersOf(position) }) : []
+  })
 }
+
+/** A, B … Z, AA, as spreadsheet programs call their columns. */
+const lettersOf = (position: number): string =>
+  (position < 26 ? '' : lettersOf(Math.floor(position / 26) - 1)) + String.fromCharCode(65 + (position % 26))
 
 /** The header texts and the first rows that hold anything below them. */
 export async function readExcelHeaders(file: Blob, sampleCount = 3) {

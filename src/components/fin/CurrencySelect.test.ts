@@ -72,4 +72,8 @@ test('an amount that is converted back is what it was, unless something was type
   Object.assign(document, { exchangeRate: 7.2 })
   await change('EUR')
   expect(prices()[0], 'by the typed rate').toBe(13.1699)
+  Object.assign(document, { exchangeRate: null })
+  await change('USD')
+  await change('CNY')
+  expect(prices()[0], 'by the rate of the day').toBeCloseTo(100, 3)
 })

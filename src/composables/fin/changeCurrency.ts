@@ -88,10 +88,9 @@ export async function changeCurrency(
       const origin = originOf(part, name, { currency: from ?? BASE_CURRENCY, rate: old }, to)
       const converted = origin.currency === to ? origin.value : round((origin.value * origin.rate) / rate)
       restate(part, { [name]: converted })
-      part[ORIGINS] = {
-        ...part[ORIGINS],
-        [name]: { ...origin, now: { currency: to, rate, value: converted } },
-      }
+      const now = { currency: to, rate, value: converted }
+      // Once it is back, it counts by the present rate.
+      part[ORIGINS] = { ...part[ORIGINS], [name]: { ...(origin.currency === to ? now : origin), now } }
     }
   return outcome
 }

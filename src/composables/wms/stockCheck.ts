@@ -17,21 +17,23 @@ export const countDifference = ({ actualQty, bookQty }: Counted): number | null 
 /** A count whose stock has moved since: its difference to the books of now takes that back. */
 export type MovedLine = Partial<StockCheckLine> & { bookBefore: number }
 
-/** Of lines with the books by which they were counted, those that have others now. A slot without stock isn't listed. */
-export async function movedSinceCount(
-  warehouseId: number,
-  lines: readonly Partial<StockCheckLine>[],
-): Promise<MovedLine[]> {
-  const counted = lines.filter(({ actualQty, bookQty }) => actualQty != null && bookQty != null)
-  if (!counted.length) return []
+/** What is in the books of a warehouse now. A slot without stock isn't listed. */
+export async function readBooks(warehouseId: number): Promise<(line: Partial<StockCheckLine>) => number> {
   const stock = await getStockCheckSnapshot({ warehouseId })
   const books = new Map(stock.map((line) => [slotKey(line), toNumber(line.bookQty)]))
+  return (line) => books.get(slotKey(line)) ?? 0
+}
+
+/** Of lines with the books by which they were counted, those that have others now. */
+export async function movedSinceCount<Line extends Partial<StockCheckLine>>(
+  warehouseId: number,
+  lines: readonly Line[],
+): Promise<(Line & MovedLine)[]> {
+  const counted = lines.filter(({ actualQty, bookQty }) => actualQty != null && bookQty != null)
+  if (!counted.length) return []
+  const bookQtyOf = await readBooks(warehouseId)
   return counted
-    .map((line) => ({
-      ...line,
-      bookBefore: toNumber(line.bookQty),
-      bookQty: books.get(slotKey(line)) ?? 0,
-    }))
+    .map((line) => ({ ...line, bookBefore: toNumber(line.bookQty), bookQty: bookQtyOf(line) }))
     .filter(({ bookBefore, bookQty }) => round4(bookQty - bookBefore))
 }
 

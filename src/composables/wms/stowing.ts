@@ -1,6 +1,6 @@
 import type { ScanLine } from './scan'
 
-interface Held {
+export interface Held {
   qty: number | null
   serials: string[]
 }

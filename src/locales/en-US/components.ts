@@ -123,6 +123,7 @@ export default {
     noSheet: 'The file has no worksheet',
     missingColumns: 'Missing columns: {columns}. Please use the import template',
     listSep: ', ',
+    unnamed: 'column {column} (no heading)',
     templateName: '{name} Import Template',
     percent: '{title} (%)',
   },

@@ -119,6 +119,7 @@ export default {
     noSheet: '文件中没有工作表',
     missingColumns: '缺少列：{columns}，请使用导入模板',
     listSep: '、',
+    unnamed: '{column} 列（没有标题）',
     templateName: '{name}导入模板',
     percent: '{title}（%）',
   },

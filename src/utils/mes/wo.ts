@@ -11,13 +11,18 @@ type Supply = Pick<WoMaterial, 'unitQty' | 'requiredQty' | 'supplementQty' | 'is
 type Planned = Pick<WorkOrder, 'qty'> & { ops: Output[]; materials?: Supply[] }
 export type Made = Planned & Pick<WorkOrder, 'finishedQty'>
 
-/** How many of the scrapped pieces are made up: those for which material was issued again. */
+/**
+ * How many of the scrapped pieces are made up: those for which there is material beyond what the order needs, be it that some
+ * was issued again, or that the order was cut. A supplement names the parts that the new pieces lack; the others are used again.
+ */
 export function replacedQty({ ops = [], materials = [] }: Omit<Planned, 'qty'>): number {
-  const enoughFor = materials.flatMap(({ unitQty, requiredQty, supplementQty, issuedQty }) => {
-    const extra = toNumber(supplementQty)
-    const unused = Math.min(extra, toNumber(issuedQty) - toNumber(requiredQty))
+  const issuedAgain = materials.filter(({ supplementQty }) => toNumber(supplementQty))
+  const enoughFor = (issuedAgain.length ? issuedAgain : materials).map((material) => {
+    const unit = toNumber(material.unitQty) || 1
+    const surplus = toNumber(material.issuedQty) - toNumber(material.requiredQty)
     // With an expected loss a piece needs a little more than it takes.
-    return extra ? Math.ceil(round4(unused / (toNumber(unitQty) || 1))) : []
+    const asked = Math.ceil(round4(Math.min(toNumber(material.supplementQty), surplus) / unit))
+    return Math.max(asked, Math.floor(round4(surplus / unit)))
   })
   return enoughFor.length ? Math.max(0, Math.min(sumBy(ops, 'scrapQty', round4), ...enoughFor)) : 0
 }

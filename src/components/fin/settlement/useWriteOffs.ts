@@ -73,6 +73,7 @@ export function useWriteOffs(bills: Readonly<Ref<OpenBill[]>>) {
 
   /** For another partner; an amount that was typed since they were chosen is theirs. */
   function restart(chosenAt = Infinity): void {
+    toAdvance.value = false
     if (typedAt !== undefined && typedAt >= chosenAt) return
     typedAt = undefined
     amount.value = 0

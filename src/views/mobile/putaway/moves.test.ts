@@ -78,3 +78,21 @@ test('the first part of a stock stays on its shelf, and a whole one may be corre
   expect(await scan(goods(1), shelf(4))).toEqual([true, true])
   expect(line()).toMatchObject({ qty: 9, toLocationId: 4 })
 })
+
+test('a part that was typed for the next shelf leaves the first one as it is, and one that was taken back is free', async () => {
+  const { scan, tap, lines } = open()
+  const line = () => lines()[0]!
+  line().qty = 5
+  await scan(goods(1), shelf(3))
+  tap(line())
+  line().qty = 4
+  expect(await scan(shelf(4))).toEqual([false])
+  expect(line()).toMatchObject({ qty: 5, toLocationId: 3 })
+
+  tap(line())
+  line().qty = 0
+  await scan(goods(1))
+  line().qty = 4
+  expect(await scan(shelf(4))).toEqual([true])
+  expect(line()).toMatchObject({ qty: 4, toLocationId: 4 })
+})

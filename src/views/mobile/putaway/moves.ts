@@ -3,7 +3,7 @@ import type { StockRow } from '@/api/wms/stock'
 import { isOff } from '@/composables/useOffer'
 import { accepted, asked, ignored, isHeld, refused } from '@/composables/wms/scan'
 import type { ScanRules, ScanWork } from '@/composables/wms/scanLog'
-import { awaitLocation, isDivided, keptOf, type StowLine } from '@/composables/wms/stowing'
+import { awaitLocation, isDivided, keptOf, type Held, type StowLine } from '@/composables/wms/stowing'
 import { calcAvailableQty, materialText, splitSerials } from '@/utils/wms/helpers'
 
 /** What lies in one slot of the source. */
@@ -13,6 +13,8 @@ export interface MoveLine extends StowLine, Pick<StockRow, 'warehouseId' | 'loca
   toLocationId: number | null
   /** What the server has proposed for goods without a target. */
   suggestedId?: number | null
+  /** What its target got when that was scanned: a quantity that is typed later may be meant for the next one. */
+  stowed?: Held
   /** How many targets were scanned. */
   scans?: number
 }
@@ -83,13 +85,15 @@ export const movingRules: ScanRules<Moving> = {
     // Scanned again, it counts.
     if (moving.missed && moving.missed.shelf !== code) return asked(code, name)
     // What lies on another shelf already would be booked here, too.
-    if (current.toLocationId && current.toLocationId !== id && !isWhole(current)) {
-      Object.assign(current, keptOf(current), { before: undefined })
+    const isElsewhere = current.toLocationId && current.toLocationId !== id && keptOf(current).qty
+    if (isElsewhere && !isWhole(current)) {
+      Object.assign(current, current.before ? keptOf(current) : current.stowed, { before: undefined })
       moving.current = undefined
       return refused('mobile.putaway.otherTarget', { name, code })
     }
     const scans = (current.scans ?? 0) + 1
-    Object.assign(current, { toLocationId: id, suggestedId: null, scans, before: undefined })
+    const stowed = { qty: current.qty, serials: [...current.serials] }
+    Object.assign(current, { toLocationId: id, suggestedId: null, scans, stowed, before: undefined })
     moving.isStowed = true
     clear(moving)
     return { text: `${name} → ${code}`, ok: true }

@@ -108,9 +108,12 @@ export const findUnsure = ({ lines, missed, isGoodsFirst }: Receiving): Receivin
     (line) => lacksLocation(line) || (missed && isGoodsFirst !== undefined && line.qty && line.before),
   )
 
-/** Others got their shelf by the scan after them. */
-export const findUnplaced = ({ lines, isGoodsFirst }: Receiving): ReceivingLine | undefined =>
-  isGoodsFirst ? lines.find((line) => line.qty && !line.locationId) : undefined
+/** Others got their shelf by the scan after them, or it had one in a warehouse that was left. */
+export const findUnplaced = ({ lines, isGoodsFirst, left }: Receiving): ReceivingLine | undefined =>
+  lines.find(({ key, qty, locationId }) => {
+    const hadOne = () => Object.values(left).some(({ places }) => places[key]?.locationId)
+    return qty && !locationId && (isGoodsFirst || hadOne())
+  })
 
 export const placeOf = ({ locationId, suggestedId }: Place): number | null => locationId || suggestedId
 
