@@ -1,6 +1,7 @@
 import { Button, Modal } from 'antdv-next'
-import { h, type VNode } from 'vue'
+import { defineComponent, h, watch, type PropType, type VNode, type VNodeChild } from 'vue'
 import ReasonField, { type Reason } from '@/components/form/ReasonField.vue'
+import { inputScope, provideInputScope, type InputScope } from '@/composables/inputScope'
 import { rememberFocus } from '@/utils/focusReturn'
 import { translate } from '@/utils/i18n'
 
@@ -13,6 +14,18 @@ export type DialogSettings = Parameters<typeof Modal.confirm>[0] & {
 }
 
 const shown = new Set<DialogSettings>()
+
+/** What a question says may have to be read first; its parts join these inputs. */
+const QuestionContent = defineComponent({
+  props: {
+    inputs: { type: Object as PropType<InputScope>, required: true },
+    content: { type: null as unknown as PropType<DialogSettings['content']>, required: true },
+  },
+  setup(props) {
+    provideInputScope(props.inputs)
+    return () => (typeof props.content === 'function' ? (props.content as () => VNodeChild)() : props.content)
+  },
+})
 
 const isSameText = (one: DialogSettings, other: DialogSettings) =>
   one.title === other.title && one.content === other.content
@@ -29,18 +42,28 @@ export function showDialog(kind: DialogKind, settings: DialogSettings): () => vo
   shown.add(settings)
   const opener = document.activeElement
   const returnFocus = rememberFocus()
+  const inputs = inputScope()
+  const given = withFocusedAnswer(withReasonField(settings, () => setBusy(false)))
+  const { content, okButtonProps } = given
   const dialog = Modal[kind]({
     cancelText: declining(settings),
-    ...withFocusedAnswer(withReasonField(settings, () => setBusy(false))),
+    ...given,
+    ...(content && { content: () => h(QuestionContent, { inputs, content }) }),
     ...(settings.other && { footer: withOther(settings.other, choose) }),
     onOk: agree,
     onCancel: cancel,
     afterClose() {
+      stopWaiting()
       settings.afterClose?.()
       // The dialog leaves the page after this. By then the next one may be open.
       setTimeout(() => [opener, document.body].includes(document.activeElement) && returnFocus())
     },
   })
+
+  /** Nobody can agree to what isn't on the screen yet. */
+  const stopWaiting = watch(inputs.isFilling, (isFilling) =>
+    dialog.update({ okButtonProps: { ...okButtonProps, disabled: isFilling } }),
+  )
 
   function setBusy(busy: boolean): void {
     if (!shown.has(settings)) return
@@ -85,8 +108,12 @@ export function showDialog(kind: DialogKind, settings: DialogSettings): () => vo
 function withFocusedAnswer(settings: DialogSettings): DialogSettings {
   if (settings.autoFocusButton === null) return settings
   const { okType, okButtonProps, cancelButtonProps } = settings
+  const focus = ({ el }: VNode) => requestAnimationFrame(() => (el as HTMLElement).focus())
   const focused = {
-    onVnodeMounted: ({ el }: VNode) => requestAnimationFrame(() => (el as HTMLElement).focus()),
+    onVnodeMounted: focus,
+    // It may have to wait for what the question says.
+    onVnodeUpdated: (now: VNode, before: VNode) =>
+      before.props?.disabled && !now.props?.disabled && focus(now),
   }
   return okType === 'danger' || okButtonProps?.danger
     ? { ...settings, cancelButtonProps: { ...cancelButtonProps, ...focused } }

@@ -62,6 +62,8 @@ export function completeWave(by: Actor, wave: StoredWave): WaveCompletion {
       done.picked += 1
     }
   }
+  // What is left of them can be picked with others.
+  for (const notice of noticesOf(db, wave)) notice.waveNo = null
   Object.assign(wave, { status: 'DONE', pickByName: user.nickname, pickTime: now() })
   return done
 }
