@@ -4,8 +4,10 @@ import { chatUserId } from '../demo-server/chat/users.ts'
 import { chat } from '../demo-server/modules/system/chat.ts'
 import { people } from '../demo-server/people.ts'
 import { openChatHost } from './chatHost.ts'
-import { expect, test } from './fixtures.ts'
+import { expect, test, wholeBrowser } from './fixtures.ts'
 import { MARKUP, plantMarkup, watchMarkup } from './markup.ts'
+
+test.use(wholeBrowser)
 
 test('somebody tidies the conversation list, finds a draft again and starts a poll', async ({ page }) => {
   await openChatHost(page, 'admin')

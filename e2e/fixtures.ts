@@ -1,6 +1,7 @@
 import { test as base, type Page } from '@playwright/test'
 import { setClock } from '../demo-server/clock.ts'
 import { createServer, type DemoServer } from '../demo-server/server.ts'
+import { findChromium } from '../scripts/chromium.ts'
 import { selection } from '../scripts/selection.ts'
 
 export { expect } from '@playwright/test'
@@ -62,3 +63,11 @@ export const test = base.extend<{ demo: Demo; demoServer: DemoServer; now: strin
     for (const other of browser.contexts()) if (other !== context) await other.close()
   },
 })
+
+/** For `test.use` in journeys with PDF files, which the headless shell doesn't show. */
+export const wholeBrowser: Parameters<typeof test.use>[0] = {
+  launchOptions: [
+    ({ launchOptions }, use) => use({ ...launchOptions, executablePath: findChromium() }),
+    { scope: 'worker' },
+  ],
+}

@@ -5,9 +5,8 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { tradeDocs } from '../demo-server/modules/scm/tradeBook.ts'
 import { stockDocs } from '../demo-server/modules/wms/docBook.ts'
 import type { Database } from '../demo-server/state.ts'
-import { findChromium } from '../scripts/chromium.ts'
 import type { PrintJob } from '../src/api/system/print.ts'
-import { expect, test } from './fixtures.ts'
+import { expect, test, wholeBrowser } from './fixtures.ts'
 import { answerWithMarkup, MARKUP } from './markup.ts'
 import { Guide } from './walk/guide.ts'
 
@@ -90,13 +89,7 @@ function printouts(db: Database): Printout[] {
   ]
 }
 
-// The preview needs a browser that shows PDF files.
-test.use({
-  launchOptions: [
-    ({ launchOptions }, use) => use({ ...launchOptions, executablePath: findChromium() }),
-    { scope: 'worker' },
-  ],
-})
+test.use(wholeBrowser)
 
 test('every document prints from its page, with names that its template knows', async ({ page, demo }) => {
   test.slow()
