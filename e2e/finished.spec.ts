@@ -87,6 +87,7 @@ test('an entry by hand starts from the punches of that day', async ({ page, demo
   const { db } = demo.server
   const punches = { checkIn: `${day()} 00:01:43`, checkOut: null, source: 'CLOCK', remark: null } as const
   writeEntry(db, 1, day(), punches)
+  await page.clock.setSystemTime(`${day()}T20:00:00+08:00`)
   await demo.signIn(page, 'admin')
   await page.goto('/hr/attendance')
   await button(page, '补录考勤').click()
