@@ -4,7 +4,7 @@ import type { TradeDoc } from '../src/api/scm/trade.ts'
 import type { ReorderSuggestion } from '../src/api/scm/planning.ts'
 import { actor, users } from './access.ts'
 import { accountByCode } from './books/accounts.ts'
-import { billsOf } from './books/bills.ts'
+import { billsOf, raiseBill } from './books/bills.ts'
 import { incoming, outgoing } from './books/opening.ts'
 import { holds } from './books/stockTables.ts'
 import { day } from './clock.ts'
@@ -198,6 +198,48 @@ const CASES: [title: string, person: string, others: string, steps: Steps][] = [
   ],
   ['缺货待计划的销售订单', 'planner', 'zhengkai', makeWithLoss(1, 0, 0, 0, 0)],
   ['待转工单的生产计划', 'planner', 'zhengkai', makeWithLoss(0, 0, 0, 1, 0)],
+  [
+    '30 天内到期的应付票据',
+    'shixin',
+    'accountant yuhong',
+    async function* ({ db, step }) {
+      const bill = { kind: 'AP', partnerId: 1, sourceType: 'MANUAL', amount: 100 } as const
+      const items = [{ billId: raiseBill(actor(db, 'accountant'), bill).id, amount: 100 }]
+      const note = { noteNo: 'N', noteType: 'BANK', partnerId: 1, amount: 100, issueDate: day(), items }
+      const id = await step('POST /fin/note/issue', { ...note, actionDate: day(), dueDate: day(30) })
+      yield 1
+      const payment = { actionDate: day(), accountId: accountByCode(db, '100201').id }
+      await step(`POST /fin/note/${id}/pay`, payment)
+      yield 0
+      await step(`POST /fin/note/${id}/undo`)
+      yield 1
+    },
+  ],
+  [
+    '逾期的应付单',
+    'shixin',
+    'luyuan accountant yuhong',
+    async function* ({ db, step }) {
+      const terms = { amount: 100, billDate: day(-40), dueDate: day(-10) }
+      const bill = { kind: 'AP', partnerId: 1, sourceType: 'MANUAL', ...terms } as const
+      const { id: billId } = raiseBill(actor(db, 'accountant'), bill)
+      yield 1
+      for (const [amount, left] of [
+        [40, 1],
+        [60, 0],
+      ] as const) {
+        await step('POST /fin/settlement/payment', {
+          partnerId: 1,
+          settleDate: day(),
+          accountId: accountByCode(db, '100201').id,
+          method: 'TRANSFER',
+          totalAmount: amount,
+          items: [{ billId, amount }],
+        })
+        yield left
+      }
+    },
+  ],
   [
     '待生成凭证的客户退款',
     'shixin',

@@ -1,5 +1,7 @@
+import { actor } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { period } from '../demo-server/clock.ts'
+import { runDepreciation } from '../demo-server/modules/fin/assets/assetBook.ts'
 import { commissionSheets } from '../demo-server/modules/fin/costing/commissionBook.ts'
 import {
   button,
@@ -99,6 +101,9 @@ test('a count moves, loses and finds assets', async ({ page, demo }) => {
   await press(row(page, '工具柜'), '删除')
   await confirm(page)
   await button(page, '完成盘点').click()
+  await dialog(page).getByRole('button').last().click()
+  await sees(page, '请先计提')
+  runDepreciation(actor(demo.server.db, 'accountant'), period())
   await confirm(page)
   await sees(page, '已处置 1 项盘亏资产')
   await expect(row(page, '回流焊炉').getByRole('button')).toHaveCount(0)

@@ -1,10 +1,10 @@
 import type { Locator, Page } from '@playwright/test'
-import { users } from '../demo-server/access.ts'
+import { actor, users } from '../demo-server/access.ts'
 import { auditBooks } from '../demo-server/books/audit.ts'
 import { vouchers } from '../demo-server/books/vouchers.ts'
-import { expenseClaims } from '../demo-server/modules/fin/expenses/claimBook.ts'
+import { expenseClaims, submitClaim } from '../demo-server/modules/fin/expenses/claimBook.ts'
 import { loans } from '../demo-server/modules/fin/expenses/loanBook.ts'
-import { instances, openTasks } from '../demo-server/modules/workflow/engine.ts'
+import { instances, openTasks, reject } from '../demo-server/modules/workflow/engine.ts'
 import { button, choose, confirm, field, number, pick, press, row, rowButtons, sees } from './steps.ts'
 import { expect, test } from './fixtures.ts'
 
@@ -129,6 +129,28 @@ test('a loan is cleared by a claim over its budget, which the execution then sho
   await page.getByRole('link', { name: loan.loanNo }).click()
   await expect(row(page, '报销冲抵')).toContainText(claim.claimNo)
   expect(auditBooks(db)).toEqual([])
+})
+
+test('a refused claim tells why, and is corrected and submitted again where its notice leads', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const claim = db(expenseClaims).rows.findLast(({ status, userId }) => status === 'DRAFT' && userId === 3)!
+  submitClaim(actor(db, 'sales'), claim)
+  const [task] = openTasks(db, db(instances).get(claim.flowInstanceId!))
+  reject(db, task!, actor(db, task!.userId).user, '发票抬头有误')
+
+  await demo.signIn(page, 'sales')
+  await page.goto(`/fin/claim?id=${claim.id}`)
+  await sees(page, '发票抬头有误')
+  await button(page, '编辑').click()
+  await field(page, '报销事由').fill('已换票')
+  await button(page, '保存草稿').click()
+  await sees(page, '已换票')
+  await button(page, '提交').click()
+  await sees(page, '等待审批人处理。')
+  expect(claim).toMatchObject({ status: 'APPROVING', remark: '已换票' })
 })
 
 test('what AI has read opens as a claim and shows the account that it could not match', async ({

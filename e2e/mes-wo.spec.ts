@@ -18,7 +18,20 @@ import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { sumOf } from '../demo-server/money.ts'
 import type { Database } from '../demo-server/state.ts'
 import { expect, test } from './fixtures.ts'
-import { answer, button, choose, dialog, finish, pick, pickIn, press, row, sees, top } from './steps.ts'
+import {
+  answer,
+  button,
+  choose,
+  dialog,
+  finish,
+  number,
+  pick,
+  pickIn,
+  press,
+  row,
+  sees,
+  top,
+} from './steps.ts'
 
 const quantities = (page: Page) => top(page).getByRole('spinbutton', { name: '数量' })
 const idOf = (db: Database, code: string) => db(materials).rows.find((row) => row.code === code)!.id
@@ -94,10 +107,13 @@ test('a work order is released, printed, supplied, reported, received and closed
     await answer(page, '提交', '报工成功')
     await expect(row).toContainText(`合格 18，报废 ${scrapQty}`)
   }
-  await button(top(page), '报废入库').click()
-  await pick(page, '仓库', '不良')
-  await top(page).getByRole('spinbutton', { name: '成本价' }).fill('1')
-  await post(page, '报废入库')
+  await button(top(page), '关闭').click()
+  await expect(dialog(page)).toContainText(/报废入库 · THA-100 .* × 2/)
+  await button(dialog(page), '先报废入库').click()
+  await pickIn(dialog(page).getByRole('combobox', { name: '仓库' }), '不良')
+  await number(dialog(page), '成本价').fill('1')
+  await button(dialog(page), '确认报废入库').click()
+  await sees(page, '报废入库成功')
   expect(productsIn()).toEqual([good, faulty + 2])
 
   await button(top(page), '申请补料').click()

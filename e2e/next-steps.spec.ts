@@ -4,6 +4,7 @@ import { salesContracts } from '../demo-server/modules/crm/contractBook.ts'
 import { deliveries } from '../demo-server/modules/scm/deliveryBook.ts'
 import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { awardInquiry, inquiries } from '../demo-server/modules/scm/sourcing/inquiries.ts'
+import { awardTender, tenders } from '../demo-server/modules/scm/sourcing/tenderBook.ts'
 import { expect, test } from './fixtures.ts'
 import { button, colleagues, confirm, dialog, firstRow, number, press, sees, told, top } from './steps.ts'
 
@@ -38,6 +39,14 @@ test('an order under a contract, an awarded purchase, a parcel and an inspection
   await buyer.getByRole('tab', { name: '询价比价' }).click()
   await button(buyer, inquiry.inquiryNo).click()
   await sees(buyer, '当前流程已无待办环节')
+
+  const tender = db(tenders).rows.find(({ status }) => status === 'OPENED')!
+  awardTender(actor(db, 'buyer'), tender, { supplierId: tender.supplierIds[0]!, target: 'CONTRACT' })
+  await buyer.goto('/scm/tender')
+  await button(buyer, tender.tenderNo).click()
+  await sees(buyer, `采购合同 ${tender.contractNo} 还是草稿`)
+  await top(buyer).getByRole('link', { name: tender.contractNo! }).click()
+  await expect(button(top(buyer), '提交采购合同')).toBeEnabled()
 
   const storekeeper = await as('warehouse')
   const notice = db(deliveries).rows.find(({ status }) => status === 'PICKED')!

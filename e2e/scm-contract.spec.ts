@@ -34,7 +34,7 @@ async function awardTenderToContract(page: Page, title: string) {
   await button(top(page), '定标').click()
   await expect(dialog(page).getByTitle('深圳芯源微电子有限公司（¥18,500.00）')).toBeVisible()
   await finish(page, '确定')
-  await expect(top(page).getByText(/采购合同 PC/)).toBeVisible()
+  await expect(top(page).getByText(/采购合同 PC\d+ 还是草稿/)).toBeVisible()
 }
 
 test('a contract is written by hand', async ({ page, demo }) => {

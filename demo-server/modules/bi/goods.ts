@@ -6,13 +6,14 @@ import { addDays, day } from '../../clock.ts'
 import type { Call } from '../../module.ts'
 import { round2, round4, sumOf } from '../../money.ts'
 import { isFound } from '../../search.ts'
+import { customersFor } from '../crm/rfm.ts'
 import { groupRows } from '../fin/stockAge.ts'
 import { dueLines, isUnderWay, orders } from '../scm/orderBook.ts'
 import { customers } from '../scm/partners.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouses } from '../wms/places.ts'
 import { stockOn } from './stockOn.ts'
-import { daysBetween, figuresOf } from './tradeLines.ts'
+import { daysBetween, figuresOf, tradeLines } from './tradeLines.ts'
 import { agrees, rangeOf, visibleLines } from './tradeQueries.ts'
 
 function goodsFigures(call: Call) {
@@ -125,8 +126,13 @@ export function goods(call: Call, view: GoodsView): JxcGoodsRow[] {
 export function rfm(call: Call): JxcRfmResult {
   const { db, query } = call
   const [begin, end] = rangeOf(call)
-  const lines = visibleLines(call, 'sales').filter(
-    (line) => line.bizDate >= begin && line.bizDate <= end && agrees(query, line, ['region']),
+  const seen = new Set(customersFor(call).map(({ id }) => id))
+  const lines = tradeLines(db, 'sales').filter(
+    (line) =>
+      seen.has(line.partnerId) &&
+      line.bizDate >= begin &&
+      line.bizDate <= end &&
+      agrees(query, line, ['region']),
   )
   const buyers = [...groupRows(lines, ({ partnerId }) => partnerId)].flatMap(([customerId, own]) => {
     const shipped = own.filter(({ isReturn }) => !isReturn)

@@ -51,10 +51,10 @@ export default defineModule({
       const value = sumOf(ofKind(db, kind), openAmount)
       return [{ key, label, value, previous: null, kind: 'MONEY', link: `/fin/${page}` }]
     }
-    const overdue = (name: BillKind, kind: ArApKind, title: string) => ({
+    const overdue = (name: BillKind, kind: ArApKind, perm: string, title: string) => ({
       module: say('财务', 'Finance'),
       title,
-      count: can(`fin:${name}:add`) ? ofKind(db, kind).filter((bill) => isOverdue(bill)).length : 0,
+      count: can(perm) ? ofKind(db, kind).filter((bill) => isOverdue(bill)).length : 0,
       level: 'warning' as const,
       link: `/fin/${name}?overdue=true`,
     })
@@ -73,8 +73,8 @@ export default defineModule({
         ...balance('payable', 'AP', say('应付余额', 'Payables')),
       ],
       todos: [
-        overdue('ar', 'AR', say('逾期的应收单', 'Overdue receivables')),
-        overdue('ap', 'AP', say('逾期的应付单', 'Overdue payables')),
+        overdue('ar', 'AR', 'fin:ar:add', say('逾期的应收单', 'Overdue receivables')),
+        overdue('ap', 'AP', 'fin:payment:add', say('逾期的应付单', 'Overdue payables')),
         unbooked('ar', 'AR', say('待生成凭证的应收单', 'Receivables without a voucher')),
         unbooked('ap', 'AP', say('待生成凭证的应付单', 'Payables without a voucher')),
       ],

@@ -45,6 +45,8 @@ export const notes = defineTable<StoredNote>()
 /** For its day, on which money comes in or goes out. */
 export const isWaiting = ({ status }: Note): boolean => status === 'HELD' || status === 'ISSUED'
 
+const isDueWithin = (note: Note, days: number): boolean => isWaiting(note) && note.dueDate <= day(days)
+
 export default defineModule({
   name: 'fin',
   menus: treasuryMenu({
@@ -91,6 +93,24 @@ export default defineModule({
       )
     }),
 
+  dashboard({ db, can, say }) {
+    const due = (kind: NoteKind, title: string) => ({
+      module: say('财务', 'Finance'),
+      title,
+      count: can(perms.write)
+        ? db(notes).rows.filter((note) => note.kind === kind && isDueWithin(note, 30)).length
+        : 0,
+      level: 'warning' as const,
+      link: `/fin/note?kind=${kind}&dueSoon=1`,
+    })
+    return {
+      todos: [
+        due('RECEIVABLE', say('30 天内到期的应收票据', 'Receivable notes due within 30 days')),
+        due('PAYABLE', say('30 天内到期的应付票据', 'Payable notes due within 30 days')),
+      ],
+    }
+  },
+
   listeners: [
     monthChecked.listen(({ db }, { period, checks }) => {
       const { length } = db(notes).rows.filter((note) => isWaiting(note) && note.dueDate <= lastDayOf(period))
@@ -110,7 +130,7 @@ export default defineModule({
       perms,
       search: ['noteNo', 'partnerName', 'acceptor'],
       filters: {
-        dueWithin: (note, days) => isWaiting(note) && note.dueDate <= day(Number(days)),
+        dueWithin: (note, days) => isDueWithin(note, Number(days)),
       },
       detail: ({ logs }) => ({ logs: logs.map((log) => ({ ...log, ...voucherOf(db, log) })) }),
       removing(note, call) {

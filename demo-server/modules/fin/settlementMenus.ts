@@ -49,7 +49,8 @@ export default defineModule({
           ['add', 'remove', 'voucher'],
           ['cashier'],
         ),
-        page(7103, 'ap', ['应付管理', 'Payables'], 'FallOutlined', BILL_ACTIONS),
+        // Where they see what is to be paid.
+        { ...page(7103, 'ap', ['应付管理', 'Payables'], 'FallOutlined', BILL_ACTIONS), readers: ['cashier'] },
         page(
           7104,
           'payment',

@@ -4,7 +4,7 @@ import type { WoDocKind } from '../../../src/enums.ts'
 import { leftToReceive } from '../../../src/utils/mes/wo.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { expectIssuedBatch } from '../../books/issuedBatches.ts'
+import { expectIssued } from '../../books/issuedParts.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
 import { moveStock, type StockDocument } from '../../books/stock.ts'
 import { materialText, unitCostOf } from '../../books/stockTables.ts'
@@ -72,10 +72,11 @@ export function returnMaterials(by: Actor, order: StoredWorkOrder, input: WoDocI
       throw new Refusal(`${name} 只领了 ${line.issuedQty}`, `Only ${line.issuedQty} of ${name} was issued`)
     }
     for (const item of input.items)
-      if (item.materialId === line.materialId) expectIssuedBatch(by.db, order.woNo, item)
+      if (item.materialId === line.materialId) expectIssued(by.db, order.woNo, item)
+    // What was needed beyond the bill of materials isn't needed any more, unless there was more than that.
+    const surplus = Math.max(0, line.issuedQty - line.requiredQty - line.supplementQty)
+    line.supplementQty = round4(Math.max(0, line.supplementQty - Math.max(0, qty - surplus)))
     line.issuedQty = round4(line.issuedQty - qty)
-    // What was needed beyond the bill of materials isn't needed any more.
-    line.supplementQty = Math.max(0, round4(line.supplementQty - qty))
   }
   const doc = post(by, order, 'RETURN', input)
   return Object.assign(doc, { stockCostAdjust: doc.materialCost })

@@ -3,6 +3,7 @@ import type { PageResult } from '../../../src/api/client.ts'
 import type { Board } from '../../../src/api/mes/board.ts'
 import type { ProductionPlan } from '../../../src/api/mes/plan.ts'
 import type { WoCloseCost, WoDoc, WorkOrder, WorkOrderRow } from '../../../src/api/mes/wo.ts'
+import { leftToReport } from '../../../src/utils/mes/wo.ts'
 import { actor } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { incoming, outgoing } from '../../books/opening.ts'
@@ -137,6 +138,45 @@ it('makes a scrapped piece up once its material was issued again', async () => {
   await receive('finish', 1)
   expect(order.status).toBe('COMPLETED')
   expect(auditBooks(db)).toEqual([])
+})
+
+it('makes up scrap from what a cut has left over, and takes only that back', async () => {
+  const { db, call, id, order, issue, report, receive } = await released()
+  const [part] = order.materials
+  await issue(0, 10)
+  await issue(1, order.materials[1]!.requiredQty)
+  await report(3, 1)
+  await call(`PUT /mes/wo/${id}/qty`, { qty: 6 })
+  expect(leftToReport(order, order.ops[0]!)).toBe(3)
+  const giveBack = (qty: number) => {
+    const items = [{ materialId: part!.materialId, qty }]
+    return call(`POST /mes/wo/${id}/return`, { warehouseId: warehouseIds.raw, bizDate: day(), items })
+  }
+  part!.supplementQty = 1
+  await giveBack(3)
+  expect(part).toMatchObject({ issuedQty: 7, supplementQty: 1 })
+  await report(3)
+  await receive('finish', 6)
+  expect(order.status).toBe('COMPLETED')
+  expect(auditBooks(db)).toEqual([])
+})
+
+it('takes back only the pieces that it gave', async () => {
+  const { db, call, id, order } = await released()
+  const { materialId } = order.materials[0]!
+  db(materials).get(materialId).serialEnabled = 1
+  const lot = incoming(db, materialId, 2, { warehouseId: warehouseIds.raw, serials: ['S-1', 'S-2'] })
+  moveStock(actor(db, 'warehouse'), { bizType: 'IN', docBizType: 'OTHER', docNo: 'T1' }, [lot])
+  const post = (kind: string, serialNos: string) =>
+    call(`POST /mes/wo/${id}/${kind}`, {
+      warehouseId: warehouseIds.raw,
+      bizDate: day(),
+      items: [{ ...lot, qty: 1, serialNos }],
+    })
+  expect(await post('issue', 'S-1')).toMatchObject({ code: 200 })
+  expect((await post('return', 'S-l')).msg).toContain('S-l')
+  expect((await post('return', 'S-2')).msg).toContain('S-2')
+  expect(await post('return', 'S-1')).toMatchObject({ code: 200 })
 })
 
 it('names the running orders that an engineering change leaves as they are, and tells whoever made them', async () => {

@@ -7,7 +7,7 @@ import { auditBooks } from '../../books/audit.ts'
 import { day } from '../../clock.ts'
 import { messages } from '../../messages.ts'
 import { startServer } from '../../testing.ts'
-import { supplierStatements } from '../fin/supplierStatements.ts'
+import { supplierStatements, type StoredStatement } from '../fin/supplierStatements.ts'
 import {
   approveOrder,
   closeOrder,
@@ -198,7 +198,8 @@ it.each([
 
 it('tells whoever drew up a statement what the supplier answers', async () => {
   const { db, call, signIn, news } = await startNews()
-  const { id, statementNo } = db(supplierStatements).rows.find(({ status }) => status === 'SENT')!
+  const isSent = ({ status, supplierId }: StoredStatement) => status === 'SENT' && supplierId === 1
+  const { id, statementNo } = db(supplierStatements).rows.find(isSent)!
   const told = (what: string) =>
     expect(news('accountant', statementNo)).toEqual([
       [expect.stringContaining(what), `/fin/statement?id=${id}`],

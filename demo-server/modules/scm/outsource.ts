@@ -2,7 +2,7 @@
 import type { OutsourceMaterial, OutsourceMovement } from '../../../src/api/scm/outsource.ts'
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { expectIssuedBatch } from '../../books/issuedBatches.ts'
+import { expectIssued } from '../../books/issuedParts.ts'
 import { outgoing } from '../../books/opening.ts'
 import { moveStock } from '../../books/stock.ts'
 import { materialText, movements } from '../../books/stockTables.ts'
@@ -13,7 +13,16 @@ import { nextNo } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
 import { outsourcedParts } from '../mes/materials.ts'
 import { warehouseIds } from '../wms/places.ts'
-import { approveOrder, isApproved, orders, placeOrder, type StoredOrder } from './orderBook.ts'
+import {
+  approveOrder,
+  isApproved,
+  orders,
+  orderUnapproved,
+  placeOrder,
+  type OrderNews,
+  type StoredOrder,
+} from './orderBook.ts'
+import { suppliedQty, type StoredLine } from './orderLines.ts'
 import { issuedCost } from './outsourceBook.ts'
 import { materialByCode } from './pricing.ts'
 import { lineMaterial } from './promotions.ts'
@@ -21,33 +30,75 @@ import { carryOut } from './tradeSeeds.ts'
 
 type Direction = 'OUTSOURCE' | 'OUTSOURCE_RETURN'
 
-/** What was issued and returned is read from the journal; lines that need the same component share it by their needs. */
+/** What was issued and returned is read from the journal, where also stands what the order needs no more. */
 export function componentsOf(db: Database, order: StoredOrder): OutsourceMaterial[] {
-  const rows = order.items.flatMap((line) => {
-    const { materialCode: productCode, materialName: productName } = lineMaterial(db, line.materialId)
-    return outsourcedParts(db, line.materialId).map(({ materialId, unitQty }) => ({
-      ...lineMaterial(db, materialId),
-      productCode,
-      productName,
-      unitQty,
-      requiredQty: round4(line.qty * unitQty),
-      consumedQty: round4((line.doneQty - line.returnQty) * unitQty),
-    }))
-  })
+  const rows = order.items.flatMap((line) => needsOf(db, line))
   const journal = db(movements).rows.filter(({ sourceNo }) => sourceNo === order.orderNo)
+  for (const { docBizType, materialId } of journal) {
+    if (docBizType === 'OUTSOURCE' && !rows.some((row) => row.materialId === materialId))
+      rows.push({ materialId, productCode: '', productName: '', unitQty: 0, requiredQty: 0, consumedQty: 0 })
+  }
   return rows.map((row, index) => {
     const sharing = rows.filter(({ materialId }) => materialId === row.materialId)
-    const needs = sharing.map(({ requiredQty }) => requiredQty)
-    function share(direction: Direction) {
+    const moved = (direction: Direction) => {
       const own = journal.filter(
         (move) => move.docBizType === direction && move.materialId === row.materialId,
       )
-      const qty = Math.abs(sumOf(own, (move) => move.qty))
-      // Quantities have two decimals more than the money that is spread in cents.
-      return sharing.length > 1 ? round4(spread(qty * 100, needs)[sharing.indexOf(row)]! / 100) : qty
+      return Math.abs(sumOf(own, ({ qty }) => qty))
     }
-    return { ...row, id: index + 1, issuedQty: share('OUTSOURCE'), returnedQty: share('OUTSOURCE_RETURN') }
+    const returned = moved('OUTSOURCE_RETURN')
+    const needs = sharing.map(({ requiredQty }) => requiredQty)
+    const used = sharing.map(({ consumedQty }) => consumedQty)
+    const open = sharing.map(({ requiredQty, consumedQty }) => Math.max(0, requiredQty - consumedQty))
+    const own = sharing.indexOf(row)
+    const returnedQty = shareOut(returned, needs)[own]!
+    const keptQty = shareOut(moved('OUTSOURCE') - returned, used, open)[own]!
+    return {
+      ...lineMaterial(db, row.materialId),
+      ...row,
+      id: index + 1,
+      issuedQty: round4(keptQty + returnedQty),
+      returnedQty,
+    }
   })
+}
+
+function needsOf(db: Database, line: StoredLine) {
+  const { materialCode: productCode, materialName: productName } = lineMaterial(db, line.materialId)
+  return outsourcedParts(db, line.materialId).map(({ materialId, unitQty }) => ({
+    materialId,
+    productCode,
+    productName,
+    unitQty,
+    requiredQty: round4(line.qty * unitQty),
+    consumedQty: round4(suppliedQty(line) * unitQty),
+  }))
+}
+
+/** Each claim is met before the next one; what nobody claims lies with the first line. */
+function shareOut(qty: number, ...claims: number[][]): number[] {
+  const shares = claims[0]!.map(() => 0)
+  let left = qty
+  for (const claim of claims) {
+    const part = Math.min(left, sumOf(claim, Number))
+    // Quantities have two decimals more than the money that is spread in cents.
+    spread(part * 100, claim).forEach((share, at) => (shares[at] = round4(shares[at]! + share / 100)))
+    left = round4(left - part)
+  }
+  shares[0] = round4(shares[0]! + left)
+  return shares
+}
+
+const atSupplier = (rows: OutsourceMaterial[]): number =>
+  sumOf(rows, (row) => Math.max(0, row.issuedQty - row.returnedQty - row.consumedQty))
+
+/** A draft takes nothing back, and may be deleted. */
+function expectNothingOut({ db }: Actor, { kind, order }: OrderNews): void {
+  if (kind !== 'purchase' || !atSupplier(componentsOf(db, order))) return
+  throw new Refusal(
+    '加工商处还有子件，请先委外退料',
+    'The subcontractor still has components: return them first',
+  )
 }
 
 function moveComponents(by: Actor, order: StoredOrder, direction: Direction, input: OutsourceMovement): void {
@@ -65,12 +116,12 @@ function moveComponents(by: Actor, order: StoredOrder, direction: Direction, inp
     const name = materialText(db, materialId)
     const own = components.filter((row) => row.materialId === materialId)
     if (!own.length) throw new Refusal(`${name} 不是委外用料`, `${name} is not a component of this order`)
-    const left = sumOf(own, (row) => Math.max(0, row.issuedQty - row.returnedQty - row.consumedQty))
+    const left = atSupplier(own)
     if (!isIssue && sumOf(items, (item) => (item.materialId === materialId ? item.qty : 0)) > left) {
       throw new Refusal(`${name} 在加工商处只结存 ${left}`, `The subcontractor has only ${left} of ${name}`)
     }
   }
-  if (!isIssue) for (const item of items) expectIssuedBatch(db, order.orderNo, item)
+  if (!isIssue) for (const item of items) expectIssued(db, order.orderNo, item)
   const { orderNo: sourceNo, partnerId, partnerName } = order
   const docNo = nextNo(db, isIssue ? 'wms_out' : 'wms_in', bizDate)
   moveStock(
@@ -93,6 +144,8 @@ function moveComponents(by: Actor, order: StoredOrder, direction: Direction, inp
 
 export default defineModule({
   name: 'scm',
+  listeners: [orderUnapproved.listen(expectNothingOut)],
+
   history({ db, on, after }) {
     on(-9, 'buy', 'buyer', (by) => {
       const order = placeOrder(by, 'purchase', {

@@ -69,7 +69,7 @@ test.each([
   const { db, by, approved } = await start()
   const contract = db(purchaseContracts).get(1)
   Object.assign(contract, { paymentDays })
-  const [{ id: contractItemId, materialId }] = contract.items as [{ id: number; materialId: number }]
+  const { id: contractItemId, materialId } = contract.items[0]!
   const items = [{ materialId, contractItemId, qty: 10, price: 5 }]
   const order = approved('purchase', 0, { contractId: 1, items })
   const receipt = carryOut(by, 'purchase', order, 0.5)

@@ -1,6 +1,6 @@
 // What has come or gone since it was counted: whoever saves or confirms such a count sees it first.
 import { h, type VNode } from 'vue'
-import { countDifference, movedSinceCount, slotKey, type MovedLine } from '@/composables/wms/stockCheck'
+import { countDifference, slotKey, type MovedLine } from '@/composables/wms/stockCheck'
 import { confirmed } from '@/utils/confirmed'
 import { dotted } from '@/utils/format'
 import { translate } from '@/utils/i18n'
@@ -27,14 +27,12 @@ export const movedList = (lines: readonly MovedLine[]): VNode[] => [
 ]
 
 /** A save takes over the books of now, and nobody would see any more what has moved. */
-export async function maySaveCounts(...counts: Parameters<typeof movedSinceCount>): Promise<boolean> {
-  const moved = await movedSinceCount(...counts)
-  if (!moved.length) return true
-  return confirmed({
+export const maySaveMoved = async (moved: readonly MovedLine[]): Promise<boolean> =>
+  !moved.length ||
+  confirmed({
     title: translate('wms.checkDoc.movedTitle'),
     content: () => movedList(moved),
     okText: translate('wms.checkDoc.saveMoved'),
     okType: 'danger',
     cancelText: translate('wms.checkDoc.countAgain'),
   })
-}

@@ -3,6 +3,7 @@ export default {
     title: 'Document Progress',
     current: 'Current Status',
     next: 'Next Step',
+    refusal: 'Not Approved',
     overview: 'Document Workflow',
     approvalDetail: 'Approval Details',
     currentPosition: 'Current Step',

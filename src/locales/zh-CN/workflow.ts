@@ -3,6 +3,7 @@ export default {
     title: '流程进度',
     current: '当前状态',
     next: '下一步',
+    refusal: '未通过原因',
     overview: '单据流程',
     approvalDetail: '审批明细',
     currentPosition: '当前位置',

@@ -9,7 +9,7 @@ import type {
 import { madeBy, userName, type Actor } from '../../../access.ts'
 import { Refusal } from '../../../answers.ts'
 import { raiseBill } from '../../../books/bills.ts'
-import { checkPeriodOpen } from '../../../books/periods.ts'
+import { checkPeriodOpen, monthText } from '../../../books/periods.ts'
 import {
   createVoucher,
   credit,
@@ -155,6 +155,7 @@ export function disposeAsset(by: Actor, asset: StoredAsset, input: AssetDisposal
   const { db } = by
   const [income, expense] = [input.income ?? 0, input.expense ?? 0]
   expectHeld(db, asset)
+  expectCharged(db, asset, input.date)
   if (!(income >= 0 && expense >= 0)) throw new Refusal('金额无效', 'The amount is not valid')
   const { accumulated, netValue } = figuresOf(db, asset)
   const loss = round2(netValue + expense - income)
@@ -235,6 +236,13 @@ export function undoDepreciation(by: Actor, period: number): void {
 
 export function expectHeld(db: Database, asset: StoredAsset): void {
   if (isDisposed(db, asset)) throw new Refusal(`资产 ${asset.code} 已处置`, `${asset.code} is disposed of`)
+}
+
+/** The month in which an asset leaves is depreciated, too, and cannot be any more once it has left. */
+export function expectCharged(db: Database, asset: StoredAsset, date: string): void {
+  if (!isDate(date) || amountDue(db, asset, periodOf(date)) <= 0) return
+  const month = monthText(periodOf(date))
+  throw new Refusal(`请先计提 ${month} 的折旧`, `Run the depreciation of ${month} first`)
 }
 
 function amountDue(db: Database, asset: StoredAsset, period: number): number {

@@ -25,6 +25,8 @@ it('keeps cards that agree with the ledger, take the remainder last and come bac
   const { id: _id, ...card } = { ...held[0]!, ...values, ...opening }
   const { id } = addAsset(by, card)
   const shown = () => showAsset(db, db(assets).get(id))
+  const leave = () => disposeAsset(by, db(assets).get(id), { date: day(), remark: '' })
+  expect(leave, 'before the month is charged').toThrow('请先计提 2026-06 的折旧')
   runDepreciation(by, period())
   expect(runDepreciation(by, period())).toBe(0)
   expect(shown()).toMatchObject({ depreciatedMonths: 3, netValue: 0 })

@@ -13,7 +13,7 @@ import { defineModule } from '../../../module.ts'
 import { codeRule, nextNo } from '../../../numbers.ts'
 import { defineTable, type Database } from '../../../state.ts'
 import { deptName } from '../names.ts'
-import { assets, disposeAsset, isDisposed, moveAsset } from './assetBook.ts'
+import { assets, disposeAsset, expectCharged, isDisposed, moveAsset } from './assetBook.ts'
 import { assetMenu } from './menu.ts'
 
 type Counts = 'total' | 'checked' | 'movedCount' | 'lossCount' | 'gainCount'
@@ -188,6 +188,10 @@ function finish(by: Actor, check: StoredCheck): number {
   const { total, checked } = show(check)
   if (checked < total) {
     throw new Refusal(`还有 ${total - checked} 项资产未盘点`, `Assets not yet counted: ${total - checked}`)
+  }
+  for (const { assetId, result } of check.items) {
+    const lost = result === 'LOSS' && db(assets).find(assetId)
+    if (lost) expectCharged(db, lost, day())
   }
   let disposed = 0
   for (const { assetId, result, actualDeptId, actualUserId, actualLocation } of check.items) {

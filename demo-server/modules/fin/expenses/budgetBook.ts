@@ -14,17 +14,18 @@ export const covers = (db: Database, budget: StoredBudget, accountId: number, de
   db(accounts).get(accountId).code.startsWith(db(accounts).get(budget.accountId).code) &&
   (!budget.deptId || isWithinDept(db, deptId ?? null, budget.deptId))
 
-/** What the vouchers that count have booked on the budget, month by month. */
+/** What vouchers have booked on the budget, month by month. `periodOf` gives the one that bears a voucher, if any does. */
 export function actualsOf(
   db: Database,
   budget: StoredBudget,
-  counts: (voucher: StoredVoucher) => boolean,
+  periodOf: (voucher: StoredVoucher) => number | false,
 ): number[] {
   const sign = db(accounts).get(budget.accountId).direction === 'DEBIT' ? 1 : -1
   const months = budget.months.map(() => 0)
   for (const voucher of db(vouchers).rows) {
-    const { period, sourceType, entries } = voucher
-    if (Math.floor(period / 100) !== budget.budgetYear || sourceType === 'CLOSE' || !counts(voucher)) continue
+    const { sourceType, entries } = voucher
+    const period = sourceType !== 'CLOSE' && periodOf(voucher)
+    if (!period || Math.floor(period / 100) !== budget.budgetYear) continue
     for (const { accountId, deptId, debit, credit } of entries) {
       // What a project takes over was spent all the same, also when the project gives it back.
       if (credit && originOf(db, voucher) === 'PROJECT') continue

@@ -8,6 +8,7 @@ import { round2, sumOf } from '../../../money.ts'
 import type { Database } from '../../../state.ts'
 import { accountName, deptName } from '../names.ts'
 import { actualsOf, budgets, type StoredBudget } from './budgetBook.ts'
+import { spentIn } from './claimBook.ts'
 import { expenseMenu } from './menu.ts'
 
 const perms = { read: 'fin:budget:list', write: 'fin:budget:edit' }
@@ -96,7 +97,7 @@ function show(db: Database, budget: StoredBudget): BudgetLine {
 }
 
 function execution({ db, say }: Call, budget: StoredBudget): BudgetExecutionRow {
-  const actuals = actualsOf(db, budget, ({ status }) => status === 'POSTED')
+  const actuals = actualsOf(db, budget, (voucher) => voucher.status === 'POSTED' && spentIn(db, voucher))
   const [totalBudget, totalActual] = [sumOf(budget.months, Number), sumOf(actuals, Number)]
   return {
     budgetId: budget.id,

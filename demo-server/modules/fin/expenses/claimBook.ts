@@ -12,6 +12,7 @@ import {
   debit,
   originOf,
   voucherOf,
+  vouchers,
   type StoredVoucher,
 } from '../../../books/vouchers.ts'
 import { isDate, now, periodOf } from '../../../clock.ts'
@@ -177,7 +178,14 @@ export function unpayClaim({ db }: Actor, { id }: StoredVoucher): void {
   if (claim) Object.assign(claim, { status: 'APPROVED' }, unpaid)
 }
 
-/** Against the month of the claims, whenever they are paid; beside them count unposted vouchers, too. */
+/** The month whose budget bears a voucher: of a claim its own, whenever it is paid. */
+export function spentIn(db: Database, voucher: StoredVoucher): number {
+  const { sourceType, sourceNo } = db(vouchers).find(voucher.reversalOf) ?? voucher
+  const claim = sourceType === 'CLAIM' && db(expenseClaims).rows.find(({ claimNo }) => claimNo === sourceNo)
+  return claim ? periodOf(claim.claimDate) : voucher.period
+}
+
+/** Beside the month's claims count its other vouchers, posted or not. */
 function overrunOf(db: Database, budget: StoredBudget, claim: StoredClaim): Text | false {
   const period = periodOf(claim.claimDate)
   const shareOf = ({ items, deptId }: StoredClaim) =>
@@ -187,11 +195,9 @@ function overrunOf(db: Database, budget: StoredBudget, claim: StoredClaim): Text
   const others = db(expenseClaims).rows.filter(
     ({ status, claimDate }) => status !== 'DRAFT' && periodOf(claimDate) === period,
   )
-  const booked = actualsOf(
-    db,
-    budget,
-    (voucher) => voucher.period === period && originOf(db, voucher) !== 'CLAIM',
-  )[month - 1]!
+  const booked = actualsOf(db, budget, (voucher) => originOf(db, voucher) !== 'CLAIM' && voucher.period)[
+    month - 1
+  ]!
   const planned = budget.months[month - 1]!
   const excess = round2(booked + sumOf([...others, claim], shareOf) - planned)
   const name = [deptName(db, budget.deptId), accountName(db, budget.accountId)].filter(Boolean).join(' ')

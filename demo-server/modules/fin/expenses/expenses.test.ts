@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest'
+import type { BudgetExecutionRow } from '../../../../src/api/fin/budget.ts'
 import type { ExpenseClaim } from '../../../../src/api/fin/claim.ts'
 import { actor } from '../../../access.ts'
 import { accountByCode } from '../../../books/accounts.ts'
-import { day, monthDay } from '../../../clock.ts'
+import { stepVoucher } from '../../../books/vouchers.ts'
+import { day, monthDay, period } from '../../../clock.ts'
 import { startServer } from '../../../testing.ts'
 import { approveFully } from '../../workflow/start.ts'
 import { expenseClaims, payClaim } from './claimBook.ts'
@@ -25,6 +27,7 @@ it("keeps employees to their own claims, within blocking budgets, and repayments
   await call(`POST /fin/claim/${id}/submit`)
   approveFully(db, db(expenseClaims).get(id as number))
   payClaim(actor(db, 'shixin'), db(expenseClaims).get(id as number), { ...payment, date: monthDay(1, 5) })
+  stepVoucher(actor(db, 'accountant'), db(expenseClaims).get(id as number).voucherId!, 'audit', 'post')
   const { data: next } = await call('POST /fin/claim', {
     claimDate: day(),
     items: [{ ...items[0], amount: 11 }],
@@ -37,6 +40,11 @@ it("keeps employees to their own claims, within blocking budgets, and repayments
   for (const line of [`GET /fin/claim/${id}`, `DELETE /fin/claim/${id}`, `POST /fin/claim/${id}/submit`]) {
     expect((await call(line)).code).toBe(404)
   }
+
+  await signIn('accountant')
+  const executed = await call<BudgetExecutionRow[]>(`GET /fin/budget/execution?year=${day().slice(0, 4)}`)
+  const { actuals } = executed.data.find(({ accountCode }) => accountCode === '660204')!
+  expect(actuals[(period() % 100) - 1]).toBe(1990)
 
   await signIn('shixin')
   const loan = db(loans).rows.find(({ status }) => status === 'PAID')!

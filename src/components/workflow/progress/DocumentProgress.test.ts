@@ -93,6 +93,22 @@ test('every opening shows the approval as it is now', async () => {
   expect(dialog()!.textContent).toContain('待处理：陈悦')
 })
 
+test.each([
+  ['requisition', { ...submitted, status: 'DRAFT' }],
+  ['salesOrder', { status: 'DRAFT', flowInstanceId: '7' }],
+  ['settlement', { status: 'REJECTED', flowInstanceId: '7' }],
+] as const)('a refused %s says why, and only that is asked for', async (kind, record) => {
+  const { records, ...refused } = instance('方敏')
+  const refusal = { action: 'REJECT', nodeName: '主管审批', userName: '陈悦', comment: '数量不符' } as const
+  answer.mockResolvedValue({ ...refused, status: 'REJECTED', records: [...records, refusal] })
+  const view = await show({ kind, record })
+  expect(view.text()).toContain('数量不符 · 陈悦')
+  await view.setProps({ record: { ...record, status: 'APPROVING' } })
+  expect(view.text()).not.toContain('数量不符')
+  await view.setProps({ record: { ...record, flowInstanceId: null } })
+  expect(answer).toHaveBeenCalledOnce()
+})
+
 test('an answer for a record that the user has left is dropped', async () => {
   const first = deferred<ApprovalInstanceDetail>()
   answer.mockReturnValueOnce(first.promise)

@@ -31,6 +31,10 @@ type FlowOptions = Pick<DocumentFlowDefinition, 'evidence' | 'status' | 'labels'
 /** The state of every document whose approval is running. */
 export const APPROVING = 'APPROVING'
 
+/** Whether it is a state into which an approval that wasn't given brings the document. */
+export const isUnapproved = ({ transitions }: DocumentFlowDefinition, status?: string): boolean =>
+  transitions.some(({ from, to, alternate }) => from === APPROVING && to === status && alternate)
+
 /**
  * Transitions are written as they are drawn: `DRAFT -submit-> SENT` is an ordinary one, `SENT ~reject~> DRAFT` an
  * exception. The path is a chain of them; further ones are separated by commas.

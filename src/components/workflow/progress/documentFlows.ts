@@ -1,4 +1,5 @@
 import {
+  APPROVING,
   defineApprovalFlow,
   defineFlow,
   defineRecordedFlow,
@@ -15,7 +16,7 @@ const order: DocumentFlowDefinition = {
   number: 'orderNo',
   dict: 'scm_order_status',
   main: [],
-  transitions: [],
+  transitions: [{ from: APPROVING, to: 'DRAFT', action: 'returnDraft', alternate: true }],
 }
 
 const statusOrApproved = ({ status }: DocumentRecord) => status || 'APPROVED'

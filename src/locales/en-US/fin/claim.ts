@@ -39,7 +39,7 @@ export default {
   project: 'Project',
   reason: 'Reason',
   reasonPh: 'e.g. Travel to visit a customer in Shanghai',
-  savedSubmit: 'Saved as a draft; submit it from the list',
+  savedSubmit: 'Saved as a draft, not submitted yet',
   submitDoc: 'Submit',
   submitDocTip:
     'Goes to approval if an approval workflow is set up; otherwise it is ready for payment at once',

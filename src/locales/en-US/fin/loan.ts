@@ -35,7 +35,7 @@ export default {
   repaySummary: '¥{repaid} repaid, ¥{outstanding} outstanding.',
   repayTitle: 'Repay Loan {no}',
   repayVoucherHint: 'Generates a voucher: Dr receiving account / Cr Other Receivables',
-  savedSubmit: 'Saved as a draft; submit it from the list',
+  savedSubmit: 'Saved as a draft, not submitted yet',
   submitDoc: 'Submit',
   submitDocTip:
     'Goes to approval if an approval workflow is set up; otherwise it is ready for payment at once',

@@ -74,10 +74,10 @@ export default {
   closeCostWip: 'Nothing has been finished, so the ¥{total} collected goes to expense.',
   closeCostWipHidden: 'Nothing has been finished, so the cost collected goes to expense.',
   closed: 'Closed',
-  partsOutTitle: 'Work order {no} still has unused material',
-  partsOut:
-    'The pieces made so far have not taken the following. Once the order has ended it cannot be returned, and its cost stays with the order.',
-  returnFirst: 'Return It First',
+  leftTitle: 'Work order {no} still has material or scrap to put into stock',
+  leftAtEnd:
+    'Once the order has ended, the following can no longer go into stock, and its cost stays with the order.',
+  postFirst: '{label} First',
   endAnyway: 'Continue Without',
   changeQty: 'Change Qty',
   qtyTitle: 'Change Quantity of {no}',

@@ -10,7 +10,7 @@ export default {
   issued: 'Issued',
   issuedMsg: 'Issued',
   leftAtSupplier:
-    'The subcontractor still has unused components: {parts}. Take them back first; this also works after closing.',
+    'The subcontractor has components that are not needed any more: {parts}. Please take them back.',
   nextIssue:
     'Issue the components to the subcontractor first. Create a purchase receipt when the finished items arrive.',
   noBalance: 'No material balance at the subcontractor',

@@ -38,7 +38,7 @@ export default {
   project: '项目',
   reason: '报销事由',
   reasonPh: '如：赴上海拜访客户的差旅费',
-  savedSubmit: '已保存为草稿，请在列表中提交',
+  savedSubmit: '已保存为草稿，尚未提交',
   submitDoc: '提交',
   submitDocTip: '配置了审批流程时进入审批，否则直接转为待付款',
   submitted: '已提交，等待付款',

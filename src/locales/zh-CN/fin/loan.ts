@@ -35,7 +35,7 @@ export default {
   repaySummary: '已还 ¥{repaid}，未还 ¥{outstanding}。',
   repayTitle: '借款还款 {no}',
   repayVoucherHint: '生成凭证：借 收款账户 / 贷 其他应收款',
-  savedSubmit: '已保存为草稿，请在列表中提交',
+  savedSubmit: '已保存为草稿，尚未提交',
   submitDoc: '提交',
   submitDocTip: '配置了审批流程时进入审批，否则直接转为待付款',
   submittedFlow: '已提交审批',

@@ -8,7 +8,7 @@ export default {
   issueLate: '委外件已收货，但用掉的子件还没有发足：{parts}。请补办委外发料。',
   issued: '已发',
   issuedMsg: '已发料',
-  leftAtSupplier: '加工商处还有没用完的子件：{parts}。请先办理委外退料，关闭后也可以退。',
+  leftAtSupplier: '加工商处还有用不上的子件：{parts}。请办理委外退料。',
   nextIssue: '先办理委外发料，把子件发给加工商；委外件做好到货后，再办理采购入库。',
   noBalance: '加工商处没有结存的物料',
   notMaterial: '{code} 不是委外用料',

@@ -127,6 +127,22 @@ it.each([
   expect(nextStep(order)).toContain(next)
 })
 
+const parts = (requiredQty: number, issuedQty: number, unitQty = 1, supplementQty = 0) => {
+  return { unitQty, requiredQty, issuedQty, supplementQty }
+}
+
+it.each([
+  ['the order was cut', [parts(60, 100), parts(240, 400, 4)], 5],
+  ['not all of them are there', [parts(60, 100), parts(240, 248, 4)], 2],
+  ['a unit was rounded up', [parts(60, 60), parts(63, 64, 1.05)], 0],
+  ['one was asked for again, and more came', [parts(60, 60), parts(63, 64, 1.05, 1)], 1],
+  ['one was asked for again before the cut', [parts(60, 105, 1, 5), parts(60, 60)], 5],
+  ['nothing was issued yet', [parts(60, 0)], 0],
+])('of 5 scrapped pieces, those are made up for which there are parts: %s', (_, materials, madeUp) => {
+  const order = { ...made(60, [[30, 5]], 30), materials }
+  expect([leftToReport(order, order.ops[0]!), leftToReceive(order)]).toEqual([25 + madeUp, 25 + madeUp])
+})
+
 it.each([
   [made(100, []), 99],
   [made(100, [[60]]), 40],

@@ -9,6 +9,8 @@ import { splitSerials } from '@/utils/wms/helpers'
 export interface FormLine extends Partial<StockCheckLine> {
   key: string
   bookQty: number | null
+  /** What was in the books when it was counted: the goods may have moved since. */
+  countedBook: number | null
   actualQty: number | null
   /** Added by hand, for a gain that has no book line. */
   manual?: boolean
@@ -20,6 +22,7 @@ export const toFormLine = (line: Partial<StockCheckLine>): FormLine => ({
   key: getItemRowKey(line),
   locationId: line.locationId || null,
   bookQty: line.bookQty ?? null,
+  countedBook: line.bookQty ?? null,
   actualQty: line.actualQty ?? null,
 })
 
@@ -42,10 +45,15 @@ export function fillWithBook(lines: FormLine[]): number {
   return open.length
 }
 
+export function noteCount(line: FormLine): void {
+  line.countedBook = line.bookQty
+  noteTyped(line, 'actualQty')
+}
+
 export function countSerials(line: FormLine, serialNos: string | undefined): void {
   line.serialNos = serialNos
   line.actualQty = splitSerials(serialNos).length
-  noteTyped(line, 'actualQty')
+  noteCount(line)
 }
 
 /** Only what was entered for another material goes with it. */

@@ -26,9 +26,11 @@ import {
   toChangeForm,
   toChangePayload,
   type ChangeForm,
+  type LineEdit,
 } from './orderChange'
 import OrderChangeDrawer from './OrderChangeDrawer.vue'
 import OrderChangeList from './OrderChangeList.vue'
+import OrderChangeParts from './OrderChangeParts.vue'
 import OrderDetailLines from './OrderDetailLines.vue'
 import OrderTabs from './OrderTabs.vue'
 import OrderTrace from './OrderTrace.vue'
@@ -299,4 +301,26 @@ test('a receipt lacks the parts that all its lines take beyond those sent', () =
     )
   expect(receive(['P1', 3], ['P1', 5], ['P2', 1], ['P2', null])).toEqual([])
   expect(receive(['P1', 3], ['P1', 5], ['P2', 2])).toMatchObject([{ materialCode: 'M7', qty: 2 }])
+})
+
+test('a change that needs fewer of the parts at a subcontractor says so', async () => {
+  const row = {
+    materialId: 7,
+    materialCode: 'M7',
+    materialName: '',
+    productCode: 'P1',
+    unitQty: 2,
+    issuedQty: 20,
+  }
+  vi.spyOn(apiClient, 'get').mockResolvedValue([{ ...row, consumedQty: 8 }] as never)
+  const order = { id: 3, items: [line({ materialCode: 'P1', qty: 10, doneQty: 4 })] } as Order
+  const textAfter = async (edit: LineEdit) => {
+    const form = { ...toChangeForm(order), edits: { 1: edit } }
+    const note = mount(OrderChangeParts, { props: { order, form } })
+    await flushPromises()
+    return note.text()
+  }
+  expect(await textAfter({ newQty: null })).toBe('')
+  expect(await textAfter({ newQty: 9 })).toContain('M7 2')
+  expect(await textAfter({ remove: true })).toContain('M7 12')
 })

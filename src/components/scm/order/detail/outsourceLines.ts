@@ -38,15 +38,9 @@ interface GoodsQty {
   qty?: number | null
 }
 
-/**
- * What the subcontractor has used up, or will have once these products have come, without having got it. Two lines of the
- * order may buy the same product.
- */
-export function missingParts(
-  rows: readonly OutsourceMaterial[],
-  coming: readonly GoodsQty[] = [],
-): GoodsQty[] {
-  return [...new Set(rows.map(({ materialId }) => materialId))].flatMap((id) => {
+/** What lies at the subcontractor's once these products have come. Two lines of the order may buy the same product. */
+function partsAfter(rows: readonly OutsourceMaterial[], coming: readonly GoodsQty[]) {
+  return [...new Set(rows.map(({ materialId }) => materialId))].map((id) => {
     const own = rows.filter(({ materialId }) => materialId === id)
     const usage = new Map(own.map(({ productCode, unitQty }) => [productCode, toNumber(unitQty)]))
     const used = sumBy(
@@ -54,10 +48,24 @@ export function missingParts(
       ({ materialCode, qty }) => (usage.get(materialCode!) ?? 0) * toNumber(qty),
       round4,
     )
-    const qty = round4(used - sumBy(own, balanceOf, round4))
-    return qty > 0 ? { ...own[0]!, qty } : []
+    return { ...own[0]!, qty: round4(sumBy(own, balanceOf, round4) - used) }
   })
 }
+
+/** What the subcontractor has used up, or will have once these products have come, without having got it. */
+export const missingParts = (
+  rows: readonly OutsourceMaterial[],
+  coming: readonly GoodsQty[] = [],
+): GoodsQty[] =>
+  partsAfter(rows, coming)
+    .filter(({ qty }) => qty < 0)
+    .map((part) => ({ ...part, qty: -part.qty }))
+
+/** What nobody needs there, if only these products are still to come: whoever changes or ends the order is told. */
+export const unneededParts = (
+  rows: readonly OutsourceMaterial[],
+  coming: readonly GoodsQty[] = [],
+): GoodsQty[] => partsAfter(rows, coming).filter(({ qty }) => qty > 0)
 
 export const partsText = (parts: readonly GoodsQty[]): string =>
   parts.map((part) => joinWords(materialText(part), formatQty(part.qty))).join(translate('scm.order.listSep'))

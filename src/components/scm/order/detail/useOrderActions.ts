@@ -28,7 +28,7 @@ import { useUserStore } from '@/stores/user'
 import { translate } from '@/utils/i18n'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type OrderKind, type TradeDocKind } from '@/utils/scm/kinds'
 import { offeredActions, type OrderActionKey } from './orderActions'
-import { partsText, returnLines } from './outsourceLines'
+import { partsText, unneededParts } from './outsourceLines'
 
 export interface OrderAction {
   key: OrderActionKey
@@ -86,28 +86,32 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
     asking('scm.order.withdrawTitle', 'scm.order.withdrawContent'),
     () => 'scm.order.withdrawn',
   )
-  const unapprove = confirmed(
-    unapproveOrder,
-    asking('scm.order.unapproveTitle', 'scm.order.unapproveContent'),
-    () => 'scm.order.unapproved',
-  )
 
   const parts = useLoader(listOutsourceMaterials, () => kind() === 'purchase' && order.value?.id, {
     manual: true,
     shared: true,
   })
+  const unapprove = confirmed(
+    unapproveOrder,
+    () => aboutParts(asking('scm.order.unapproveTitle', 'scm.order.unapproveContent')()),
+    () => 'scm.order.unapproved',
+  )
   const close = confirmed(closeOrder, askToClose, () => 'scm.order.closed')
 
-  /** What is left at a subcontractor's is easily forgotten once nothing more comes from there. */
   function askToClose(): DialogSettings {
     const content = kind() === 'sales' ? 'scm.order.closeContentOut' : 'scm.order.closeContentIn'
-    const question = asking('scm.order.closeTitle', content)()
-    const left = partsText(returnLines(parts.data.value ?? []))
-    const texts = [left && translate('scm.outsource.leftAtSupplier', { parts: left }), question.content]
+    const question = aboutParts(asking('scm.order.closeTitle', content)())
     const about = { kind: kind(), order: order.value! }
+    return { ...question, content: () => [h(OpenNotices, about), ...question.content()] }
+  }
+
+  /** What is left at a subcontractor's is easily forgotten once nothing more comes from there. */
+  function aboutParts(question: { title: string; content: string }) {
+    const left = partsText(unneededParts(parts.data.value ?? []))
+    const texts = [left && translate('scm.outsource.leftAtSupplier', { parts: left }), question.content]
     return {
       ...question,
-      content: () => [h(OpenNotices, about), ...texts.filter(Boolean).map((text) => h('p', text))],
+      content: () => texts.filter(Boolean).map((text) => h('p', text)),
       ...(left &&
         hasPerm('scm:purchaseIn:add') && {
           other: { text: translate('scm.outsource.returnFirst'), onClick: host.returnParts },
@@ -115,9 +119,9 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
     }
   }
 
-  async function closeKnowingly(id: number) {
+  async function readPartsBefore(end: (id: number) => Promise<unknown>, id: number) {
     await parts.load()
-    if (order.value?.id === id) await close(id)
+    if (order.value?.id === id) await end(id)
   }
 
   const generateContract = useAction((id: number) => createPurchaseContractFromOrder(id), {
@@ -148,8 +152,8 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
       edit: [translate('common.action.edit'), EditOutlined, () => host.edit(shown)],
       approve: [translate('scm.order.auditOrder'), CheckOutlined, () => approve(id)],
       withdraw: [translate('scm.order.withdraw'), UndoOutlined, () => withdraw(id)],
-      unapprove: [translate('common.action.unaudit'), UndoOutlined, () => unapprove(id)],
-      close: [translate('scm.order.closeOrder'), StopOutlined, () => closeKnowingly(id)],
+      unapprove: [translate('common.action.unaudit'), UndoOutlined, () => readPartsBefore(unapprove, id)],
+      close: [translate('scm.order.closeOrder'), StopOutlined, () => readPartsBefore(close, id)],
       change: [translate('scm.order.change'), SwapOutlined, () => host.change(shown)],
       return: [TRADE_DOC_KINDS[tradeReturn].label, RollbackOutlined, () => host.trade(tradeReturn, shown)],
       trade: [
@@ -171,7 +175,8 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
     return offered.map((key) => {
       const [label, icon, run] = described[key]
       const busy =
-        (key === 'contract' && generateContract.isRunning()) || (key === 'close' && parts.loading.value)
+        (key === 'contract' && generateContract.isRunning()) ||
+        ((key === 'close' || key === 'unapprove') && parts.loading.value)
       return {
         key,
         label,

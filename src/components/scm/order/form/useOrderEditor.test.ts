@@ -572,13 +572,14 @@ it('follows the agreed tiers with the quantity, the unit and the date, but leave
 
 it.each([
   ['that was agreed is followed by the last one', 7.34, () => {}],
-  ['that was typed', 6.5, (editor: OrderEditor, line: LineFields) => editor.setPrice(line, 6.5)],
+  ['that was typed stays', 6.5, (editor: OrderEditor, line: LineFields) => editor.setPrice(line, 6.5)],
   [
-    'of a contract that the order has left',
+    'of a contract that the order has left stays',
     6.4,
-    ({ form }: OrderEditor) =>
-      (form.value.items = [toOrderLine({ materialId: 7, price: 6.4, contractItemId: 3 })]) &&
-      leaveContract(form.value),
+    ({ form }: OrderEditor) => {
+      form.value.items = [toOrderLine({ materialId: 7, price: 6.4, contractItemId: 3 })]
+      leaveContract(form.value)
+    },
   ],
 ])('when an agreement has ended on the new date, a price %s', async (_, expected, priceIt) => {
   const { editor, line } = await open('purchase', {
