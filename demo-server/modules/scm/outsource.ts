@@ -50,9 +50,9 @@ export function componentsOf(db: Database, order: StoredOrder): OutsourceMateria
     const needs = sharing.map(({ requiredQty }) => requiredQty)
     const used = sharing.map(({ consumedQty }) => consumedQty)
     const open = sharing.map(({ requiredQty, consumedQty }) => Math.max(0, requiredQty - consumedQty))
-    const own = sharing.indexOf(row)
-    const returnedQty = shareOut(returned, needs)[own]!
-    const keptQty = shareOut(moved('OUTSOURCE') - returned, used, open)[own]!
+    const at = sharing.indexOf(row)
+    const returnedQty = shareOut(returned, needs)[at]!
+    const keptQty = shareOut(moved('OUTSOURCE') - returned, used, open)[at]!
     return {
       ...lineMaterial(db, row.materialId),
       ...row,

@@ -4,6 +4,7 @@ export default {
   closeCheck: '结账检查',
   vatTransfer: '增值税结转',
   close: '结账',
+  closeNow: '结账',
   checkHead: '{period} 结账检查：',
   errorN: '{n} 项错误',
   sep: '，',
