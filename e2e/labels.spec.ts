@@ -26,8 +26,10 @@ async function print(page: Page): Promise<Page> {
   const frame = await attached
   await frame.waitForLoadState()
   await frame.locator('section').last().waitFor({ state: 'attached' })
+  // It goes when it is printed.
+  const sheet = await frame.content()
   const paper = await page.context().newPage()
-  await paper.setContent(await frame.content())
+  await paper.setContent(sheet)
   await paper.emulateMedia({ media: 'print' })
   return paper
 }

@@ -220,3 +220,34 @@ test('what has left since it was counted is counted again, and not booked back',
   expect(stockAt(db, slot!)!.qty).toBe(qty - 22)
   expect(db(movements).rows.at(-1)).toMatchObject({ bizType: 'CHECK', qty: -2 })
 })
+
+test('a phone that counts for a while saves no count of what has left since unseen', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const by = actor(db, 'warehouse')
+  const [slot] = outgoing(by, materialByCode(db, 'RES-001').id, 100)
+  const { qty } = stockAt(db, slot!)!
+  const items = [{ ...slot!, actualQty: null, serialNos: null, remark: null, costPrice: null }]
+  const head = { warehouseId: slot!.warehouseId, bizDate: day(), freeze: false, remark: null }
+  const check = draftCheck(by, { ...head, items })
+  await page.setViewportSize({ width: 360, height: 740 })
+  await demo.signIn(page, 'admin')
+  await page.goto('/m/check')
+  await page.getByText(check.docNo).click()
+  await number(page, '实盘').fill(String(qty - 2))
+  moveStock(by, { bizType: 'OUT', docNo: 'OUT1' }, [{ ...slot!, qty: -10, serials: null }])
+  const save = button(page, '保存')
+  await save.click()
+  await expect(dialog(page)).toContainText('差异 +8')
+  await button(dialog(page), '重新盘点').click()
+  // Sooner than anybody's, the click would pass for the second one of a double click.
+  await page.waitForTimeout(600)
+  await save.click()
+  await expect(dialog(page)).toContainText('差异 +8')
+  await button(dialog(page), '重新盘点').click()
+  await number(page, '实盘').fill(String(qty - 12))
+  await save.click()
+  await told(page, '已保存实盘数量')
+})

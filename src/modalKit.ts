@@ -61,8 +61,13 @@ export function showDialog(kind: DialogKind, settings: DialogSettings): () => vo
   })
 
   /** Nobody can agree to what isn't on the screen yet. */
-  const stopWaiting = watch(inputs.isFilling, (isFilling) =>
-    dialog.update({ okButtonProps: { ...okButtonProps, disabled: isFilling } }),
+  const stopWaiting = watch(
+    inputs.isFilling,
+    (isFilling, before) => {
+      // The content may have begun already.
+      if (isFilling || before) dialog.update({ okButtonProps: { ...okButtonProps, disabled: isFilling } })
+    },
+    { immediate: true },
   )
 
   function setBusy(busy: boolean): void {

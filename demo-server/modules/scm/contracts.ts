@@ -31,7 +31,12 @@ import {
 import { averagePrice, lineText, suppliedQty, wholeShares } from './orderLines.ts'
 import { suppliers } from './partners.ts'
 import { lineMaterial } from './promotions.ts'
-import { isInForce, purchaseContracts, type StoredPurchaseContract } from './purchaseContracts.ts'
+import {
+  frameworkFor,
+  isInForce,
+  purchaseContracts,
+  type StoredPurchaseContract,
+} from './purchaseContracts.ts'
 
 export { purchaseContracts }
 
@@ -122,6 +127,56 @@ export function showContractLines(db: Database, contract: StoredPurchaseContract
 
 const ordersOf = (db: Database, { id }: StoredPurchaseContract) =>
   db(orders.purchase).rows.filter(({ contractId }) => contractId === id)
+
+interface Wanted {
+  materialId: number
+  qty: number
+  price?: number
+}
+
+/**
+ * For an order that no buyer enters: it names the contract that its prices come from, as long as that has room for it. An order
+ * has one contract, so only that one's lines are named.
+ */
+export function byContract<Item extends Wanted>(db: Database, supplierId: number, items: Item[]) {
+  const covers = items.map(({ materialId, price }) => {
+    const found = frameworkFor(db, supplierId, materialId)
+    return price === undefined || price === found?.line.price ? found : undefined
+  })
+  const contractId = covers.find(Boolean)?.contractId ?? null
+  const named = items.map((item, index) => {
+    const line = covers[index]?.contractId === contractId ? covers[index]?.line : undefined
+    return { ...item, contractItemId: line?.id ?? null, price: item.price ?? line?.price }
+  })
+  return contractId && hasRoom(db, db(purchaseContracts).get(contractId), named)
+    ? { contractId, items: named }
+    : { contractId: null, items }
+}
+
+function hasRoom(
+  db: Database,
+  contract: StoredPurchaseContract,
+  wanted: (Wanted & { contractItemId: number | null })[],
+): boolean {
+  const placed = ordersOf(db, contract)
+  const isWithin = (limit: number | null, taken: number, more: number) =>
+    limit === null || taken + more <= limit
+  const own = (id: number) => wanted.filter(({ contractItemId }) => contractItemId === id)
+  return (
+    contract.items.every(({ id, qtyLimit }) =>
+      isWithin(
+        qtyLimit,
+        orderedQty(placed, (line) => line.contractItemId === id),
+        sumOf(own(id), ({ qty }) => qty),
+      ),
+    ) &&
+    isWithin(
+      contract.amountLimit,
+      orderedAmount(placed),
+      sumOf(wanted, ({ qty, price = 0 }) => round2(qty * price)),
+    )
+  )
+}
 
 function termsOf(db: Database, input: ContractInput, old: StoredPurchaseContract['items'] = []) {
   const { name, supplierId, contractType = 'FRAMEWORK', signDate = day(), startDate = day() } = input

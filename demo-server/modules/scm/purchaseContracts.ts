@@ -73,24 +73,3 @@ export function frameworkFor(db: Database, supplierId: number, materialId: numbe
     .slice(-1)
   return found
 }
-
-/**
- * For an order that no buyer enters: it names the contract that its prices come from, so that this contract's limits are kept.
- * An order has one contract, so only that one's lines are named.
- */
-export function byContract<Item extends { materialId: number; price?: number }>(
-  db: Database,
-  supplierId: number,
-  items: Item[],
-) {
-  const covers = items.map(({ materialId, price }) => {
-    const found = frameworkFor(db, supplierId, materialId)
-    return price === undefined || price === found?.line.price ? found : undefined
-  })
-  const contractId = covers.find(Boolean)?.contractId ?? null
-  const lineOf = (index: number) => {
-    const cover = covers[index]
-    return cover?.contractId === contractId ? cover?.line.id : null
-  }
-  return { contractId, items: items.map((item, index) => ({ ...item, contractItemId: lineOf(index) })) }
-}

@@ -9,7 +9,7 @@ import type {
 import { madeBy, userName, type Actor } from '../../../access.ts'
 import { Refusal } from '../../../answers.ts'
 import { raiseBill } from '../../../books/bills.ts'
-import { checkPeriodOpen, monthText } from '../../../books/periods.ts'
+import { checkPeriodOpen, firstOpenPeriod, monthText } from '../../../books/periods.ts'
 import {
   createVoucher,
   credit,
@@ -18,7 +18,7 @@ import {
   voucherOf,
   type Vouchered,
 } from '../../../books/vouchers.ts'
-import { firstDayOf, isDate, periodOf, period as thisPeriod } from '../../../clock.ts'
+import { addMonths, firstDayOf, isDate, periodOf, period as thisPeriod } from '../../../clock.ts'
 import { round2, sumOf } from '../../../money.ts'
 import { defineTable, type Database, type Row } from '../../../state.ts'
 import { lastDayOf } from '../monthEnd.ts'
@@ -238,11 +238,15 @@ export function expectHeld(db: Database, asset: StoredAsset): void {
   if (isDisposed(db, asset)) throw new Refusal(`资产 ${asset.code} 已处置`, `${asset.code} is disposed of`)
 }
 
-/** The month in which an asset leaves is depreciated, too, and cannot be any more once it has left. */
+/** From its first charge to the month in which it leaves, an asset is depreciated, and cannot be any more once it has left. */
 export function expectCharged(db: Database, asset: StoredAsset, date: string): void {
-  if (!isDate(date) || amountDue(db, asset, periodOf(date)) <= 0) return
-  const month = monthText(periodOf(date))
-  throw new Refusal(`请先计提 ${month} 的折旧`, `Run the depreciation of ${month} first`)
+  if (!isDate(date)) return
+  const since = Math.max(firstOpenPeriod(db), chargesOf(db, asset)[0]?.period ?? periodOf(date))
+  for (let first = firstDayOf(since); first <= date; first = addMonths(first, 1)) {
+    if (amountDue(db, asset, periodOf(first)) <= 0) continue
+    const month = monthText(periodOf(first))
+    throw new Refusal(`请先计提 ${month} 的折旧`, `Run the depreciation of ${month} first`)
+  }
 }
 
 function amountDue(db: Database, asset: StoredAsset, period: number): number {

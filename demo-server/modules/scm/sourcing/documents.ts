@@ -16,7 +16,7 @@ import { isUnderWay, orderFallsDue, placeOrder, submitOrder, type StoredOrder } 
 import { supplierPrices } from '../prices.ts'
 import { materialByCode } from '../pricing.ts'
 import { lineMaterial } from '../promotions.ts'
-import { byContract } from '../purchaseContracts.ts'
+import { byContract } from '../contracts.ts'
 
 export interface Demand {
   materialId: number

@@ -74,11 +74,11 @@ it('orders a requisition by the contract that prices it, and within its limits',
     requisition.status = 'APPROVED'
     return call<number[]>(`POST /scm/requisition/${requisition.id}/to-order`)
   }
-  const { data } = await orderAll(10)
-  const order = db(orders.purchase).get(data[0]!)
+  const orderOf = async (qty: number) => db(orders.purchase).get((await orderAll(qty)).data[0]!)
+  const order = await orderOf(10)
   expect(order).toMatchObject({ contractId: contract.id, contractNo: contract.contractNo })
   expect(order.items.map(({ contractItemId }) => contractItemId)).toEqual([null, covered!.id])
-  expect(await orderAll(1_000_000)).toMatchObject({ code: 400, msg: expect.stringContaining('上限') })
+  expect(await orderOf(1_000_000), 'beyond what was agreed').toMatchObject({ contractId: null })
 })
 
 it.each([
