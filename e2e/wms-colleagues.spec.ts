@@ -238,16 +238,18 @@ test('a phone that counts for a while saves no count of what has left since unse
   await page.getByText(check.docNo).click()
   await number(page, '实盘').fill(String(qty - 2))
   moveStock(by, { bizType: 'OUT', docNo: 'OUT1' }, [{ ...slot!, qty: -10, serials: null }])
-  const save = button(page, '保存')
-  await save.click()
+  const save = async () => {
+    // Sooner than anybody's, the click would pass for the second one of a double click.
+    await page.waitForTimeout(600)
+    await button(page, '保存').click()
+  }
+  await save()
   await expect(dialog(page)).toContainText('差异 +8')
   await button(dialog(page), '重新盘点').click()
-  // Sooner than anybody's, the click would pass for the second one of a double click.
-  await page.waitForTimeout(600)
-  await save.click()
+  await save()
   await expect(dialog(page)).toContainText('差异 +8')
   await button(dialog(page), '重新盘点').click()
   await number(page, '实盘').fill(String(qty - 12))
-  await save.click()
+  await save()
   await told(page, '已保存实盘数量')
 })
