@@ -20,7 +20,7 @@ import {
   type EntryInput,
   type StoredEntry,
 } from '../../books/vouchers.ts'
-import { period as thisPeriod, periodOf } from '../../clock.ts'
+import { day, period as thisPeriod, periodOf } from '../../clock.ts'
 import { booksBegin } from '../../history.ts'
 import { round2, sumOf } from '../../money.ts'
 import { announce, defineSignal } from '../../signals.ts'
@@ -132,6 +132,15 @@ export function closeChecks(by: Actor, period: number): Check[] {
   )
   const checks = [
     check('ERROR', ['期间状态', 'State of the period'], periodFinding(period, first, month)),
+    check(
+      'WARN',
+      ['期间结束', 'End of the period'],
+      period === thisPeriod() &&
+        day() < lastDayOf(period) && [
+          '本月尚未结束，结账后不能再收发货',
+          'The month is not over: nothing can be booked in it any more',
+        ],
+    ),
     check(
       'ERROR',
       ['凭证记账', 'Posting of vouchers'],
