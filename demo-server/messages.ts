@@ -1,3 +1,4 @@
+import { users } from './access.ts'
 import { now } from './clock.ts'
 import { defineTable, type Database, type Row } from './state.ts'
 
@@ -20,12 +21,25 @@ export function settleMessages(db: Database, matter: string): void {
   for (const message of db(messages).rows) if (message.matter === matter) message.readFlag = 1
 }
 
-/** Puts a message behind the bell of these people. It replaces the one that they haven't read yet about the same matter. */
-export function notify(
+type Message = Pick<MessageRow, 'title' | 'category'> & Partial<MessageRow>
+
+/** Tells a supplier or customer: whoever has an account of it. */
+export function notifyPartner(
   db: Database,
-  userIds: number[],
-  message: Pick<MessageRow, 'title' | 'category'> & Partial<MessageRow>,
+  own: 'supplierId' | 'customerId',
+  partnerId: number,
+  message: Message,
 ): void {
+  const accounts = db(users).rows.filter((account) => account[own] === partnerId)
+  notify(
+    db,
+    accounts.map(({ id }) => id),
+    message,
+  )
+}
+
+/** Puts a message behind the bell of these people. It replaces the one that they haven't read yet about the same matter. */
+export function notify(db: Database, userIds: number[], message: Message): void {
   const { link = null, matter = link } = message
   const values = { content: '', readFlag: 0, createTime: now(), ...message, link, matter }
   for (const userId of new Set(userIds)) {

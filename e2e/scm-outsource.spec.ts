@@ -75,6 +75,12 @@ test('whoever changes an order or takes its approval back hears of the parts tha
   await button(page, '提交变更').click()
   await told(page, '变更已生效')
 
+  const answers = '**/mes/outsource/*/materials'
+  await page.route(answers, (route) => route.abort())
+  await button(page, '撤销审核').click()
+  await expect(page.locator('.ant-message')).toContainText('网络')
+  await expect(dialog(page)).toHaveCount(0)
+  await page.unroute(answers)
   await button(page, '撤销审核').click()
   await expect(dialog(page)).toContainText(/PWR-003 .* 50/)
   await button(dialog(page), '去退料').click()

@@ -4,7 +4,7 @@ import { billingItems } from '../demo-server/modules/pm/accounting.ts'
 import { projects } from '../demo-server/modules/pm/projectBook.ts'
 import { actor } from '../demo-server/access.ts'
 import { outgoing } from '../demo-server/books/opening.ts'
-import { moveStock } from '../demo-server/books/stock.ts'
+import { moveStock, serialsAt } from '../demo-server/books/stock.ts'
 import { holds, movements, stockAt } from '../demo-server/books/stockTables.ts'
 import { day } from '../demo-server/clock.ts'
 import { forecasts } from '../demo-server/modules/mes/forecasts.ts'
@@ -13,8 +13,9 @@ import { orders } from '../demo-server/modules/scm/orderBook.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { draftCheck, stockChecks, type StoredCheckLine } from '../demo-server/modules/wms/checkBook.ts'
+import { locations, warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures.ts'
-import { answer, button, dialog, field, number, press, row, sees, told, top } from './steps.ts'
+import { answer, button, choose, dialog, field, number, pick, press, row, sees, told, top } from './steps.ts'
 
 test('an invoice is raised for the amount that its dialog shows', async ({ page, demo }) => {
   const { db } = demo.server
@@ -221,6 +222,61 @@ test('what has left since it was counted is counted again, and not booked back',
   expect(db(movements).rows.at(-1)).toMatchObject({ bizType: 'CHECK', qty: -2 })
 })
 
+test('a piece that was shipped after the count does not come back in place of a new one', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const by = actor(db, 'warehouse')
+  const { serials, ...slot } = outgoing(by, materialByCode(db, 'THB-200').id, 3)[0]!
+  const pieces = serialsAt(db, slot)
+  const head = { warehouseId: slot.warehouseId, bizDate: day(), freeze: false, remark: null }
+  const count = { ...slot, actualQty: pieces.length, serialNos: pieces.join(), remark: null, costPrice: null }
+  db(stockChecks).rows.forEach((each) => (each.freeze = false))
+  const check = draftCheck(by, { ...head, items: [count] })
+  await demo.signIn(page, 'admin')
+  await page.goto(`/wms/check?id=${check.id}`)
+  await button(page, '确认盘点').click()
+  await expect(dialog(page)).not.toContainText('序列号')
+  await button(dialog(page), '取消').click()
+
+  const shipped = serials[0]!
+  moveStock(by, { bizType: 'OUT', docNo: 'OUT1' }, [{ ...slot, qty: -1, serials: [shipped] }])
+  moveStock(by, { bizType: 'IN', docNo: 'IN1' }, [{ ...slot, qty: 1, serials: ['NEW-1'] }])
+  await button(page, '确认盘点').click()
+  await expect(dialog(page)).toContainText('将出库：NEW-1')
+  await expect(dialog(page)).toContainText(`将入库：${shipped}`)
+  await button(dialog(page), '重新盘点').click()
+  await expect(field(top(page), '备注')).toBeVisible()
+})
+
+test('a line added to a count by hand is compared with the books of when it was added', async ({
+  page,
+  demo,
+}) => {
+  const { db } = demo.server
+  const by = actor(db, 'warehouse')
+  const slot = outgoing(by, materialByCode(db, 'RES-001').id, 100)[0]!
+  const { qty } = stockAt(db, slot)!
+  await demo.signIn(page, 'admin')
+  await page.goto('/wms/check')
+  await button(page, '新增盘点单').click()
+  await pick(page, '盘点仓库', db(warehouses).get(slot.warehouseId).name)
+  await button(top(page), '添加物料').click()
+  await choose(page, '物料', 'RES-001')
+  await choose(page, '库位', db(locations).get(slot.locationId!).code)
+  if (slot.batchNo) await field(top(page), '批次号').fill(slot.batchNo)
+  await number(top(page), '实盘数量').fill(String(qty - 2))
+  moveStock(by, { bizType: 'OUT', docNo: 'OUT1' }, [{ ...slot, qty: -10, serials: null }])
+  await button(page, '保存').click()
+  await expect(dialog(page)).toContainText('差异 +8')
+  await button(dialog(page), '重新盘点').click()
+  await number(top(page), '实盘数量').fill(String(qty - 12))
+  await button(page, '保存').click()
+  await told(page, '保存成功')
+  expect(db(stockChecks).rows.at(-1)!.items).toMatchObject([{ actualQty: qty - 12, bookQty: qty - 10 }])
+})
+
 test('a phone that counts for a while saves no count of what has left since unseen', async ({
   page,
   demo,
@@ -235,6 +291,8 @@ test('a phone that counts for a while saves no count of what has left since unse
   await page.setViewportSize({ width: 360, height: 740 })
   await demo.signIn(page, 'admin')
   await page.goto('/m/check')
+  // Then the books on the card count.
+  await page.route('**/wms/check/snapshot*', (route) => route.abort(), { times: 1 })
   await page.getByText(check.docNo).click()
   await number(page, '实盘').fill(String(qty - 2))
   moveStock(by, { bizType: 'OUT', docNo: 'OUT1' }, [{ ...slot!, qty: -10, serials: null }])

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { FundPlan } from '../../../src/api/fin/fundPlan.ts'
+import type { OrderTrace } from '../../../src/api/scm/orderTrace.ts'
 import { actor } from '../../access.ts'
 import { accountByCode } from '../../books/accounts.ts'
 import { auditBooks } from '../../books/audit.ts'
@@ -8,6 +9,8 @@ import { stepVoucher } from '../../books/vouchers.ts'
 import { day, period } from '../../clock.ts'
 import { round2, sumOf } from '../../money.ts'
 import { startServer } from '../../testing.ts'
+import { placeOrder } from '../scm/orderBook.ts'
+import { materialByCode } from '../scm/pricing.ts'
 import { approveFully } from '../workflow/start.ts'
 import { advances } from './advanceBook.ts'
 import { addAsset, assets } from './assets/assetBook.ts'
@@ -61,6 +64,35 @@ it('pays a foreign bill once, after approval, keeps the statement true and resto
   await call(`DELETE /fin/settlement/payment/${id}`)
   expect([bill.status, db(advances).find(paidAhead.at(-1)!.id)]).toEqual(['UNSETTLED', undefined])
   expect(auditBooks(db)).toEqual([])
+})
+
+it("shows an order's trace the part of a receipt that paid that order", async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const by = actor(db, 'admin')
+  const paid = [1080.41, 357.01, 424.8].map((amount) => {
+    const items = [{ materialId: materialByCode(db, 'THA-100').id, qty: 1, price: amount }]
+    const order = placeOrder(by, 'sales', { partnerId: 1, items, promotions: 'none' })
+    const owed = { kind: 'AR', partnerId: 1, sourceType: 'MANUAL', sourceNo: order.orderNo, amount } as const
+    return { order, amount, billId: raiseBill(by, owed).id }
+  })
+  createSettlement(by, {
+    kind: 'RECEIPT',
+    partnerId: 1,
+    settleDate: day(),
+    method: 'TRANSFER',
+    accountId: accountByCode(db, '100201').id,
+    remark: '',
+    items: paid.map(({ billId, amount }) => ({ billId, amount })),
+    exchangeRate: null,
+    totalAmount: 1862.22,
+    toAdvance: false,
+  })
+  await signIn('admin')
+  for (const { order, amount } of paid) {
+    const { data } = await call<OrderTrace>(`GET /bi/trace/order/sales/${order.id}`)
+    expect(data.settlements).toMatchObject([{ amount }])
+  }
 })
 
 it('knows the money for a machine before and after it is booked, and what it was for', async () => {

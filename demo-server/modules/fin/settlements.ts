@@ -123,8 +123,10 @@ export default defineModule({
     }),
     orderTraced.listen(({ db }, { bills: traced, trace }) => {
       const ids = new Set(traced.map(({ id }) => id))
-      const rows = db(settlements).rows.filter(({ items }) => items.some(({ billId }) => ids.has(billId)))
-      trace.settlements = rows.map((row) => show(db, row))
+      trace.settlements = db(settlements).rows.flatMap((row) => {
+        const own = row.items.filter(({ billId }) => ids.has(billId))
+        return own.length ? { ...show(db, row), amount: sumOf(own, ({ amount }) => amount) } : []
+      })
     }),
   ],
   routes(api) {

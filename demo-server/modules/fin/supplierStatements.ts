@@ -6,6 +6,7 @@ import type {
 import { madeBy, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { bills } from '../../books/bills.ts'
+import { notifyPartner } from '../../messages.ts'
 import { defineModule } from '../../module.ts'
 import { sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
@@ -33,15 +34,9 @@ export default defineModule({
     post<number, SupplierStatementPayload>('/fin/statement', (call) => drawUpStatement(call, call.body).id, {
       perm: 'fin:statement:add',
     })
-    post(
-      '/fin/statement/:id/send',
-      ({ id }) => {
-        const statement = db(supplierStatements).get(id)
-        checkIsOurs(statement)
-        statement.status = 'SENT'
-      },
-      { perm: 'fin:statement:edit' },
-    )
+    post('/fin/statement/:id/send', ({ id }) => sendStatement(db, db(supplierStatements).get(id)), {
+      perm: 'fin:statement:edit',
+    })
   },
 })
 
@@ -49,6 +44,19 @@ function checkIsOurs({ status }: SupplierStatement): void {
   if (status !== 'DRAFT' && status !== 'DISPUTED') {
     throw new Refusal('对账单已发送给供应商', 'The statement has been sent to the supplier')
   }
+}
+
+export function sendStatement(db: Database, statement: StoredStatement): void {
+  checkIsOurs(statement)
+  const { id, statementNo, supplierId, beginDate, endDate, amount, status } = statement
+  statement.status = 'SENT'
+  notifyPartner(db, 'supplierId', supplierId, {
+    title: `对账单 ${statementNo} ${status === 'DISPUTED' ? '已重新发送' : '已发送'}，请确认`,
+    content: `${beginDate} 至 ${endDate}，金额 ${amount.toFixed(2)}`,
+    category: 'REMIND',
+    link: `/portal/statement?id=${id}`,
+    matter: statementNo,
+  })
 }
 
 export function unstatedBills(db: Database, beginDate: string, endDate: string) {

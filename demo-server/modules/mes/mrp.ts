@@ -124,6 +124,14 @@ function net(db: Database, materialId: number, needs: Need[], isNeeded: (salesOr
   }
 }
 
+/** Parts that open work orders wait for may be short, too. Their quantity is allocated already. */
+const partsToIssue = (db: Database, productId: number): Need[] =>
+  openWorkOrders(db)
+    .filter(({ materialId }) => materialId === productId)
+    .flatMap(({ materials: parts, planStart }) =>
+      parts.filter(toIssueQty).map(({ materialId }) => ({ materialId, qty: 0, date: planStart ?? day() })),
+    )
+
 function run(by: Actor, { planIds, includeSales, forecastMonths }: MrpDemand): number {
   const { db } = by
   const plans = planIds.map((id) => expectPlan(db(productionPlans).get(id), 'CONFIRMED'))
@@ -156,13 +164,10 @@ function run(by: Actor, { planIds, includeSales, forecastMonths }: MrpDemand): n
     if (!own.length) continue
     const isNeeded = (id: number) =>
       includeSales || plans.some((plan) => plan.salesOrderId === id && plan.materialId === materialId)
-    const line = db(mrpResults).insert({
-      runId,
-      materialId,
-      levelNo,
-      releaseNo: null,
-      ...net(db, materialId, own, isNeeded),
-    })
+    const netted = net(db, materialId, own, isNeeded)
+    needs.push(...partsToIssue(db, materialId))
+    if (!netted.grossQty && !netted.suggestQty) continue
+    const line = db(mrpResults).insert({ runId, materialId, levelNo, releaseNo: null, ...netted })
     for (const part of line.suggestQty ? partsOf(db, materialId) : []) {
       needs.push({
         materialId: part.materialId,

@@ -1,9 +1,14 @@
 import { expect, it } from 'vitest'
 import type { PageResult } from '../../../src/api/client.ts'
 import type { MrpResult, ProductionPlan } from '../../../src/api/mes/plan.ts'
+import { actor } from '../../access.ts'
 import { day } from '../../clock.ts'
+import { messages } from '../../messages.ts'
 import { startServer } from '../../testing.ts'
+import { approveOrder, closeOrder, placeOrder, reviseOrder } from '../scm/orderBook.ts'
+import { materialByCode } from '../scm/pricing.ts'
 import { blankMaterial, materials } from '../wms/catalogue.ts'
+import { productionPlans } from './productionPlans.ts'
 
 it('nets a part that two levels need once, suggests nothing twice, and refuses a bill that holds itself', async () => {
   const { server, call, signIn } = await startServer()
@@ -41,7 +46,14 @@ it('nets a part that two levels need once, suggests nothing twice, and refuses a
     [2, 'PART', 73, day(16)],
   ])
   expect((await release(expired)).msg).toContain('已失效')
-  expect((await release(lines)).data).toHaveLength(3)
+  expect((await release(lines.slice(0, 1))).data).toHaveLength(1)
+  const rest = await run()
+  expect(rest.map((line) => [line.materialCode, line.suggestQty])).toEqual([
+    ['TOP', 0],
+    ['INNER', 20],
+    ['PART', 73],
+  ])
+  expect((await release(rest.slice(1))).data).toHaveLength(2)
   expect(await run()).toMatchObject([{ scheduledQty: 10, status: 'NONE' }])
 })
 
@@ -69,4 +81,40 @@ it('releases a product for two plans as a work order for each', async () => {
     line.suggestQty - 9010,
     9010,
   ])
+})
+
+it('makes no more for a sales order than is still ordered, and tells whoever planned it', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const by = actor(db, 'sales')
+  const { id: materialId } = materialByCode(db, 'GTW-300')
+  const items = [{ materialId, qty: 9020, price: 100 }]
+  const sale = placeOrder(by, 'sales', { partnerId: 2, items, promotions: 'none' })
+  approveOrder(by, 'sales', sale)
+  await signIn('planner')
+  await call(`POST /mes/plan/from-sales/${sale.id}`)
+  const plan = db(productionPlans).rows.at(-1)!
+  const planned = plan.qty
+  await call(`POST /mes/plan/confirm/${plan.id}`)
+  await call(`POST /mes/plan/${plan.id}/to-wo`, { qty: planned - 8, warehouseId: null })
+  const toWorkOrder = async () =>
+    (await call<PageResult<ProductionPlan>>('GET /mes/plan?toWo=true&size=100')).data.records.some(
+      ({ id }) => id === plan.id,
+    )
+  const change = (qty: number) => {
+    const [line] = sale.items
+    const changed = { action: 'MODIFY', orderItemId: line!.id, materialId, qty, price: 100 } as const
+    reviseOrder(by, 'sales', sale, { lines: [changed] } as never)
+  }
+  const notices = () => db(messages).rows.filter(({ title }) => title.includes(plan.planNo))
+
+  change(9020)
+  expect([plan.qty, await toWorkOrder(), notices()]).toEqual([planned, true, []])
+  change(9012)
+  expect([plan.qty, await toWorkOrder()]).toEqual([planned - 8, false])
+  expect(notices()).toMatchObject([{ userId: plan.createBy, content: expect.not.stringContaining('工单') }])
+  change(9000)
+  expect(notices()).toMatchObject([{ content: expect.stringContaining(`工单已安排 ${planned - 8}`) }])
+  closeOrder(by, 'sales', sale)
+  expect(plan.status).toBe('CLOSED')
 })

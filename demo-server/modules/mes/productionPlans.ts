@@ -1,29 +1,41 @@
 import type { PlanWorkOrder, ProductionPlan, ProductionPlanPayload } from '../../../src/api/mes/plan.ts'
 import type { ProductionPlanStatus } from '../../../src/enums.ts'
 import { leftToReceive } from '../../../src/utils/mes/wo.ts'
-import { madeBy, type Actor } from '../../access.ts'
+import { madeBy, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { materialText } from '../../books/stockTables.ts'
 import { day, isDate } from '../../clock.ts'
 import { seenBy } from '../../dataScope.ts'
+import { notify } from '../../messages.ts'
 import { defineModule } from '../../module.ts'
 import { round4, sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
-import { expectUnderWay, isUnderWay, openQty, orders, type StoredOrder } from '../scm/orderBook.ts'
+import {
+  expectUnderWay,
+  isUnderWay,
+  openQty,
+  orderClosed,
+  orderRemoved,
+  orders,
+  orderSaved,
+  type OrderNews,
+  type StoredOrder,
+} from '../scm/orderBook.ts'
 import { orderTraced } from '../scm/orderTrace.ts'
 import { materialByCode } from '../scm/pricing.ts'
 import { materialNames } from '../wms/stockNames.ts'
+import { standIn } from '../workflow/approvers.ts'
 import { defaultBomOf } from './bomBook.ts'
 import { planningGroup } from './menuGroups.ts'
 import { usableQty } from './supply.ts'
 import { draftWorkOrder, isOpen, workOrders, type StoredWorkOrder } from './workOrderBook.ts'
 
-export interface StoredPlan extends Omit<
-  ProductionPlan,
-  'materialCode' | 'materialName' | 'woQty' | 'finishedQty'
-> {
+export interface StoredPlan
+  extends Omit<ProductionPlan, 'materialCode' | 'materialName' | 'woQty' | 'finishedQty'>, Made {
   salesOrderId: number | null
+  /** What its sales order gets from elsewhere, by what was ordered when the plan's quantity was entered. */
+  otherQty: number
 }
 
 export const productionPlans = defineTable<StoredPlan>()
@@ -84,9 +96,43 @@ function termsOf(db: Database, { materialId, qty, dueDate, remark }: ProductionP
   return { materialId, qty, dueDate, remark: remark || null }
 }
 
+/** Shipped or still to be shipped. */
+function orderedQty(db: Database, salesOrderId: number | null, materialId: number): number {
+  const sale = db(orders.sales).find(salesOrderId)
+  if (!sale || sale.status === 'CLOSED') return 0
+  const lines = sale.items.filter((line) => line.materialId === materialId)
+  return sumOf(lines, (line) => line.doneQty + openQty(line))
+}
+
+const otherQtyOf = (db: Database, salesOrderId: number | null, { materialId, qty }: ProductionPlanPayload) =>
+  round4(orderedQty(db, salesOrderId, materialId) - qty)
+
+/** Nobody makes what the customer has cancelled. Work orders are the planner's to change. */
+function followOrder({ db }: Actor, { kind, order }: OrderNews): void {
+  if (kind !== 'sales') return
+  const plans = db(productionPlans).rows.filter(
+    ({ salesOrderId, status }) => salesOrderId === order.id && status !== 'CLOSED',
+  )
+  for (const plan of plans) {
+    const { planNo, materialId, createBy, qty: before } = plan
+    const qty = Math.max(0, round4(orderedQty(db, order.id, materialId) - plan.otherQty))
+    if (qty >= before) continue
+    if (qty) plan.qty = qty
+    else plan.status = 'CLOSED'
+    const { woQty } = showPlan(db, plan)
+    notify(db, [standIn(db, createBy)?.id ?? createBy], {
+      category: 'REMIND',
+      title: `销售订单 ${order.orderNo} 已减少，计划 ${planNo} 由 ${before} ${qty ? `改为 ${qty}` : '关闭'}`,
+      content: `${materialText(db, materialId)}${woQty > qty ? `：工单已安排 ${woQty}，请核对是否减少工单数量。` : ''}`,
+      link: `/mes/plan?keyword=${planNo}`,
+    })
+  }
+}
+
 const draftPlan = (by: Actor, input: ProductionPlanPayload, sale?: StoredOrder): StoredPlan =>
   by.db(productionPlans).insert({
     ...termsOf(by.db, input),
+    otherQty: otherQtyOf(by.db, sale?.id ?? null, input),
     planNo: nextNo(by.db, 'mes_plan'),
     source: sale ? 'SALES' : 'MANUAL',
     salesOrderId: sale?.id ?? null,
@@ -192,6 +238,9 @@ export default defineModule({
   codeRules: { mes_plan: codeRule(['生产计划', 'Production plan'], 'MP') },
 
   listeners: [
+    orderSaved.listen(followOrder),
+    orderClosed.listen(followOrder),
+    orderRemoved.listen(followOrder),
     orderTraced.listen(({ db }, { kind, order, trace }) => {
       if (kind !== 'sales') return
       trace.plans = db(productionPlans)
@@ -255,7 +304,10 @@ export default defineModule({
     post<number>('/mes/plan/from-sales/:id', (call) => planSale(call, db(orders.sales).get(call.id)), adding)
     put<void, ProductionPlanPayload>(
       '/mes/plan/:id',
-      ({ id, body }) => void Object.assign(planOf(id, 'DRAFT'), termsOf(db, body)),
+      ({ id, body }) => {
+        const plan = planOf(id, 'DRAFT')
+        Object.assign(plan, termsOf(db, body), { otherQty: otherQtyOf(db, plan.salesOrderId, body) })
+      },
       {
         perm: 'mes:plan:edit',
       },

@@ -7,7 +7,7 @@ import { Refusal } from '../../answers.ts'
 import { expectIssued } from '../../books/issuedParts.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
 import { moveStock, type StockDocument } from '../../books/stock.ts'
-import { materialText, unitCostOf } from '../../books/stockTables.ts'
+import { materialText, movements, unitCostOf } from '../../books/stockTables.ts'
 import { isDate } from '../../clock.ts'
 import { round2, round4, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
@@ -73,9 +73,11 @@ export function returnMaterials(by: Actor, order: StoredWorkOrder, input: WoDocI
     }
     for (const item of input.items)
       if (item.materialId === line.materialId) expectIssued(by.db, order.woNo, item)
-    // What was needed beyond the bill of materials isn't needed any more, unless there was more than that.
+    // What was issued again isn't needed any more, unless there was more than that, or it makes up for scrap.
     const surplus = Math.max(0, line.issuedQty - line.requiredQty - line.supplementQty)
-    line.supplementQty = round4(Math.max(0, line.supplementQty - Math.max(0, qty - surplus)))
+    const scrapped = line.unitQty * sumOf(order.ops, ({ scrapQty }) => scrapQty)
+    const needed = Math.max(scrapped, line.supplementQty - Math.max(0, qty - surplus))
+    line.supplementQty = round4(Math.min(line.supplementQty, needed))
     line.issuedQty = round4(line.issuedQty - qty)
   }
   const doc = post(by, order, 'RETURN', input)
@@ -163,12 +165,22 @@ function plannedCost(db: Database, order: StoredWorkOrder, qty: number): CostEle
   const charge = (rate: 'laborRate' | 'overheadRate') =>
     round2(qty * sumOf(order.ops, (op) => op.stdHours * (db(workCenters).find(op.workCenterId)?.[rate] ?? 0)))
   return {
-    materialCost: round2(
-      qty * sumOf(order.materials, (line) => line.unitQty * unitCostOf(db, line.materialId)),
-    ),
+    materialCost: round2(qty * materialCostOf(db, order)),
     laborCost: charge('laborRate'),
     overheadCost: charge('overheadRate'),
   }
+}
+
+/** Of one piece, at what its parts cost when they were issued: of some there may be none left in stock. */
+function materialCostOf(db: Database, { woNo, materials }: StoredWorkOrder): number {
+  const issued = db(movements).rows.filter((move) => move.sourceNo === woNo && move.qty < 0)
+  return sumOf(materials, ({ materialId, unitQty }) => {
+    const own = issued.filter((move) => move.materialId === materialId)
+    const unitCost = own.length
+      ? sumOf(own, ({ costAmount }) => costAmount) / sumOf(own, ({ qty }) => qty)
+      : unitCostOf(db, materialId)
+    return unitQty * unitCost
+  })
 }
 
 function restOfCost(db: Database, order: StoredWorkOrder): CostElements {

@@ -8,7 +8,7 @@ import { actor } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { incoming, outgoing } from '../../books/opening.ts'
 import { moveStock } from '../../books/stock.ts'
-import { quantityOf } from '../../books/stockTables.ts'
+import { quantityOf, stockValues } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
 import { messages } from '../../messages.ts'
 import { startServer } from '../../testing.ts'
@@ -22,6 +22,7 @@ import { ecns } from './ecns.ts'
 import { issueSupplement, supplements } from './supplements.ts'
 import { onOrderQty } from './supply.ts'
 import { closingCost, costsOf, totalCost, workOrders } from './workOrderBook.ts'
+import { issueExtraMaterials } from './workOrderDocs.ts'
 
 /** A released order for ten housings, which have two parts and one operation. */
 async function released() {
@@ -92,6 +93,19 @@ it('holds issues and receipts to their limits, and takes all the cost into stock
   expect(auditBooks(db)).toEqual([])
 })
 
+it('receives a part of the goods at what its parts cost, also when none of them are left', async () => {
+  const { db, order, issue, report, receive } = await released()
+  for (const [index, { requiredQty }] of order.materials.entries()) await issue(index, requiredQty)
+  const { collected } = costsOf(db, order)
+  for (const { materialId } of order.materials) {
+    db(materials).get(materialId).refCost = null
+    Object.assign(db(stockValues).get(materialId), { qty: 0, amount: 0 })
+  }
+  await report(10)
+  await receive('finish', 7)
+  expect(costsOf(db, order).received.materialCost).toBeCloseTo(0.7 * collected.materialCost, 1)
+})
+
 it('issues whole parts where the need has a fraction, and takes back only the batches that it gave', async () => {
   const { db, call, id, order, issue } = await released()
   const [part] = order.materials
@@ -159,6 +173,25 @@ it('makes up scrap from what a cut has left over, and takes only that back', asy
   await receive('finish', 6)
   expect(order.status).toBe('COMPLETED')
   expect(auditBooks(db)).toEqual([])
+})
+
+it('issues in exchange for wrong parts as many as went back, also of those that make up for scrap', async () => {
+  const { db, call, id, order, issue, report } = await released()
+  const [part] = order.materials
+  await issue(0, 5)
+  await report(2, 2)
+  const warehouseId = warehouseIds.raw
+  const parts = (qty: number) => ({
+    warehouseId,
+    bizDate: day(),
+    items: outgoing(actor(db, 'warehouse'), part!.materialId, qty, warehouseId),
+  })
+  issueExtraMaterials(actor(db, 'warehouse'), order, parts(2))
+  expect(leftToReport(order, order.ops[0]!)).toBe(8)
+  await call(`POST /mes/wo/${id}/return`, parts(3))
+  expect(part).toMatchObject({ issuedQty: 4, supplementQty: 2 })
+  await issue(0, 8)
+  expect(part!.issuedQty).toBe(12)
 })
 
 it('takes back only the pieces that it gave', async () => {

@@ -1,7 +1,7 @@
 // What the company does with a partner's order stands behind the bell of that partner's accounts.
 import type { OrderKind } from '../../../src/utils/scm/kinds.ts'
-import { isPartner, users, type Actor } from '../../access.ts'
-import { notify } from '../../messages.ts'
+import { isPartner, type Actor } from '../../access.ts'
+import { notifyPartner } from '../../messages.ts'
 import { defineModule } from '../../module.ts'
 import {
   isApproved,
@@ -32,19 +32,14 @@ const tell =
     const { id, orderNo, partnerId, currency, totalAmount } = order
     if (isPartner(user) || !(wasShown || isShown[kind](order))) return
     const { id: own, page } = PARTNERS[kind]
-    const accounts = db(users).rows.filter((account) => account[own] === partnerId)
     const isThere = db(orders[kind]).find(id) && isShown[kind](order)
-    notify(
-      db,
-      accounts.map((account) => account.id),
-      {
-        title: `订单 ${orderNo} ${what}`,
-        content: `订单金额 ${currency} ${totalAmount.toFixed(2)}`,
-        category: 'REMIND',
-        link: isThere ? `${page}?id=${id}` : page,
-        matter: orderNo,
-      },
-    )
+    notifyPartner(db, own, partnerId, {
+      title: `订单 ${orderNo} ${what}`,
+      content: `订单金额 ${currency} ${totalAmount.toFixed(2)}`,
+      category: 'REMIND',
+      link: isThere ? `${page}?id=${id}` : page,
+      matter: orderNo,
+    })
   }
 
 export default defineModule({

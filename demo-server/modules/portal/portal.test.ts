@@ -19,6 +19,7 @@ import {
   unapproveOrder,
 } from '../scm/orderBook.ts'
 import { materialByCode } from '../scm/pricing.ts'
+import { tenders, type StoredTender } from '../scm/sourcing/tenderBook.ts'
 
 type Page = PageResult<{ id: number }>
 
@@ -194,6 +195,56 @@ it.each([
   await call(`POST /portal/order/${order.id}/confirm`, { accept: true, promisedDate: promised })
   expect(news('buyer', order.orderNo)).toHaveLength(count)
   expect(news('supplier', order.orderNo)).toEqual([])
+})
+
+it('tells invited suppliers of a tender, and bidders how it ended, but nothing of a draft', async () => {
+  const { db, call, signIn, news, materialId } = await startNews()
+  await signIn('buyer')
+  const supplierIds = ['supplier', 'supplier2'].map((name) => actor(db, name).user.supplierId!)
+  const draft = async () => {
+    const items = [{ materialId, qty: 10, requiredDate: day(9) }]
+    const terms = { title: '传感器', deadline: `${day(3)} 17:00:00`, supplierIds, items }
+    const { data: id } = await call<number>('POST /scm/tender', terms)
+    return db(tenders).get(id)
+  }
+  const told = ({ id, tenderNo }: StoredTender, ...expected: string[]) =>
+    expect(['supplier', 'supplier2'].flatMap((name) => news(name, tenderNo))).toEqual(
+      expected.map((what) => [`招标 ${tenderNo} ${what}`, `/portal/tender?id=${id}`]),
+    )
+  const [tender, dropped, unpublished] = [await draft(), await draft(), await draft()]
+  told(tender)
+  for (const { id } of [tender, dropped]) await call(`POST /scm/tender/${id}/publish`)
+  told(tender, '邀请投标', '邀请投标')
+  for (const { id } of [dropped, unpublished]) await call(`POST /scm/tender/${id}/cancel`)
+  told(dropped, '已取消', '已取消')
+  told(unpublished)
+
+  for (const supplierId of supplierIds) {
+    const items = tender.items.map(({ id }) => ({ tenderItemId: id, price: 5 }))
+    await call(`POST /scm/tender/${tender.id}/bid`, { supplierId, items })
+  }
+  await signIn('admin')
+  await call(`POST /scm/tender/${tender.id}/open`)
+  told(tender)
+  await call(`POST /scm/tender/${tender.id}/award`, { supplierId: supplierIds[1], target: 'NONE' })
+  told(tender, '未中标', '已中标')
+})
+
+it('tells a supplier of a statement whenever it is sent, until it is answered', async () => {
+  const { db, call, signIn, news } = await startNews()
+  const statement = db(supplierStatements).rows.find(({ supplierId }) => supplierId === 1)!
+  const { id, statementNo } = statement
+  const told = () => news('supplier', statementNo)
+  for (const status of ['DRAFT', 'DISPUTED'] as const) {
+    statement.status = status
+    await signIn('accountant')
+    await call(`POST /fin/statement/${id}/send`)
+    expect(told()).toEqual([[expect.stringContaining('请确认'), `/portal/statement?id=${id}`]])
+    await signIn('supplier')
+    await call(`POST /portal/statement/${id}/confirm`, { agree: false, remark: '少一张单' })
+    expect(told()).toEqual([])
+  }
+  expect(news('supplier2', statementNo)).toEqual([])
 })
 
 it('tells whoever drew up a statement what the supplier answers', async () => {

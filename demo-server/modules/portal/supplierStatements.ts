@@ -8,12 +8,13 @@ import type {
 } from '../../../src/api/portal/portal.ts'
 import { Refusal } from '../../answers.ts'
 import { day, isDate, now } from '../../clock.ts'
-import { notify } from '../../messages.ts'
+import { notify, settleMessages } from '../../messages.ts'
 import { defineModule, type Call } from '../../module.ts'
 import { suppliers } from '../../people.ts'
 import { toPage } from '../../resource.ts'
 import {
   drawUpStatement,
+  sendStatement,
   supplierStatements,
   unstatedBills,
   type StoredStatement,
@@ -59,6 +60,7 @@ function answer(
   statement.status = agree ? 'CONFIRMED' : 'DISPUTED'
   statement.supplierRemark = remark?.trim() || null
   statement.confirmTime = agree ? now() : null
+  settleMessages(db, statement.statementNo)
   tell(db, statement, agree ? '已由供应商确认' : '被供应商提出异议', statement.supplierRemark ?? '')
   if (agree && invoice.invoiceNo) noteInvoice(db, statement, invoice)
 }
@@ -111,7 +113,7 @@ export default defineModule({
       const hasBills = unstatedBills(db, terms.beginDate, terms.endDate).some(
         ({ partnerId }) => partnerId === terms.supplierId,
       )
-      if (hasBills) drawUpStatement(by, terms).status = 'SENT'
+      if (hasBills) sendStatement(db, drawUpStatement(by, terms))
     })
   },
 

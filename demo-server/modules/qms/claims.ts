@@ -4,6 +4,7 @@ import { Refusal } from '../../answers.ts'
 import { bills, cancelBill, raiseBill } from '../../books/bills.ts'
 import { expectUnbooked } from '../../books/vouchers.ts'
 import { isDate } from '../../clock.ts'
+import { notifyPartner } from '../../messages.ts'
 import { defineModule } from '../../module.ts'
 import { round2 } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
@@ -38,6 +39,7 @@ export function confirmClaim(by: Actor, claim: StoredClaim): void {
     shares: [{ account: 'OTHER_INCOME' }],
   })
   Object.assign(claim, { status: 'CONFIRMED', billId: bill.id })
+  tellSupplier(by.db, claim, '已确认')
 }
 
 export function cancelClaim(by: Actor, claim: StoredClaim): void {
@@ -47,6 +49,21 @@ export function cancelClaim(by: Actor, claim: StoredClaim): void {
   expectUnbooked(by.db, bill)
   cancelBill(by, bill.id)
   Object.assign(claim, { status: 'CANCELLED', billId: null })
+  tellSupplier(by.db, claim, '已取消')
+}
+
+function tellSupplier(
+  db: Database,
+  { supplierId, claimNo, amount, reason }: StoredClaim,
+  what: string,
+): void {
+  notifyPartner(db, 'supplierId', supplierId, {
+    title: `质量索赔 ${claimNo} ${what}`,
+    content: `金额 ${amount.toFixed(2)}，${reason}`,
+    category: 'REMIND',
+    link: '/portal/claim',
+    matter: claimNo,
+  })
 }
 
 export const showClaim = (db: Database, { billId, ...claim }: StoredClaim): QualityClaim => ({

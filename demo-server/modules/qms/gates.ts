@@ -1,4 +1,5 @@
 // Production waits for quality: an operation for its first article, a product for its final inspection.
+import { arrivedQty } from '../../../src/utils/mes/wo.ts'
 import { actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
@@ -6,7 +7,14 @@ import { defineModule } from '../../module.ts'
 import { round4, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
 import { planOf } from '../mes/materials.ts'
-import { woFinishing, workOrders, woReported, woStepDue, type StoredWorkOrder } from '../mes/workOrderBook.ts'
+import {
+  woFinishing,
+  workOrders,
+  woReported,
+  woStepDue,
+  type StoredWoOp,
+  type StoredWorkOrder,
+} from '../mes/workOrderBook.ts'
 import { confirmInspection, draftInspection } from './inspectionBook.ts'
 import { inspections } from './tables.ts'
 
@@ -24,6 +32,19 @@ function uninspectedQty(db: Database, order: StoredWorkOrder, qty: number): numb
   if (!planOf(db, order.materialId).fqcRequired) return 0
   const passed = sumOf(accepted(db, order), ({ type, inspectQty }) => (type === 'FQC' ? inspectQty : 0))
   return Math.max(0, round4(order.finishedQty + qty - passed))
+}
+
+/** What production waits for: first articles of operations that pieces have reached, and finished goods. */
+export function inspectionsDue(db: Database): { order: StoredWorkOrder; op?: StoredWoOp; qty: number }[] {
+  const started = db(workOrders).rows.filter(({ status }) => status === 'STARTED')
+  return started.flatMap((order) => {
+    const made = order.ops.at(-1)?.goodQty ?? order.qty
+    const articles = order.ops.filter((op) => lacksFirstArticle(db, order, op.id) && arrivedQty(order, op))
+    return [
+      ...articles.map((op) => ({ order, op, qty: 1 })),
+      { order, qty: made > order.finishedQty ? uninspectedQty(db, order, made - order.finishedQty) : 0 },
+    ].filter(({ qty }) => qty)
+  })
 }
 
 /** For seeds and tests: the first article of an operation passes, or the final inspection of a quantity. */

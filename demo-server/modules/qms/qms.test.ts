@@ -7,6 +7,7 @@ import { incoming } from '../../books/opening.ts'
 import { moveStock } from '../../books/stock.ts'
 import { holds } from '../../books/stockTables.ts'
 import { day } from '../../clock.ts'
+import type { DashboardTodo } from '../../module.ts'
 import { startServer } from '../../testing.ts'
 import { draftWorkOrder, releaseWorkOrder, reportWork, workOrders } from '../mes/workOrderBook.ts'
 import { materialByCode } from '../scm/pricing.ts'
@@ -114,6 +115,35 @@ test('an operation waits for its first article, and rework makes an order', asyn
     qty: 3,
     status: 'DRAFT',
   })
+})
+
+test('the inspector is asked for first articles and finished goods until they have passed', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const by = actor(db, 'dengjun')
+  const order = draftWorkOrder(by, { materialId: materialByCode(db, 'GTW-300').id, qty: 10 })
+  const [first] = order.ops
+  first!.firstArticle = 1
+  await signIn('tangli')
+  const asked = async () =>
+    (await call<DashboardTodo[]>('GET /dashboard/todos')).data.flatMap(({ title, count, link }) =>
+      title.includes(order.woNo)
+        ? [[count, new URL(link, 'http://localhost').searchParams.get('woOpId')]]
+        : [],
+    )
+  releaseWorkOrder(by, order)
+  expect(await asked()).toEqual([])
+  order.status = 'STARTED'
+  expect(await asked()).toEqual([[1, String(first!.id)]])
+  for (const op of order.ops) {
+    if (op.firstArticle) passInspection(db, order, { opId: op.id })
+    reportWork(by, order, { opId: op.id, reportDate: day(), goodQty: 9, hours: 1 } as never)
+  }
+  expect(await asked()).toEqual([[9, null]])
+  passInspection(db, order, { qty: 4 })
+  expect(await asked()).toEqual([[5, null]])
+  passInspection(db, order, { qty: 5 })
+  expect(await asked()).toEqual([])
 })
 
 test('a claim can be cancelled until its payable has a voucher', async () => {

@@ -1,5 +1,6 @@
 import { holds } from '../../books/stockTables.ts'
 import { defineModule, type DashboardTodo } from '../../module.ts'
+import { inspectionsDue } from './gates.ts'
 import { capas, claims, inspections, ncrs } from './tables.ts'
 
 export default defineModule({
@@ -26,6 +27,17 @@ export default defineModule({
         count: held.length,
         level: 'normal',
         link: '/wms/hold?status=PENDING',
+      })
+    }
+    for (const { order, op, qty } of can('mes:qc:add') ? inspectionsDue(db) : []) {
+      todos.push({
+        module: say('质量', 'Quality'),
+        title: op
+          ? say(`${order.woNo} 待首件检验：${op.name}`, `First article: ${order.woNo}, ${op.name}`)
+          : say(`${order.woNo} 待成品检验`, `Final inspection: ${order.woNo}`),
+        count: qty,
+        level: 'normal',
+        link: `/qms/inspection?woNo=${order.woNo}&qty=${qty}${op ? `&woOpId=${op.id}` : ''}`,
       })
     }
     add(

@@ -3,7 +3,9 @@ import { expect, it } from 'vitest'
 import { actor, type Actor } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { outgoing } from '../../books/opening.ts'
+import { serialsAt } from '../../books/stock.ts'
 import { addDays, day } from '../../clock.ts'
+import { messages } from '../../messages.ts'
 import { startServer } from '../../testing.ts'
 import { warehouseIds } from '../wms/places.ts'
 import { announceDelivery, confirmPicks, shipNotice, type StoredDelivery } from './deliveryBook.ts'
@@ -49,7 +51,7 @@ it.each<[string, (by: Actor, order: StoredOrder) => void, string[]]>([
   ['2 are handed over', (by, order) => handOver(by, order, 2), ['PICKED 5', 'PENDING 3', 'PENDING 5']],
   ['12 are handed over', (by, order) => handOver(by, order, 12), ['PICKED 5', 'SHIPPED 5', 'PENDING 3']],
   ['8 are wanted', (by, order) => reduce(by, 'sales', order, 8), ['PICKED 5', 'PENDING 3', 'CANCELLED 5']],
-  ['3 are wanted', (by, order) => reduce(by, 'sales', order, 3), ['PENDING 3', 'CANCELLED 5', 'CANCELLED 5']],
+  ['3 are wanted', (by, order) => reduce(by, 'sales', order, 3), ['PICKED 3', 'CANCELLED 5', 'CANCELLED 5']],
   ['none are wanted', (by, order) => reduce(by, 'sales', order, 0), Array(3).fill('CANCELLED 5')],
   ['it is closed', (by, order) => closeOrder(by, 'sales', order), Array(3).fill('CANCELLED 5')],
 ])('an order leaves to its notices what can still be shipped when %s', async (_, act, expected) => {
@@ -73,6 +75,48 @@ it.each<[string, (by: Actor, order: StoredOrder) => void, string[]]>([
   }
   expect(auditBooks(db)).toEqual([])
 })
+
+it.each([
+  ['is cut twice', [2, 1], [1, 1]],
+  ['is cut, and then dropped', [2, 0], [1, 2]],
+])(
+  'whoever has picked three is told piece by piece what to put back when the order %s',
+  async (_, steps, back) => {
+    const { db } = (await startServer()).server
+    const [seller, picker] = [actor(db, 'admin'), actor(db, 'fangmin')]
+    const order = placed(seller, 'sales', ['GTW-300', 'VAC-020'], 3)
+    const [line] = order.items
+    const { finished: warehouseId } = warehouseIds
+    outgoing(seller, line!.materialId, 3, warehouseId)
+    const items = [{ orderItemId: line!.id, qty: 3, remark: null }]
+    const notice = announceDelivery(seller, {
+      orderId: order.id,
+      warehouseId,
+      shipDate: null,
+      remark: null,
+      items,
+    })
+    const picked: string[] = []
+    const picks = notice.picks.map((pick) => {
+      const serials = serialsAt(db, pick).slice(0, pick.qty)
+      picked.push(...serials)
+      return { ...pick, serialNos: serials.join() }
+    })
+    confirmPicks(picker, notice, picks)
+
+    for (const qty of steps) reduce(seller, 'sales', order, qty)
+    const told = db(messages).rows.filter(
+      ({ userId, title, readFlag }) =>
+        userId === picker.user.id && !readFlag && title.includes(notice.deliveryNo),
+    )
+    const named = told.map(({ content }) => picked.filter((serial) => content.includes(serial)))
+    expect(named.map(({ length }) => length)).toEqual(back)
+    const kept = notice.status === 'PICKED' ? notice.picks.flatMap(({ serials }) => serials) : []
+    expect([...named.flat(), ...kept].toSorted()).toEqual(picked.toSorted())
+    if (kept.length) shipNotice(seller, notice, day())
+    expect(auditBooks(db)).toEqual([])
+  },
+)
 
 it('awaits only the rest of a notice that has come in part, and no more than is still ordered', async () => {
   const { db } = (await startServer()).server

@@ -99,7 +99,7 @@ export default defineModule({
       },
       may('add'),
     )
-    post('/scm/delivery/:id/cancel', (call) => cancelNotice(noticeOf(call)), may('add'))
+    post('/scm/delivery/:id/cancel', (call) => cancelNotice(db, noticeOf(call)), may('add'))
     post('/scm/delivery/:id/suggest', (call) => suggestPicks(db, noticeOf(call)), may('pick'))
     post<void, { picks: DeliveryPickPayload[] }>(
       '/scm/delivery/:id/pick',

@@ -12,11 +12,13 @@ import { pickStock, serialsAt, type Picked } from '../../books/stock.ts'
 import { isSameSlot, materialText, stockAt } from '../../books/stockTables.ts'
 import { now } from '../../clock.ts'
 import { partOf } from '../../dataScope.ts'
+import { notify } from '../../messages.ts'
 import { round4, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { defineTable, type Database } from '../../state.ts'
 import { materials } from '../wms/catalogue.ts'
-import { warehouses } from '../wms/places.ts'
+import { locations, warehouses } from '../wms/places.ts'
+import { standIn } from '../workflow/approvers.ts'
 import { smallestFirst, surplusOf, takeOff } from './coveredNotices.ts'
 import { expectUnderWay, openQty, orders, partnerOfOrder, type StoredOrder } from './orderBook.ts'
 import { postTradeDoc, type StoredTradeDoc } from './tradeBook.ts'
@@ -29,6 +31,7 @@ export interface StoredDelivery extends DeliveryRow {
   items: (DeliveryItemPayload & { id: number; materialId: number })[]
   picks: StoredPick[]
   boxes: StoredBox[]
+  pickBy: number | null
 }
 
 export const deliveries = defineTable<StoredDelivery>()
@@ -75,6 +78,7 @@ export function announceDelivery(by: Actor, payload: DeliveryPayload): StoredDel
     status: 'PENDING',
     totalQty: sumOf(items, ({ qty }) => qty),
     waveNo: null,
+    pickBy: null,
     pickByName: null,
     pickTime: null,
     tradeDocId: null,
@@ -119,7 +123,8 @@ export function confirmPicks(
     const name = materialText(db, materialId)
     throw new Refusal(`${name} 的拣货数量应为 ${qty}`, `${qty} of ${name} must be picked`)
   }
-  Object.assign(notice, { picks, status: 'PICKED', pickByName: user.nickname, pickTime: now() })
+  const picked = { pickBy: user.id, pickByName: user.nickname, pickTime: now() }
+  Object.assign(notice, { picks, status: 'PICKED', ...picked })
 }
 
 /** Makes the sales delivery, which moves the stock and raises the receivable. */
@@ -154,7 +159,7 @@ export function coverNotices(db: Database, doc: StoredTradeDoc): void {
       Object.assign(notice, { status: 'SHIPPED', tradeDocId: doc.id, tradeDocNo: doc.docNo })
     }
   }
-  pickRest(db, waiting)
+  fitPicks(db, waiting)
 }
 
 /** Nobody is led to pick what the order no longer has. What is on the cart is kept longest, what was announced last goes first. */
@@ -162,24 +167,64 @@ export function fitNotices(db: Database, order: StoredOrder): void {
   for (const status of ['PENDING', 'PICKED']) {
     const open = openNotices(db).filter(({ orderId }) => orderId === order.id)
     const waiting = open.filter((notice) => notice.status === status)
-    takeOff(waiting.toReversed(), surplusOf(order, open)).forEach(cancelNotice)
-    pickRest(db, waiting)
+    takeOff(waiting.toReversed(), surplusOf(order, open)).forEach((notice) => cancelNotice(db, notice))
+    fitPicks(db, waiting)
   }
 }
 
-/** What is left of a notice is picked afresh. */
-function pickRest(db: Database, notices: StoredDelivery[]): void {
+/** What is left of a notice gets a new suggestion, or stays on the cart when it has been picked. */
+function fitPicks(db: Database, notices: StoredDelivery[]): void {
   for (const notice of notices.filter(isOpen)) {
     const totalQty = sumOf(notice.items, ({ qty }) => qty)
     if (totalQty === notice.totalQty) continue
-    Object.assign(notice, { totalQty, status: 'PENDING', pickByName: null, pickTime: null, boxes: [] })
-    suggestPicks(db, notice)
+    Object.assign(notice, { totalQty, boxes: [] })
+    if (notice.status === 'PENDING') suggestPicks(db, notice)
+    else askToPutBack(db, notice, takeSurplus(notice))
   }
 }
 
-export function cancelNotice(notice: StoredDelivery): void {
+export function cancelNotice(db: Database, notice: StoredDelivery): void {
   expectOpen(notice)
+  const wasPicked = notice.status === 'PICKED'
   notice.status = 'CANCELLED'
+  if (wasPicked) askToPutBack(db, notice, notice.picks)
+}
+
+/** Takes off the picks, and answers, what the notice no longer wants. */
+function takeSurplus(notice: StoredDelivery): StoredPick[] {
+  const rests = new Map(notice.items.map(({ id, qty }) => [id, qty]))
+  const surplus: StoredPick[] = []
+  notice.picks = notice.picks.flatMap((pick) => {
+    const rest = rests.get(pick.deliveryItemId) ?? 0
+    const kept = Math.min(rest, pick.qty)
+    rests.set(pick.deliveryItemId, round4(rest - kept))
+    if (kept < pick.qty) {
+      surplus.push({ ...pick, qty: round4(pick.qty - kept), serials: pick.serials.slice(kept) })
+    }
+    return kept ? { ...pick, qty: kept, serials: pick.serials.slice(0, kept) } : []
+  })
+  return surplus
+}
+
+function askToPutBack(db: Database, notice: StoredDelivery, goods: StoredPick[]): void {
+  const { id, deliveryNo, status, pickBy } = notice
+  const picker = standIn(db, pickBy)
+  if (!picker) return
+  const lines = goods.map(({ materialId, qty, locationId, batchNo, serials }) => {
+    const place = db(locations).find(locationId)?.code
+    const what = `${materialText(db, materialId)} ${qty} ${db(materials).get(materialId).unit}`
+    return [what, place && `库位 ${place}`, batchNo && `批次 ${batchNo}`, serials.join('、')]
+      .filter(Boolean)
+      .join('，')
+  })
+  notify(db, [picker.id], {
+    title: `发货通知 ${deliveryNo} ${status === 'CANCELLED' ? '已取消' : '已减少'}，请放回下列货物`,
+    content: lines.join('；'),
+    category: 'REMIND',
+    link: `/scm/delivery?id=${id}`,
+    // The next one asks for other goods, and replaces none.
+    matter: null,
+  })
 }
 
 /** A new box, or other contents for one of the notice's. */

@@ -5,6 +5,7 @@ import { auditBooks } from '../../books/audit.ts'
 import { outgoing } from '../../books/opening.ts'
 import { day } from '../../clock.ts'
 import { startServer } from '../../testing.ts'
+import { boms, defaultBomOf, makeDefault } from '../mes/bomBook.ts'
 import { warehouseIds } from '../wms/places.ts'
 import { approveOrder, placeOrder } from './orderBook.ts'
 import { materialByCode } from './pricing.ts'
@@ -54,6 +55,21 @@ it('gives back only what is there once one of two lots has been received', async
   expect((await takeBack(11)).msg).toContain('只结存 10')
   expect(await takeBack(4)).toMatchObject({ code: 200 })
   expect(await controllers()).toEqual([0, 6])
+  expect(auditBooks(db)).toEqual([])
+})
+
+it('takes nothing back that was used up, though the articles are made of other parts by now', async () => {
+  const { db, by, order, takeBack, controllers } = await ordered(100)
+  carryOut(by, 'purchase', { ...order, items: [order.items[0]!] }, 1)
+  const { id: _, ...bom } = defaultBomOf(db, order.items[0]!.materialId)!
+  const other = materialByCode(db, 'MCU-002').id
+  const items = bom.items.map((item, at) => (at ? item : { ...item, materialId: other }))
+  expect(bom.items[0]!.materialId).toBe(materialByCode(db, 'MCU-001').id)
+  makeDefault(db, db(boms).insert({ ...bom, version: 'V9', items }))
+  expect(await controllers()).toEqual([0, 50])
+  expect((await takeBack(51)).msg).toContain('只结存 50')
+  carryOut(by, 'purchase', order, 1)
+  expect(await controllers()).toEqual([0, 0])
   expect(auditBooks(db)).toEqual([])
 })
 

@@ -11,19 +11,20 @@ import { defineModule } from '../../module.ts'
 import { round4, spread, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import type { Database } from '../../state.ts'
-import { outsourcedParts } from '../mes/materials.ts'
 import { warehouseIds } from '../wms/places.ts'
 import {
   approveOrder,
   isApproved,
+  orderApproved,
   orders,
+  orderSaved,
   orderUnapproved,
   placeOrder,
   type OrderNews,
   type StoredOrder,
 } from './orderBook.ts'
 import { suppliedQty, type StoredLine } from './orderLines.ts'
-import { issuedCost } from './outsourceBook.ts'
+import { forgetParts, issuedCost, keepParts, partsOfLine } from './outsourceBook.ts'
 import { materialByCode } from './pricing.ts'
 import { lineMaterial } from './promotions.ts'
 import { carryOut } from './tradeSeeds.ts'
@@ -65,7 +66,7 @@ export function componentsOf(db: Database, order: StoredOrder): OutsourceMateria
 
 function needsOf(db: Database, line: StoredLine) {
   const { materialCode: productCode, materialName: productName } = lineMaterial(db, line.materialId)
-  return outsourcedParts(db, line.materialId).map(({ materialId, unitQty }) => ({
+  return partsOfLine(db, line).map(({ materialId, unitQty }) => ({
     materialId,
     productCode,
     productName,
@@ -144,7 +145,12 @@ function moveComponents(by: Actor, order: StoredOrder, direction: Direction, inp
 
 export default defineModule({
   name: 'scm',
-  listeners: [orderUnapproved.listen(expectNothingOut)],
+  listeners: [
+    orderApproved.listen(keepParts),
+    orderSaved.listen(keepParts),
+    orderUnapproved.listen(expectNothingOut),
+    orderUnapproved.listen(forgetParts),
+  ],
 
   history({ db, on, after }) {
     on(-9, 'buy', 'buyer', (by) => {

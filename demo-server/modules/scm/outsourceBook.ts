@@ -1,8 +1,27 @@
 // What a subcontractor makes an article from goes there at a cost, and comes back as a part of the article's own.
+import type { Actor } from '../../access.ts'
 import { movements, unitCostOf } from '../../books/stockTables.ts'
 import { sumOf } from '../../money.ts'
-import type { Database } from '../../state.ts'
-import { outsourcedParts } from '../mes/materials.ts'
+import { defineState, type Database } from '../../state.ts'
+import { outsourcedParts, type Part } from '../mes/materials.ts'
+import { isApproved, type OrderNews, type StoredLine } from './orderBook.ts'
+
+/** By the id of the order's line: a later bill of materials doesn't change what was sent and used up. */
+const partLists = defineState((): Record<number, Part[]> => ({}))
+
+export const partsOfLine = (db: Database, { id, materialId }: StoredLine): Part[] =>
+  db(partLists)[id] ?? outsourcedParts(db, materialId)
+
+/** Once an order is approved, and for the lines that a change adds to it. */
+export function keepParts({ db }: Actor, { kind, order }: OrderNews): void {
+  if (kind !== 'purchase' || !isApproved(order)) return
+  for (const line of order.items) db(partLists)[line.id] = partsOfLine(db, line)
+}
+
+/** It may be approved again with other parts. */
+export function forgetParts({ db }: Actor, { order }: OrderNews): void {
+  for (const { id } of order.items) delete db(partLists)[id]
+}
 
 /** Of one piece. What was used up without being sent costs what it does now. */
 export function issuedCost(db: Database, orderNo: string, materialId: number): number {
@@ -14,8 +33,8 @@ export function issuedCost(db: Database, orderNo: string, materialId: number): n
 }
 
 /** What the parts in one piece of an article are worth; nothing unless a subcontractor makes it. */
-export const partsCost = (db: Database, orderNo: string, productId: number): number =>
-  outsourcedParts(db, productId).reduce(
+export const partsCost = (db: Database, orderNo: string, line: StoredLine): number =>
+  partsOfLine(db, line).reduce(
     (sum, { materialId, unitQty }) => sum + unitQty * issuedCost(db, orderNo, materialId),
     0,
   )

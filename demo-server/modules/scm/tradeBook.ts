@@ -111,7 +111,7 @@ export function postTradeDoc(by: Actor, kind: TradeDocKind, input: TradeDocPaylo
     },
     parts.map((part) => {
       const line = stockLine(part, input.warehouseId, sign, order.exchangeRate)
-      const bought = () => line.price + partsCost(db, order.orderNo, line.materialId)
+      const bought = () => line.price + partsCost(db, order.orderNo, part.line)
       const sold = () => (returns ? shippedCost(db, order, part.line) : undefined)
       return { ...line, cost: orderKind === 'purchase' ? bought() : sold() }
     }),

@@ -1,5 +1,7 @@
 import { getStockCheckSnapshot, type StockCheckLine, type StockCheckLinePayload } from '@/api/wms/check'
+import { listStockSerials } from '@/api/wms/stock'
 import { round2, round4, toNumber } from '@/utils/number'
+import { splitSerials } from '@/utils/wms/helpers'
 
 type Counted = Partial<Pick<StockCheckLine, 'actualQty' | 'bookQty'>>
 
@@ -35,6 +37,25 @@ export async function movedSinceCount<Line extends Partial<StockCheckLine>>(
   return counted
     .map((line) => ({ ...line, bookBefore: toNumber(line.bookQty), bookQty: bookQtyOf(line) }))
     .filter(({ bookBefore, bookQty }) => round4(bookQty - bookBefore))
+}
+
+/** A count by serial numbers that doesn't name the pieces in stock: its confirmation takes some out and others in. */
+export type OtherPieces = Partial<StockCheckLine> & { missing: string[]; extra: string[] }
+
+/** As many pieces may have come as have gone since the count, so the quantities don't tell. */
+export async function otherPieces(
+  warehouseId: number,
+  lines: readonly Partial<StockCheckLine>[],
+): Promise<OtherPieces[]> {
+  const counted = lines.filter(({ serialEnabled, actualQty }) => serialEnabled === 1 && actualQty != null)
+  const compared = counted.map(async (line) => {
+    const { materialId, locationId, batchNo } = line
+    const booked = new Set(await listStockSerials({ warehouseId, materialId, locationId, batchNo }))
+    const found = new Set(splitSerials(line.serialNos))
+    const missing = [...booked].filter((serial) => !found.has(serial))
+    return { ...line, missing, extra: [...found].filter((serial) => !booked.has(serial)) }
+  })
+  return (await Promise.all(compared)).filter(({ missing, extra }) => missing.length || extra.length)
 }
 
 /** What the difference will be worth, as long as it isn't booked. */

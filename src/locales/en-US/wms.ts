@@ -178,6 +178,10 @@ export default {
     movedSince:
       'Stock of these lines has moved since they were counted, and the difference would take that back. Please count them again:',
     movedLine: '{line}: book {before} → {now}, difference {diff}',
+    piecesDiffer:
+      'These serial numbers differ from the present stock, which will be adjusted to the count. If they have moved since they were counted, please count them again:',
+    piecesMissing: '{line}: in stock but not counted, will be issued: {serials}',
+    piecesExtra: '{line}: counted but not in stock, will be stocked in: {serials}',
     saveMoved: 'Save Anyway',
     countAgain: 'Count Again',
     submittedApproval: 'Count differences submitted for approval; stock will be adjusted after approval',

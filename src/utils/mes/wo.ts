@@ -13,15 +13,16 @@ export type Made = Planned & Pick<WorkOrder, 'finishedQty'>
 
 /**
  * How many of the scrapped pieces are made up: those for which there is material beyond what the order needs, be it that some
- * was issued again, or that the order was cut. A supplement names the parts that the new pieces lack; the others are used again.
+ * was granted again, or that the order was cut. A supplement names the parts that the new pieces lack; the others are used again.
+ * As with the order's own parts, it doesn't matter whether all of them are issued yet.
  */
 export function replacedQty({ ops = [], materials = [] }: Omit<Planned, 'qty'>): number {
-  const issuedAgain = materials.filter(({ supplementQty }) => toNumber(supplementQty))
-  const enoughFor = (issuedAgain.length ? issuedAgain : materials).map((material) => {
+  const grantedAgain = materials.filter(({ supplementQty }) => toNumber(supplementQty))
+  const enoughFor = (grantedAgain.length ? grantedAgain : materials).map((material) => {
     const unit = toNumber(material.unitQty) || 1
     const surplus = toNumber(material.issuedQty) - toNumber(material.requiredQty)
     // With an expected loss a piece needs a little more than it takes.
-    const asked = Math.ceil(round4(Math.min(toNumber(material.supplementQty), surplus) / unit))
+    const asked = Math.ceil(round4(toNumber(material.supplementQty) / unit))
     return Math.max(asked, Math.floor(round4(surplus / unit)))
   })
   return enoughFor.length ? Math.max(0, Math.min(sumBy(ops, 'scrapQty', round4), ...enoughFor)) : 0

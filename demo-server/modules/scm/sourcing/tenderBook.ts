@@ -9,6 +9,7 @@ import type {
 import { madeBy, type Actor } from '../../../access.ts'
 import { Refusal } from '../../../answers.ts'
 import { isDate, now } from '../../../clock.ts'
+import { notifyPartner, settleMessages } from '../../../messages.ts'
 import { round2, round4, sumOf } from '../../../money.ts'
 import { nextNo } from '../../../numbers.ts'
 import { defineTable, type Database } from '../../../state.ts'
@@ -96,10 +97,29 @@ export const canBeOpened = (tender: StoredTender): boolean =>
 export const tendersInviting = (db: Database, supplierId: number): StoredTender[] =>
   db(tenders).rows.filter(({ status, supplierIds }) => status !== 'DRAFT' && supplierIds.includes(supplierId))
 
-export function publishTender(tender: StoredTender): void {
+export function publishTender(db: Database, tender: StoredTender): void {
   expectStatus(tender, 'DRAFT')
   if (isPastDeadline(tender)) throw new Refusal('投标截止时间已过，请先修改', 'The bid deadline has passed')
   tender.status = 'BIDDING'
+  for (const id of tender.supplierIds) tell(db, tender, id, '邀请投标')
+}
+
+export function cancelTender(db: Database, tender: StoredTender): void {
+  expectStatus(tender, 'DRAFT', 'BIDDING', 'OPENED')
+  const invited = tender.status === 'DRAFT' ? [] : tender.supplierIds
+  tender.status = 'CANCELLED'
+  for (const id of invited) tell(db, tender, id, '已取消')
+}
+
+function tell(db: Database, tender: StoredTender, supplierId: number, what: string): void {
+  const { id, tenderNo, title, deadline, status } = tender
+  notifyPartner(db, 'supplierId', supplierId, {
+    title: `招标 ${tenderNo} ${what}`,
+    content: status === 'BIDDING' ? `${title}，投标截止 ${deadline}` : title,
+    category: 'REMIND',
+    link: `/portal/tender?id=${id}`,
+    matter: tenderNo,
+  })
 }
 
 /** Replaces the supplier's earlier bid. The buyer may enter one that came on paper until the bids are opened. */
@@ -124,12 +144,13 @@ export function placeBid({ db, user }: Actor, tender: StoredTender, input: BidIn
   else tender.bids.push({ ...bid, id: nextLineId(db), bidTime: now() })
 }
 
-export function openBids(tender: StoredTender): void {
+export function openBids(db: Database, tender: StoredTender): void {
   expectStatus(tender, 'BIDDING')
   if (!canBeOpened(tender)) {
     throw new Refusal('未到截止时间，且仍有供应商未投标', 'The deadline has not passed and bids are missing')
   }
   Object.assign(tender, { status: 'OPENED', openTime: now() })
+  settleMessages(db, tender.tenderNo)
 }
 
 export function awardTender(by: Actor, tender: StoredTender, award: TenderAward): void {
@@ -158,6 +179,8 @@ export function awardTender(by: Actor, tender: StoredTender, award: TenderAward)
     }).contractNo
   }
   Object.assign(tender, { status: 'AWARDED', awardSupplierId: supplierId, awardReason: award.reason || null })
+  for (const { supplierId: id } of tender.bids)
+    tell(by.db, tender, id, id === supplierId ? '已中标' : '未中标')
 }
 
 export function showTenderRow(db: Database, tender: StoredTender): TenderRow {

@@ -11,6 +11,7 @@ import { editingButtons, expectStatus, purchasingMenu, seeThrough, usualLots } f
 import {
   awardTender,
   canBeOpened,
+  cancelTender,
   draftTender,
   editTender,
   openBids,
@@ -52,7 +53,7 @@ export default defineModule({
       return draftTender(by, { ...terms, title, supplierIds, items: usualLots(db, codes, day(30)) })
     }
     function collectBids(by: Actor, tender: StoredTender, bidders = tender.supplierIds): StoredTender {
-      publishTender(tender)
+      publishTender(db, tender)
       bidders.forEach((supplierId, turn) => {
         const items = tender.items.map(({ id, materialId }, index) => ({
           tenderItemId: id,
@@ -65,7 +66,7 @@ export default defineModule({
 
     on(-55, 'buy', 'buyer', (by) => {
       const tender = collectBids(by, draft(by, '主控芯片集中采购', ['MCU-002'], [1, 10]))
-      openBids(tender)
+      openBids(db, tender)
       const award = { target: 'ORDER', warehouseId: warehouseIds.raw, reason: '总价最低，交期最短' } as const
       awardTender(by, tender, { ...award, supplierId: 1 })
       seeThrough(story, by, db(orders.purchase).rows.at(-1)!)
@@ -75,7 +76,7 @@ export default defineModule({
       collectBids(by, draft(by, '下半年芯片框架招标', ['MCU-001', 'MCU-002', 'MCU-003'], [1, 10, 17]), [10]),
     )
     on(-2, 'buy', 'buyer', (by) =>
-      openBids(collectBids(by, draft(by, '同步电机年度招标', ['MOT-001', 'MOT-002'], [6, 13, 15]))),
+      openBids(db, collectBids(by, draft(by, '同步电机年度招标', ['MOT-001', 'MOT-002'], [6, 13, 15]))),
     )
   },
 
@@ -90,11 +91,8 @@ export default defineModule({
       detail: (tender) => showTenderParts(db, tender),
       removing: (tender) => expectStatus(tender, 'DRAFT'),
       actions: {
-        publish: publishTender,
-        cancel(tender) {
-          expectStatus(tender, 'DRAFT', 'BIDDING', 'OPENED')
-          tender.status = 'CANCELLED'
-        },
+        publish: (tender) => publishTender(db, tender),
+        cancel: (tender) => cancelTender(db, tender),
       },
     })
     post<number, TenderPayload>('/scm/tender', (call) => draftTender(call, call.body).id, needs('add'))
@@ -108,7 +106,7 @@ export default defineModule({
       (call) => placeBid(call, table.get(call.id), call.body),
       needs('edit'),
     )
-    post('/scm/tender/:id/open', ({ id }) => openBids(table.get(id)), needs('award'))
+    post('/scm/tender/:id/open', ({ id }) => openBids(db, table.get(id)), needs('award'))
     post<void, TenderAward>(
       '/scm/tender/:id/award',
       (call) => awardTender(call, table.get(call.id), call.body),

@@ -114,7 +114,7 @@ it('leaves quantity and hours empty where work is left but nothing has arrived',
 
 it.each([
   ['is asked for', 0, 0, [0, 0, 0], '申请补料'],
-  ['is approved', 2, 0, [0, 0, 0], '申请补料'],
+  ['is approved', 2, 0, [2, 2, 2], '补做 2 件'],
   ['is issued for one of two', 1, 1, [1, 1, 1], '补做 1 件'],
   ['is issued, less the loss that was expected', 1.9, 1.9, [2, 2, 2], '补做 2 件'],
 ])('scrapped pieces are to be made again once their material %s', (_, extra, issued, left, next) => {
@@ -138,6 +138,7 @@ it.each([
   ['one was asked for again, and more came', [parts(60, 60), parts(63, 64, 1.05, 1)], 1],
   ['one was asked for again before the cut', [parts(60, 105, 1, 5), parts(60, 60)], 5],
   ['nothing was issued yet', [parts(60, 0)], 0],
+  ['two were issued again before the others', [parts(60, 42, 1, 2), parts(240, 160, 4)], 2],
 ])('of 5 scrapped pieces, those are made up for which there are parts: %s', (_, materials, madeUp) => {
   const order = { ...made(60, [[30, 5]], 30), materials }
   expect([leftToReport(order, order.ops[0]!), leftToReceive(order)]).toEqual([25 + madeUp, 25 + madeUp])

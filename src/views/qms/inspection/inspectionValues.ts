@@ -1,4 +1,5 @@
 import type { Inspection, InspectionDetail, InspectionPayload } from '@/api/mes/inspection'
+import { listWorkOrders } from '@/api/mes/wo'
 import type { InspectionPlanDetail, InspectionPlanItem } from '@/api/qms/plan'
 import { listHolds } from '@/api/wms/hold'
 import { listMaterialOptions } from '@/api/wms/material'
@@ -90,6 +91,23 @@ export async function incomingLot(
     materialLabel: material ? materialText({ materialCode, materialName: material.name }) : '',
     batchNo: batchNo ?? '',
     inspectQty: sumBy(lot, 'qty', round4) || null,
+  }
+}
+
+/** The same for what a work order makes: the first article of an operation, or finished goods. */
+export async function madeLot(
+  woNo: string,
+  { qty, woOpId }: { qty?: string; woOpId?: string },
+): Promise<Partial<InspectionValues>> {
+  const { records } = await listWorkOrders({ woNo, size: 5 })
+  const order = records.find((each) => each.woNo === woNo)
+  return {
+    type: woOpId ? InspectionType.FAI : InspectionType.FQC,
+    sourceNo: woNo,
+    woOpId: numberOrNull(woOpId),
+    materialId: order?.materialId ?? null,
+    materialLabel: order ? materialText(order) : '',
+    inspectQty: numberOrNull(qty),
   }
 }
 

@@ -14,6 +14,8 @@ export interface FormLine extends Partial<StockCheckLine> {
   actualQty: number | null
   /** Added by hand, for a gain that has no book line. */
   manual?: boolean
+  /** What the books held of its material when that was chosen by hand, by slots. */
+  chosenBooks?: Record<string, number>
   materialLabel?: string
 }
 
@@ -25,6 +27,18 @@ export const toFormLine = (line: Partial<StockCheckLine>): FormLine => ({
   countedBook: line.bookQty ?? null,
   actualQty: line.actualQty ?? null,
 })
+
+/** Where nobody could read the books of a line added by hand, they count as empty: whatever is there is told. */
+export const bookWhenCounted = (line: FormLine): number | null =>
+  line.countedBook ?? (line.manual ? (line.chosenBooks?.[slotKey(line)] ?? 0) : null)
+
+/** Elsewhere the books hold something else. */
+export function changeSlot(
+  line: FormLine,
+  slot: Pick<FormLine, 'locationId'> | Pick<FormLine, 'batchNo'>,
+): void {
+  Object.assign(line, slot, { bookQty: null, countedBook: null })
+}
 
 /** A line added by hand has none until the server has told its book quantity. */
 export const differenceOf = (line: FormLine): number | null =>
@@ -79,5 +93,7 @@ export function takeMaterial(
     actualQty: isMeant('actualQty') ? line.actualQty : null,
     costPrice: isMeant('costPrice') ? line.costPrice : null,
     avgCost: null,
+    bookQty: null,
+    countedBook: null,
   })
 }

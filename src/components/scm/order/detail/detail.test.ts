@@ -280,7 +280,8 @@ test('parts that a subcontractor lacks go out before anything can be received', 
 
   for (const [consumedQty, text] of [
     [13, 'M7 3'],
-    [9, undefined],
+    [9, 'M7 1。请办理委外退料'],
+    [10, undefined],
   ] as const) {
     Object.assign(row, { consumedQty })
     order.value = { ...order.value, status: 'COMPLETED' }
@@ -313,9 +314,10 @@ test('a change that needs fewer of the parts at a subcontractor says so', async 
     issuedQty: 20,
   }
   vi.spyOn(apiClient, 'get').mockResolvedValue([{ ...row, consumedQty: 8 }] as never)
-  const order = { id: 3, items: [line({ materialCode: 'P1', qty: 10, doneQty: 4 })] } as Order
-  const textAfter = async (edit: LineEdit) => {
-    const form = { ...toChangeForm(order), edits: { 1: edit } }
+  const order = { id: 3, items: [line({ materialId: 1, materialCode: 'P1', qty: 10, doneQty: 4 })] } as Order
+  const textAfter = async (edit: LineEdit, ...quantities: number[]) => {
+    const added = quantities.map((qty) => ({ key: 'new', materialId: 1, qty, taxRate: 13 }))
+    const form = { ...toChangeForm(order), edits: { 1: edit }, added }
     const note = mount(OrderChangeParts, { props: { order, form } })
     await flushPromises()
     return note.text()
@@ -323,4 +325,6 @@ test('a change that needs fewer of the parts at a subcontractor says so', async 
   expect(await textAfter({ newQty: null })).toBe('')
   expect(await textAfter({ newQty: 9 })).toContain('M7 2')
   expect(await textAfter({ remove: true })).toContain('M7 12')
+  expect(await textAfter({ remove: true }, 5)).toContain('M7 2')
+  expect(await textAfter({ remove: true }, 6)).toBe('')
 })

@@ -90,6 +90,7 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
   const parts = useLoader(listOutsourceMaterials, () => kind() === 'purchase' && order.value?.id, {
     manual: true,
     shared: true,
+    ifNull: [],
   })
   const unapprove = confirmed(
     unapproveOrder,
@@ -121,7 +122,7 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
 
   async function readPartsBefore(end: (id: number) => Promise<unknown>, id: number) {
     await parts.load()
-    if (order.value?.id === id) await end(id)
+    if (!parts.failed.value && order.value?.id === id) await end(id)
   }
 
   const generateContract = useAction((id: number) => createPurchaseContractFromOrder(id), {

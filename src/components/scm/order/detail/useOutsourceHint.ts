@@ -6,25 +6,28 @@ import { OrderStatus, SupplierConfirm } from '@/enums'
 import { translate } from '@/utils/i18n'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { isOpenOrder } from '@/utils/scm/orderStatus'
-import { lackOf, missingParts, partsText } from './outsourceLines'
+import { lackOf, missingParts, partsText, returnLines } from './outsourceLines'
 
 /**
  * The next step of a purchase order whose subcontractor still lacks parts: without them nothing can be received. What was
- * received all the same has used up parts that are in stock by the books.
+ * received all the same has used up parts that are in stock by the books. Once nothing more is made, the rest comes back.
  */
 export function useOutsourceHint(kind: () => OrderKind, order: Ref<Order | undefined>) {
-  const isFinished = () => order.value?.status === OrderStatus.COMPLETED
+  const isOver = () =>
+    order.value?.status === OrderStatus.COMPLETED || order.value?.status === OrderStatus.CLOSED
   const parts = useLoader(listOutsourceMaterials, () => {
     const { id, supplierConfirm } = order.value ?? {}
     const isUnderWay = order.value && isOpenOrder(order.value) && supplierConfirm !== SupplierConfirm.REJECTED
-    return kind() === 'purchase' && (isUnderWay || isFinished()) && id
+    return kind() === 'purchase' && (isUnderWay || isOver()) && id
   })
   watch(order, parts.reload)
   return computed(() => {
     const rows = parts.lastRead.value ?? []
-    if (!isFinished())
+    if (!isOver())
       return rows.some((row) => lackOf(row) > 0) ? translate('scm.outsource.nextIssue') : undefined
     const missing = missingParts(rows)
-    return missing.length ? translate('scm.outsource.issueLate', { parts: partsText(missing) }) : undefined
+    if (missing.length) return translate('scm.outsource.issueLate', { parts: partsText(missing) })
+    const left = returnLines(rows)
+    return left.length ? translate('scm.outsource.leftAtSupplier', { parts: partsText(left) }) : undefined
   })
 }
