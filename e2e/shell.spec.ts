@@ -191,6 +191,8 @@ test.describe('on a phone', () => {
       await expect(choice).toHaveAttribute('aria-expanded', 'true')
       await goBack(page)
       await expect(choice).toHaveAttribute('aria-expanded', 'false')
+      // Nobody presses again while the list is still closing.
+      await expect(page.locator('.ant-select-dropdown:visible')).toHaveCount(0)
       await goBack(page)
       await expect(choice).toBeHidden()
       await expect(page).toHaveURL(list)
