@@ -3,7 +3,6 @@
 import type { Actor } from '../access.ts'
 import { period as thisPeriod, periodOf } from '../clock.ts'
 import { workInProgress } from '../modules/fin/costing/periodCosts.ts'
-import { outsourcedParts } from '../modules/mes/materials.ts'
 import { materials } from '../modules/wms/catalogue.ts'
 import { round2, sumOf } from '../money.ts'
 import type { Database } from '../state.ts'
@@ -43,10 +42,6 @@ function otherSide({ bizType, docBizType, docId }: Movement): AccountRole | null
 
 const isBought = ({ docBizType }: Movement) => docBizType === 'PURCHASE' || docBizType === 'PURCHASE_RETURN'
 
-/** What a subcontractor has used up for an article. All else of its cost is on the bill. */
-const partsAmount = (db: Database, { materialId, qty, bizPrice, costAmount }: Movement): number =>
-  outsourcedParts(db, materialId).length ? round2(costAmount - qty * (bizPrice ?? 0)) : 0
-
 const SUMMARY = '结转本月存货成本'
 const OVERHEADS = '5101'
 
@@ -66,7 +61,7 @@ export function costsToBook(db: Database, period: number): EntryInput[] {
     const role = otherSide(movement)
     if (!role || periodOf(movement.bizDate) !== period || !changesValue(db, movement)) continue
     const { category } = db(materials).get(movement.materialId)
-    const amount = isBought(movement) ? partsAmount(db, movement) : movement.costAmount
+    const amount = isBought(movement) ? round2(movement.qty * movement.partsCost) : movement.costAmount
     add(debits, accountFor(db, 'INVENTORY', category).id, amount)
     add(debits, accountFor(db, role, role === 'SALES_COST' ? category : null).id, -amount)
   }

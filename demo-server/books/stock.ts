@@ -64,6 +64,8 @@ export interface StockLine {
   price?: number | null
   /** The cost of a base unit where it isn't the average: what was produced, what a customer returns. */
   cost?: number | null
+  /** The part of that which a subcontractor has used up. */
+  partsCost?: number
 }
 
 export const stockMoved = defineSignal<Movement[]>()
@@ -222,6 +224,7 @@ function book(by: Actor, document: StockDocument, booking: Booking): Movement {
       bizPrice: booking.price ?? null,
       costPrice: round4(costAmount / qty),
       costAmount,
+      partsCost: booking.partsCost ?? 0,
       unheld,
       reversalOf: booking.reversalOf ?? null,
       ...slot,

@@ -44,6 +44,8 @@ export interface Movement extends Row, Slot, Made {
   bizPrice: number | null
   costPrice: number
   costAmount: number
+  /** Of the cost of one piece, what a subcontractor has used up; all else of a purchase is on the bill. */
+  partsCost: number
   /** What it took out of quality holds, for a reversal to put back. */
   unheld: { holdId: number; qty: number; status: StockHoldStatus }[]
   /** The movement that it takes back. */

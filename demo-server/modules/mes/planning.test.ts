@@ -118,3 +118,25 @@ it('makes no more for a sales order than is still ordered, and tells whoever pla
   closeOrder(by, 'sales', sale)
   expect(plan.status).toBe('CLOSED')
 })
+
+it('takes a cut of the order from its newest plan alone, as far as that goes', async () => {
+  const { server, call, signIn } = await startServer()
+  const { db } = server
+  const by = actor(db, 'sales')
+  const { id: materialId } = materialByCode(db, 'GTW-300')
+  const items = [{ materialId, qty: 9000, price: 100 }]
+  const sale = placeOrder(by, 'sales', { partnerId: 2, items, promotions: 'none' })
+  approveOrder(by, 'sales', sale)
+  await signIn('planner')
+  await call(`POST /mes/plan/from-sales/${sale.id}`)
+  const first = db(productionPlans).rows.at(-1)!
+  await call(`PUT /mes/plan/${first.id}`, { ...first, qty: first.qty - 400 })
+  await call(`POST /mes/plan/from-sales/${sale.id}`)
+  const second = db(productionPlans).rows.at(-1)!
+  const [kept, split] = [first.qty, second.qty]
+  expect(split).toBe(400)
+  const [line] = sale.items
+  const changed = { action: 'MODIFY', orderItemId: line!.id, materialId, qty: 8800, price: 100 } as const
+  reviseOrder(by, 'sales', sale, { lines: [changed] } as never)
+  expect([first.qty, second.qty]).toEqual([kept, split - 200])
+})

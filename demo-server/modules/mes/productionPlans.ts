@@ -113,10 +113,14 @@ function followOrder({ db }: Actor, { kind, order }: OrderNews): void {
   const plans = db(productionPlans).rows.filter(
     ({ salesOrderId, status }) => salesOrderId === order.id && status !== 'CLOSED',
   )
-  for (const plan of plans) {
+  // The newest gives way first, and the others needn't do so again.
+  for (const plan of plans.toReversed()) {
     const { planNo, materialId, createBy, qty: before } = plan
     const qty = Math.max(0, round4(orderedQty(db, order.id, materialId) - plan.otherQty))
     if (qty >= before) continue
+    for (const other of plans)
+      if (other !== plan && other.materialId === materialId)
+        other.otherQty = Math.max(Math.min(0, other.otherQty), round4(other.otherQty - (before - qty)))
     if (qty) plan.qty = qty
     else plan.status = 'CLOSED'
     const { woQty } = showPlan(db, plan)

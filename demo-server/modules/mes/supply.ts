@@ -7,9 +7,9 @@ import { materialText, stock } from '../../books/stockTables.ts'
 import { addDays, day } from '../../clock.ts'
 import { round4, sumOf } from '../../money.ts'
 import type { Database } from '../../state.ts'
-import { comingQty, placeOrder } from '../scm/orderBook.ts'
+import { comingQty } from '../scm/orderBook.ts'
 import { supplierPrices } from '../scm/prices.ts'
-import { byContract } from '../scm/contracts.ts'
+import { placeByContract } from '../scm/contracts.ts'
 import { materials } from '../wms/catalogue.ts'
 import { transitQty } from '../wms/docBook.ts'
 import { warehouses } from '../wms/places.ts'
@@ -95,13 +95,13 @@ export function orderSupplies(
         deliveryDate: notBeforeToday(requiredDate),
       }))
     const [deliveryDate] = items.map((item) => item.deliveryDate).toSorted()
-    return placeOrder(by, 'purchase', {
+    return placeByContract(by, {
       partnerId,
       deliveryDate,
       warehouseId,
       source,
       remark: sourceNo,
-      ...byContract(db, partnerId, items),
+      items,
     }).orderNo
   }
 

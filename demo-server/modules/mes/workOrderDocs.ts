@@ -4,10 +4,10 @@ import type { WoDocKind } from '../../../src/enums.ts'
 import { leftToReceive } from '../../../src/utils/mes/wo.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { expectIssued } from '../../books/issuedParts.ts'
+import { expectIssued, issuedCost } from '../../books/issuedParts.ts'
 import { checkPeriodOpen } from '../../books/periods.ts'
 import { moveStock, type StockDocument } from '../../books/stock.ts'
-import { materialText, movements, unitCostOf } from '../../books/stockTables.ts'
+import { materialText, unitCostOf } from '../../books/stockTables.ts'
 import { isDate } from '../../clock.ts'
 import { round2, round4, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
@@ -171,17 +171,8 @@ function plannedCost(db: Database, order: StoredWorkOrder, qty: number): CostEle
   }
 }
 
-/** Of one piece, at what its parts cost when they were issued: of some there may be none left in stock. */
-function materialCostOf(db: Database, { woNo, materials }: StoredWorkOrder): number {
-  const issued = db(movements).rows.filter((move) => move.sourceNo === woNo && move.qty < 0)
-  return sumOf(materials, ({ materialId, unitQty }) => {
-    const own = issued.filter((move) => move.materialId === materialId)
-    const unitCost = own.length
-      ? sumOf(own, ({ costAmount }) => costAmount) / sumOf(own, ({ qty }) => qty)
-      : unitCostOf(db, materialId)
-    return unitQty * unitCost
-  })
-}
+const materialCostOf = (db: Database, { woNo, materials }: StoredWorkOrder): number =>
+  sumOf(materials, ({ materialId, unitQty }) => unitQty * issuedCost(db, woNo, materialId))
 
 function restOfCost(db: Database, order: StoredWorkOrder): CostElements {
   const { collected, received } = costsOf(db, order)

@@ -13,7 +13,7 @@ import { addDays, day, isDate } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
 import { round2, sumOf } from '../../money.ts'
 import { codeRule, nextNo } from '../../numbers.ts'
-import { defineState, type Database } from '../../state.ts'
+import { atomically, defineState, type Database } from '../../state.ts'
 import { rateOn } from '../fin/currency.ts'
 import { approver, flow, head } from '../workflow/design.ts'
 import { approveFully, listed, priced, startApproval } from '../workflow/start.ts'
@@ -24,7 +24,9 @@ import {
   orderedQty,
   orders,
   orderSaved,
+  placeOrder,
   showOrderRow,
+  type OrderInput,
   type StoredLine,
   type StoredOrder,
 } from './orderBook.ts'
@@ -128,54 +130,28 @@ export function showContractLines(db: Database, contract: StoredPurchaseContract
 const ordersOf = (db: Database, { id }: StoredPurchaseContract) =>
   db(orders.purchase).rows.filter(({ contractId }) => contractId === id)
 
-interface Wanted {
-  materialId: number
-  qty: number
-  price?: number
-}
-
 /**
- * For an order that no buyer enters: it names the contract that its prices come from, as long as that has room for it. An order
- * has one contract, so only that one's lines are named.
+ * An order that no buyer enters names the contract that its prices come from, as long as that has room for it. An order has one
+ * contract, so only that one's lines are named.
  */
-export function byContract<Item extends Wanted>(db: Database, supplierId: number, items: Item[]) {
-  const covers = items.map(({ materialId, price }) => {
-    const found = frameworkFor(db, supplierId, materialId)
-    return price === undefined || price === found?.line.price ? found : undefined
+export function placeByContract(by: Actor, input: OrderInput): StoredOrder {
+  const { db } = by
+  const covers = input.items.map(({ materialId, price }) => {
+    const found = frameworkFor(db, input.partnerId, materialId)
+    return price == null || price === found?.line.price ? found : undefined
   })
-  const contractId = covers.find(Boolean)?.contractId ?? null
-  const named = items.map((item, index) => {
+  const contractId = covers.find(Boolean)?.contractId
+  if (!contractId) return placeOrder(by, 'purchase', input)
+  const items = input.items.map((item, index) => {
     const line = covers[index]?.contractId === contractId ? covers[index]?.line : undefined
-    return { ...item, contractItemId: line?.id ?? null, price: item.price ?? line?.price }
+    return { ...item, contractItemId: line?.id ?? null, taxRate: item.taxRate ?? line?.taxRate }
   })
-  return contractId && hasRoom(db, db(purchaseContracts).get(contractId), named)
-    ? { contractId, items: named }
-    : { contractId: null, items }
-}
-
-function hasRoom(
-  db: Database,
-  contract: StoredPurchaseContract,
-  wanted: (Wanted & { contractItemId: number | null })[],
-): boolean {
-  const placed = ordersOf(db, contract)
-  const isWithin = (limit: number | null, taken: number, more: number) =>
-    limit === null || taken + more <= limit
-  const own = (id: number) => wanted.filter(({ contractItemId }) => contractItemId === id)
-  return (
-    contract.items.every(({ id, qtyLimit }) =>
-      isWithin(
-        qtyLimit,
-        orderedQty(placed, (line) => line.contractItemId === id),
-        sumOf(own(id), ({ qty }) => qty),
-      ),
-    ) &&
-    isWithin(
-      contract.amountLimit,
-      orderedAmount(placed),
-      sumOf(wanted, ({ qty, price = 0 }) => round2(qty * price)),
-    )
-  )
+  try {
+    return atomically(db, () => placeOrder(by, 'purchase', { ...input, contractId, items }))
+  } catch (error) {
+    if (error instanceof Refusal) return placeOrder(by, 'purchase', input)
+    throw error
+  }
 }
 
 function termsOf(db: Database, input: ContractInput, old: StoredPurchaseContract['items'] = []) {

@@ -2,7 +2,7 @@
 import type { OutsourceMaterial, OutsourceMovement } from '../../../src/api/scm/outsource.ts'
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { expectIssued } from '../../books/issuedParts.ts'
+import { expectIssued, issuedCost } from '../../books/issuedParts.ts'
 import { outgoing } from '../../books/opening.ts'
 import { moveStock } from '../../books/stock.ts'
 import { materialText, movements } from '../../books/stockTables.ts'
@@ -24,7 +24,7 @@ import {
   type StoredOrder,
 } from './orderBook.ts'
 import { suppliedQty, type StoredLine } from './orderLines.ts'
-import { forgetParts, issuedCost, keepParts, partsOfLine } from './outsourceBook.ts'
+import { forgetParts, keepParts, partsOfLine } from './outsourceBook.ts'
 import { materialByCode } from './pricing.ts'
 import { lineMaterial } from './promotions.ts'
 import { carryOut } from './tradeSeeds.ts'

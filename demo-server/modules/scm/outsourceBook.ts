@@ -1,7 +1,6 @@
 // What a subcontractor makes an article from goes there at a cost, and comes back as a part of the article's own.
 import type { Actor } from '../../access.ts'
-import { movements, unitCostOf } from '../../books/stockTables.ts'
-import { sumOf } from '../../money.ts'
+import { issuedCost } from '../../books/issuedParts.ts'
 import { defineState, type Database } from '../../state.ts'
 import { outsourcedParts, type Part } from '../mes/materials.ts'
 import { isApproved, type OrderNews, type StoredLine } from './orderBook.ts'
@@ -21,15 +20,6 @@ export function keepParts({ db }: Actor, { kind, order }: OrderNews): void {
 /** It may be approved again with other parts. */
 export function forgetParts({ db }: Actor, { order }: OrderNews): void {
   for (const { id } of order.items) delete db(partLists)[id]
-}
-
-/** Of one piece. What was used up without being sent costs what it does now. */
-export function issuedCost(db: Database, orderNo: string, materialId: number): number {
-  const issued = db(movements).rows.filter(
-    (move) => move.sourceNo === orderNo && move.docBizType === 'OUTSOURCE' && move.materialId === materialId,
-  )
-  const qty = sumOf(issued, (move) => move.qty)
-  return qty ? sumOf(issued, ({ costAmount }) => costAmount) / qty : unitCostOf(db, materialId)
 }
 
 /** What the parts in one piece of an article are worth; nothing unless a subcontractor makes it. */

@@ -111,9 +111,10 @@ export function postTradeDoc(by: Actor, kind: TradeDocKind, input: TradeDocPaylo
     },
     parts.map((part) => {
       const line = stockLine(part, input.warehouseId, sign, order.exchangeRate)
-      const bought = () => line.price + partsCost(db, order.orderNo, part.line)
-      const sold = () => (returns ? shippedCost(db, order, part.line) : undefined)
-      return { ...line, cost: orderKind === 'purchase' ? bought() : sold() }
+      if (orderKind === 'sales')
+        return { ...line, cost: returns ? shippedCost(db, order, part.line) : undefined }
+      const ofParts = partsCost(db, order.orderNo, part.line)
+      return { ...line, cost: line.price + ofParts, partsCost: ofParts }
     }),
   )
 

@@ -46,7 +46,15 @@ const page = (id: number, name: Text, path: string, icon: string, role: string):
 
 function visible(
   { can }: Call,
-  { bizPrice, costPrice, costAmount, serials: _serials, unheld: _unheld, ...rest }: Movement,
+  {
+    bizPrice,
+    costPrice,
+    costAmount,
+    partsCost: _parts,
+    serials: _serials,
+    unheld: _unheld,
+    ...rest
+  }: Movement,
 ) {
   return can(COST_PERM) ? { ...rest, bizPrice, costPrice, costAmount } : rest
 }

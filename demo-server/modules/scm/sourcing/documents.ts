@@ -16,7 +16,7 @@ import { isUnderWay, orderFallsDue, placeOrder, submitOrder, type StoredOrder } 
 import { supplierPrices } from '../prices.ts'
 import { materialByCode } from '../pricing.ts'
 import { lineMaterial } from '../promotions.ts'
-import { byContract } from '../contracts.ts'
+import { placeByContract } from '../contracts.ts'
 
 export interface Demand {
   materialId: number
@@ -103,9 +103,10 @@ export function orderBySupplier(
       return { materialId, qty, price, taxRate, remark, deliveryDate }
     })
     const [deliveryDate] = items.map((item) => item.deliveryDate).toSorted()
+    const input = { ...head, partnerId, deliveryDate, items }
     // Quotes and bids were agreed beside the contracts.
-    const terms = head.source === 'REQUISITION' ? byContract(by.db, partnerId, items) : { items }
-    const order = placeOrder(by, 'purchase', { ...head, partnerId, deliveryDate, ...terms })
+    const order =
+      head.source === 'REQUISITION' ? placeByContract(by, input) : placeOrder(by, 'purchase', input)
     for (const { line } of own) Object.assign(line, { orderId: order.id, orderNo: order.orderNo })
     return order
   })

@@ -79,6 +79,12 @@ it('orders a requisition by the contract that prices it, and within its limits',
   expect(order).toMatchObject({ contractId: contract.id, contractNo: contract.contractNo })
   expect(order.items.map(({ contractItemId }) => contractItemId)).toEqual([null, covered!.id])
   expect(await orderOf(1_000_000), 'beyond what was agreed').toMatchObject({ contractId: null })
+  contract.amountLimit = contract.items[0]!.price * 30
+  covered!.taxRate = 6
+  const beside = await orderOf(20)
+  expect(beside.contractId, 'the other material alone exceeds the limit').toBeNull()
+  contract.amountLimit = null
+  expect((await orderOf(10)).items.map(({ taxRate }) => taxRate)).toEqual([13, 6])
 })
 
 it.each([

@@ -96,3 +96,14 @@ test('a part that was typed for the next shelf leaves the first one as it is, an
   expect(await scan(shelf(4))).toEqual([true])
   expect(line()).toMatchObject({ qty: 4, toLocationId: 4 })
 })
+
+test('a target that was chosen on the card keeps the quantity that was typed for it', async () => {
+  const { scan, tap, lines } = open()
+  const line = () => lines()[0]!
+  await scan(goods(1), shelf(3))
+  line().toLocationId = 5
+  line().qty = 4
+  tap(line())
+  expect(await scan(shelf(6))).toEqual([false])
+  expect(line()).toMatchObject({ qty: 4, toLocationId: 5 })
+})

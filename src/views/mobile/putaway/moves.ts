@@ -129,7 +129,7 @@ export const movingRules: ScanRules<Moving> = {
 
   onEntry(line, field) {
     if (field === 'serials') line.qty = line.serials.length
-    if (field === 'toLocationId') line.before = undefined
+    if (field === 'toLocationId') Object.assign(line, { before: undefined, stowed: undefined })
   },
 
   onTap: (_, moving) => void (moving.isStowed = false),

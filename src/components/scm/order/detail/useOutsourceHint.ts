@@ -6,7 +6,7 @@ import { OrderStatus, SupplierConfirm } from '@/enums'
 import { translate } from '@/utils/i18n'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { isOpenOrder } from '@/utils/scm/orderStatus'
-import { lackOf, missingParts, partsText, returnLines } from './outsourceLines'
+import { lackOf, missingParts, partsText, unneededParts } from './outsourceLines'
 
 /**
  * The next step of a purchase order whose subcontractor still lacks parts: without them nothing can be received. What was
@@ -20,14 +20,14 @@ export function useOutsourceHint(kind: () => OrderKind, order: Ref<Order | undef
     const isUnderWay = order.value && isOpenOrder(order.value) && supplierConfirm !== SupplierConfirm.REJECTED
     return kind() === 'purchase' && (isUnderWay || isOver()) && id
   })
-  watch(order, parts.reload)
+  watch(order, (now, before) => now?.id === before?.id && void parts.reload())
   return computed(() => {
     const rows = parts.lastRead.value ?? []
     if (!isOver())
       return rows.some((row) => lackOf(row) > 0) ? translate('scm.outsource.nextIssue') : undefined
     const missing = missingParts(rows)
     if (missing.length) return translate('scm.outsource.issueLate', { parts: partsText(missing) })
-    const left = returnLines(rows)
-    return left.length ? translate('scm.outsource.leftAtSupplier', { parts: partsText(left) }) : undefined
+    const left = partsText(unneededParts(rows))
+    return left ? translate('scm.outsource.leftAtSupplier', { parts: left }) : undefined
   })
 }
