@@ -6,6 +6,7 @@ import './builtIns'
 
 // The environment is that of the test file before.
 localStorage.clear()
+sessionStorage.clear()
 // Another body, since what watched the last one still does.
 document.body.replaceWith(document.createElement('body'))
 getSelection()?.removeAllRanges()
@@ -26,17 +27,25 @@ Object.defineProperty(Node.prototype, 'nodeName', {
   },
 })
 
-// What a file leaves under way must not keep the window of the next one.
-const { addEventListener } = globalThis
-const holders: EventListener[] = []
-globalThis.addEventListener = ((type: string, listener: EventListener, options?: AddEventListenerOptions) => {
-  if (type === 'beforeunload') holders.push(listener)
-  addEventListener(type, listener, options)
-}) as typeof addEventListener
-afterAll(() => {
-  globalThis.addEventListener = addEventListener
-  for (const listener of holders) removeEventListener('beforeunload', listener)
-})
+// What a file leaves under way would go on in the next one: in its storage, its page and its window.
+const endings: (() => void)[] = []
+function endWithFile(page: object, name: string, end: (begun: unknown, args: unknown[]) => void): void {
+  const functions = page as Record<string, (...args: unknown[]) => unknown>
+  const begin = functions[name]!
+  functions[name] = (...args) => {
+    const begun = begin.apply(page, args)
+    endings.push(() => end(begun, args))
+    return begun
+  }
+  endings.push(() => (functions[name] = begin))
+}
+for (const name of ['setTimeout', 'setInterval'])
+  endWithFile(globalThis, name, (timer) => clearTimeout(timer as number))
+for (const page of [globalThis, document])
+  endWithFile(page, 'addEventListener', (_, args) =>
+    page.removeEventListener(...(args as Parameters<typeof addEventListener>)),
+  )
+afterAll(() => endings.forEach((end) => end()))
 
 // The language is chosen when the module loads, so the tests' choice comes before it.
 localStorage.setItem('kesto_erp_locale', '"zh-CN"')
