@@ -1,3 +1,4 @@
+import type { AxiosRequestConfig } from 'axios'
 import { apiClient, idPath, type PageQuery, type PageResult, type Switchable } from '@/api/client'
 import type { LocationType } from '@/enums'
 
@@ -46,8 +47,8 @@ export const updateLocationStatus = (id: number, status: number) =>
 
 export const deleteLocations = (ids: number | number[]) => apiClient.delete(`/wms/location/${idPath(ids)}`)
 
-export const listLocationOptions = (warehouseId: number) =>
-  apiClient.get<LocationOption[]>('/wms/location/options', { params: { warehouseId } })
+export const listLocationOptions = (warehouseId: number, config?: AxiosRequestConfig) =>
+  apiClient.get<LocationOption[]>('/wms/location/options', { params: { warehouseId }, ...config })
 
 /** One answer per line, in their order. */
 export const suggestPutawayLocations = (request: PutawayRequest) =>

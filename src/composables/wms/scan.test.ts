@@ -69,6 +69,23 @@ test('a shelf is one of the chosen warehouse, and may be newer than the list', a
   expect(await find('NEW')).toMatchObject({ type: 'unknown' })
 })
 
+test('who may not see the shelves of another warehouse is told so only by choosing it', async () => {
+  const told = vi.fn()
+  vi.mocked(listLocationOptions).mockImplementation(async (id, config) => {
+    if (id === 1) return [shelf('1-01')]
+    if (!config?.silent) told()
+    throw Object.assign(new Error(), { code: 403, handled: true })
+  })
+  const { find, warehouseId } = open()
+  for (const code of ['S1', 'S2'])
+    expect(await find(code)).toMatchObject({ type: 'unknown', isNoSerial: false })
+  expect(vi.mocked(listLocationOptions).mock.calls.filter(([id]) => id === 2)).toHaveLength(1)
+  expect(told).not.toHaveBeenCalled()
+  warehouseId.value = 2
+  await flushPromises()
+  expect(told).toHaveBeenCalledOnce()
+})
+
 test('a serial number that has just come is found there', async () => {
   vi.mocked(listStockSerials).mockResolvedValueOnce(['S1']).mockResolvedValue(['S1', 'S2'])
   for (const [code, answer] of Object.entries({ S1: true, S2: true, S3: false })) {

@@ -40,9 +40,9 @@ export interface ScanTip {
   ok: boolean
   /** A refusal after which it is as clear as before to whom and where what follows belongs. */
   isHarmless?: boolean
-  /** Whether the goods that wait lie there. */
+  /** The next answer to the same shelf settles it. */
   isQuestion?: boolean
-  /** It replaces what was said of this shelf before. */
+  /** It answers this one. */
   shelf?: string
 }
 
@@ -50,7 +50,13 @@ export const accepted = (key: string, values = {}): ScanTip => ({ text: translat
 export const refused = (key: string, values = {}): ScanTip => ({ text: translate(key, values), ok: false })
 export const ignored = (key: string, values = {}): ScanTip => ({ ...refused(key, values), isHarmless: true })
 
-/** After something was missed. The same shelf scanned again says yes. */
+/** The shelf was scanned without goods before it. */
+export const withoutGoods = (key: string, values = {}): ScanTip => ({
+  ...ignored(key, values),
+  isQuestion: true,
+})
+
+/** Whether the goods that wait lie there, after something was missed. The same shelf scanned again says yes. */
 export const asked = (code: string, name: string): ScanTip => ({
   ...refused('mobile.common.allHere', { code, name }),
   isQuestion: true,
@@ -118,20 +124,10 @@ export function useScanLookUp(
   async function isNoSerial(code: string): Promise<boolean> {
     const upper = code.toUpperCase()
     const warehouses = await cache('wms.warehouses', listWarehouseOptions, SETTINGS_HOLD)
-    const everywhere = await Promise.all(warehouses.map(({ id }) => shelvesOf(id)))
-    const known = [
-      ...everywhere.flatMap((list) => list ?? []),
-      ...(code === upper ? [] : await listMaterialOptions(code)),
-    ]
+    const everywhere = await Promise.all(warehouses.map(({ id }) => shelves.get(id) ?? shelvesElsewhere(id)))
+    const known = [...everywhere.flat(), ...(code === upper ? [] : await listMaterialOptions(code))]
     return known.some((each) => each.code.toUpperCase() === upper)
   }
-
-  /** Nothing for who may not see them. */
-  const shelvesOf = (id: number): Promise<LocationOption[] | undefined> =>
-    (shelves.get(id) ?? listShelves(id)).catch((error: unknown) => {
-      if (isRefusal(error)) return undefined
-      throw error
-    })
 
   watch(warehouseId, (id) => id && !shelves.has(id) && void listShelves(id), { immediate: true })
 
@@ -153,6 +149,18 @@ export function useScanLookUp(
     )
   }
 }
+
+/** None for who may not see them, which is told only to who chooses that warehouse. */
+const shelvesElsewhere = (id: number): Promise<LocationOption[]> =>
+  cache(
+    `wms.shelves-elsewhere:${id}`,
+    () =>
+      listLocationOptions(id, { silent: true }).catch((error: unknown) => {
+        if (isRefusal(error)) return []
+        throw error
+      }),
+    SETTINGS_HOLD,
+  )
 
 /** Whether a serial number lies there; a promise while that has to be asked. */
 export function isHeld(scan: UnknownScan, place: SerialSource): boolean | Promise<void> {

@@ -107,10 +107,10 @@ test('only the lines that have changed are new ones', async () => {
   expect(work.value.lines.map((each, index) => each === before[index])).toEqual([false, true])
 })
 
-test('a shelf that is read twice gets the same answer, and only a second look answers its question', async () => {
+test('a shelf that is read twice gets the same answer, and only a second look is one of its own', async () => {
   const tips: string[] = []
   const location = vi.fn(() => ({ text: `${location.mock.calls.length}`, ok: false, isQuestion: true }))
-  const { scan, act } = scanLog({ lines: [] }, { location } as never, ({ text }) => tips.push(text))
+  const { scan, act } = scanLog<ScanWork>({ lines: [] }, { location } as never, ({ text }) => tips.push(text))
   const clock = vi.spyOn(performance, 'now')
   const read = (now: number) => {
     clock.mockReturnValue(now)
@@ -120,9 +120,14 @@ test('a shelf that is read twice gets the same answer, and only a second look an
   expect(tips).toEqual(['1', '1', '1', '2'])
   location.mockReturnValue({ text: 'there', ok: true, isQuestion: false })
   act(() => undefined)
-  for (const now of [2900, 9000]) await read(now)
-  expect(tips.slice(4)).toEqual(['there', 'there'])
-  expect(location).toHaveBeenCalledTimes(3)
+  for (const now of [2900, 3800, 4700, 9000, 9100]) await read(now)
+  const nothing = 'A：上次扫描它之后没有扫到物料，请核对是否漏扫'
+  expect(tips.slice(4)).toEqual(['there', 'there', 'there', nothing, nothing])
+  // Whoever works there may look as often as they like.
+  act((next) => (next.location = { id: 1, code: 'A' }))
+  for (const now of [10_000, 19_000]) await read(now)
+  expect(tips.slice(9)).toEqual(['there', 'there'])
+  expect(location).toHaveBeenCalledTimes(4)
 })
 
 test('a code counts once, however many follow', async () => {

@@ -8,6 +8,7 @@ import { materialText } from '@/utils/wms/helpers'
 import {
   ignored,
   refused,
+  withoutGoods,
   type MaterialScan,
   type ScanLine,
   type ScanResult,
@@ -67,6 +68,8 @@ interface Told {
   tip: ScanTip
   missed?: Missed
   at: number
+  /** When the shelf was read. */
+  read: number
 }
 
 /** No scanner takes longer for a code, nor reads it twice by itself after that. */
@@ -126,7 +129,10 @@ export function scanLog<Work extends ScanWork>(
     if (answer === undefined) return false
     if (answer?.type === 'location' && last?.code === code && !isYes(last, at)) {
       base.missed = last.missed
-      tell(last)
+      // Goods that belong there may not have been read.
+      if (last.tip.ok && !base.location && at - last.read >= SCAN_TIME)
+        show({ ...withoutGoods('mobile.common.nothingSince', { code }), shelf: code })
+      else tell({ ...last, read: at })
       return true
     }
     const { missed } = base
@@ -149,7 +155,8 @@ export function scanLog<Work extends ScanWork>(
       return false
     }
     note(tip, code, answer?.type)
-    if (answer?.type === 'location') tell({ code, tip: { ...tip, shelf: code }, missed: base.missed })
+    if (answer?.type === 'location')
+      tell({ code, tip: { ...tip, shelf: code }, missed: base.missed, read: at })
     else {
       // A shelf that could not be looked up again is still the last one.
       if (last?.code !== code) last = undefined

@@ -27,6 +27,7 @@ export default {
     notCounted: '{code} is not counted. Scan it again',
     locationAgain: '{code} is not counted. First scan your location again',
     goodsAgain: '{code} is not counted. First scan its item',
+    nothingSince: '{code}: nothing was scanned since last time. Check for missed items',
     allHere:
       '{code}: are {name} all here? If so, scan the location again. If not, choose their locations below',
     serialScanned: 'Serial {code} already scanned',
@@ -82,7 +83,7 @@ export default {
     scanItemFirst: 'Scan an item first',
     sameLocation: 'Target must differ from source',
     otherTarget:
-      '{name} has another target. Not counted: what is at {code}. Confirm the put-away, then scan it again. Correct a wrong location below',
+      '{name}: {qty} counted for another target. Not counted: what is at {code}. Confirm the put-away, then scan it again. Correct a wrong qty or location below',
     scanSourceFirst: 'Scan the source location first',
     selected: '{name} selected, scan target location',
     serialNotHere: 'Serial {code} not at this location',

@@ -26,6 +26,7 @@ export default {
     notCounted: '{code} 未计入，请重新扫描',
     locationAgain: '{code} 未计入：请先重新扫描所在库位',
     goodsAgain: '{code} 未计入：请先扫描它的物料',
+    nothingSince: '{code}：上次扫描它之后没有扫到物料，请核对是否漏扫',
     allHere: '{code}：{name} 都在这里吗？是则再扫一次库位，否则在卡片上选库位',
     serialScanned: '序列号 {code} 已扫描',
     serialAdded: '{name} 序列号 {code}，共 {n}',
@@ -77,7 +78,7 @@ export default {
     scanItemFirst: '请先扫描要上架的物料',
     sameLocation: '目标库位不能与来源库位相同',
     otherTarget:
-      '{name} 已有其他目标库位，放在 {code} 的未计入：请先确认上架，再重新扫描；库位扫错时，请在卡片上更正',
+      '{name}：其他目标库位已计 {qty}，放在 {code} 的未计入。请先确认上架，再重新扫描；数量或库位不对时，请在卡片上更正',
     scanSourceFirst: '请先扫描来源库位',
     selected: '已选中 {name}，请扫描目标库位',
     serialNotHere: '序列号 {code} 不在该库位',

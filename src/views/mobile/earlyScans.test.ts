@@ -82,6 +82,23 @@ test('what was scanned for a document that fails to open is named until it is ta
   expect(tips()).toEqual(['M3 未计入，请重新扫描'])
 })
 
+test('goods that are refused at a shelf stay in sight, and a question gives way to its answer', async () => {
+  vi.mocked(listLocationOptions).mockResolvedValue([1, 2].map((id) => ({ id, code: `A-0${id}`, name: '' })))
+  const { scan, tips, settle } = open(Receive, getOrder)
+  await flushPromises()
+  await scan('N9')
+  const items = [line, { ...line, id: 6, materialId: 4, materialCode: 'M4' }]
+  settle().resolve({ ...listed, items, status: 'APPROVED' })
+  await flushPromises()
+  await scan('M3', 'A-01', 'A-02')
+  expect(tips()).toEqual(['A-02：请先扫描物料，再扫描它的库位'])
+  await scan('M4', 'A-02')
+  expect(tips()).toEqual(['M4 料 → A-02'])
+  await scan('M3', 'A-02', 'A-02', 'M4', 'A-02')
+  const refusal = 'M3 料 已有其他库位，放在 A-02 的未计入：请先确认入库，再重新扫描'
+  expect(tips()).toEqual(['M4 料 → A-02', refusal])
+})
+
 test('a refusal and a failed look-up outlast the good scans after them', async () => {
   const { scan, tips, settle } = open(Pick, getDelivery)
   await flushPromises()

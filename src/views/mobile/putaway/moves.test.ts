@@ -53,7 +53,7 @@ test('serial numbers that follow for another shelf do not take the first ones al
   const scans = [goods(2), serial('S1'), shelf(1), serial('S2'), shelf(2), serial('S3')]
   expect(await scan(...scans)).toEqual([true, true, true, true, false, false])
   expect(tips.at(-2)!.text).toBe(
-    ' 已有其他目标库位，放在 A2 的未计入：请先确认上架，再重新扫描；库位扫错时，请在卡片上更正',
+    '：其他目标库位已计 1，放在 A2 的未计入。请先确认上架，再重新扫描；数量或库位不对时，请在卡片上更正',
   )
   expect(lines()[2]).toMatchObject({ qty: 1, serials: ['S1'], toLocationId: 1 })
 })
@@ -79,22 +79,45 @@ test('the first part of a stock stays on its shelf, and a whole one may be corre
   expect(line()).toMatchObject({ qty: 9, toLocationId: 4 })
 })
 
-test('a part that was typed for the next shelf leaves the first one as it is, and one that was taken back is free', async () => {
+test.each([
+  ['typed before it was scanned', '5 A3 tap A4'],
+  ['typed once it was full', 'A3 tap 5 A4'],
+  ['typed then, however often the next one is scanned', 'A3 tap 5 A4 goods A4 tap A4'],
+  ['left by what is typed for the next one', 'A3 goods 4 A4'],
+  ['typed before that of the next one', '5 A3 tap 4 A4'],
+  ['typed before that of the next one, whose goods were scanned, too', 'A3 tap 5 goods 4 A4'],
+  ['typed before that of the next one, which follows a code that did not count', 'A3 tap 5 tap 4 X A4'],
+])('a shelf keeps the part that was %s', async (_, steps) => {
   const { scan, tap, lines } = open()
-  const line = () => lines()[0]!
-  line().qty = 5
-  await scan(goods(1), shelf(3))
-  tap(line())
-  line().qty = 4
-  expect(await scan(shelf(4))).toEqual([false])
-  expect(line()).toMatchObject({ qty: 5, toLocationId: 3 })
-
-  tap(line())
-  line().qty = 0
+  // Its second batch has its shelf.
+  lines()[1]!.toLocationId = 9
   await scan(goods(1))
-  line().qty = 4
+  let isOk: boolean | undefined
+  for (const step of steps.split(' ')) {
+    if (step === 'tap') tap(lines()[0]!)
+    else if (Number(step)) lines()[0]!.qty = Number(step)
+    else [isOk] = await scan(step === 'goods' ? goods(1) : step === 'X' ? failing : shelf(Number(step[1])))
+  }
+  expect(isOk).toBe(false)
+  expect(lines()[0]).toMatchObject({ qty: 5, toLocationId: 3 })
+})
+
+test('what was taken back from a shelf by hand stays so', async () => {
+  vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2'])
+  const { scan, tap, lines } = open()
+  await scan(goods(1), shelf(3))
+  for (const qty of [0, 4]) {
+    tap(lines()[0]!)
+    lines()[0]!.qty = qty
+  }
   expect(await scan(shelf(4))).toEqual([true])
-  expect(line()).toMatchObject({ qty: 4, toLocationId: 4 })
+  expect(lines()[0]).toMatchObject({ qty: 4, toLocationId: 4 })
+
+  await scan(goods(2), serial('S1'), serial('S2'), shelf(3))
+  tap(lines()[2]!)
+  lines()[2]!.serials = ['S1']
+  expect(await scan(shelf(4))).toEqual([false])
+  expect(lines()[2]).toMatchObject({ qty: 1, serials: ['S1'], toLocationId: 3 })
 })
 
 test('a target that was chosen on the card keeps the quantity that was typed for it', async () => {

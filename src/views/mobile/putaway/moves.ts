@@ -1,10 +1,11 @@
 import type { StockDocLinePayload } from '@/api/wms/doc'
 import type { StockRow } from '@/api/wms/stock'
 import { isOff } from '@/composables/useOffer'
-import { accepted, asked, ignored, isHeld, refused } from '@/composables/wms/scan'
+import { accepted, asked, ignored, isHeld, refused, withoutGoods } from '@/composables/wms/scan'
 import type { ScanRules, ScanWork } from '@/composables/wms/scanLog'
 import { awaitLocation, isDivided, keptOf, type Held, type StowLine } from '@/composables/wms/stowing'
-import { calcAvailableQty, materialText, splitSerials } from '@/utils/wms/helpers'
+import { round4, toNumber } from '@/utils/number'
+import { calcAvailableQty, formatQty, materialText, splitSerials } from '@/utils/wms/helpers'
 
 /** What lies in one slot of the source. */
 export interface MoveLine extends StowLine, Pick<StockRow, 'warehouseId' | 'locationId' | 'batchNo'> {
@@ -13,8 +14,8 @@ export interface MoveLine extends StowLine, Pick<StockRow, 'warehouseId' | 'loca
   toLocationId: number | null
   /** What the server has proposed for goods without a target. */
   suggestedId?: number | null
-  /** What its target got when that was scanned: a quantity that is typed later may be meant for the next one. */
-  stowed?: Held
+  /** The part that its card showed when it was tapped: a quantity that is typed then may be meant for the next target. */
+  stowed?: number
   /** How many targets were scanned. */
   scans?: number
 }
@@ -70,30 +71,35 @@ export const isMove = (line: MoveLine): boolean => Boolean(line.qty && targetOf(
 export const lacksTarget = (line: MoveLine): boolean =>
   isDivided(line, line.toLocationId) && keptOf(line).qty !== line.qty
 
-/** All that there is. */
-const isWhole = (line: MoveLine): boolean => line.qty === line.available && keptOf(line).qty === line.qty
+/** What stays on its shelf when the next one is scanned. Nothing does when the whole stock goes on: the first was a mistake. */
+function stayOf(line: MoveLine): Held {
+  const { available, qty, before, stowed } = line
+  const kept = keptOf(line)
+  // Its shelf seemed to get all, and what was typed since is for the next one.
+  if (kept.qty === available) return { ...kept, qty: round4(available - toNumber(qty)) }
+  return before ? kept : { ...kept, qty: stowed ?? qty }
+}
 
 export const movingRules: ScanRules<Moving> = {
   /** A shelf takes the goods that were scanned or tapped right before it. */
   location(moving, location) {
     const { id, code } = location
     const { current, isStowed } = moving
-    if (!current || isStowed) return ignored('mobile.putaway.scanItemFirst')
+    if (!current || isStowed) return withoutGoods('mobile.putaway.scanItemFirst')
     if (isOff(location)) return ignored('mobile.common.locationOff', { code })
     if (id === current.locationId) return ignored('mobile.putaway.sameLocation')
     const name = materialText(current)
+    const stay = stayOf(current)
+    // It would be booked here, too.
+    if (current.toLocationId && current.toLocationId !== id && stay.qty) {
+      Object.assign(current, stay, { before: undefined })
+      moving.current = undefined
+      return refused('mobile.putaway.otherTarget', { name, code, qty: formatQty(stay.qty) })
+    }
     // Scanned again, it counts.
     if (moving.missed && moving.missed.shelf !== code) return asked(code, name)
-    // What lies on another shelf already would be booked here, too.
-    const isElsewhere = current.toLocationId && current.toLocationId !== id && keptOf(current).qty
-    if (isElsewhere && !isWhole(current)) {
-      Object.assign(current, current.before ? keptOf(current) : current.stowed, { before: undefined })
-      moving.current = undefined
-      return refused('mobile.putaway.otherTarget', { name, code })
-    }
     const scans = (current.scans ?? 0) + 1
-    const stowed = { qty: current.qty, serials: [...current.serials] }
-    Object.assign(current, { toLocationId: id, suggestedId: null, scans, stowed, before: undefined })
+    Object.assign(current, { toLocationId: id, suggestedId: null, scans, before: undefined })
     moving.isStowed = true
     clear(moving)
     return { text: `${name} → ${code}`, ok: true }
@@ -132,7 +138,11 @@ export const movingRules: ScanRules<Moving> = {
     if (field === 'toLocationId') Object.assign(line, { before: undefined, stowed: undefined })
   },
 
-  onTap: (_, moving) => void (moving.isStowed = false),
+  onTap(line, moving) {
+    moving.isStowed = false
+    const isPart = line.serialEnabled !== 1 && line.qty !== line.available
+    line.stowed = isPart ? toNumber(line.qty) : undefined
+  },
 }
 
 /** What was missed matters only to goods that wait. */

@@ -152,9 +152,11 @@ test.each([
   ['A M1 B M1 A', true],
   ['A M1 B B M3', false],
   ['A M1 X A', false],
+  ['A M1 B M1', false],
+  ['A M2 S1 B S2', false],
   ['M1 A', undefined],
 ])('after %s, nothing was put on the last shelf: %s', async (codes, isUnused) => {
-  const { scan, work } = open('1x9 3x9')
+  const { scan, work } = open('1x9 2x9 3x9')
   await scan(codes)
   expect(work.value.location?.isUnused).toBe(isUnused)
 })

@@ -1,7 +1,7 @@
 import type { Order } from '@/api/scm/order'
 import type { TradeDocLinePayload } from '@/api/scm/trade'
 import { isOff } from '@/composables/useOffer'
-import { accepted, asked, ignored, refused, shareOut } from '@/composables/wms/scan'
+import { accepted, asked, refused, shareOut, withoutGoods } from '@/composables/wms/scan'
 import { lineIn, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
 import { awaitLocation, isDivided, keptOf, type StowLine } from '@/composables/wms/stowing'
 import { translate } from '@/utils/i18n'
@@ -157,7 +157,7 @@ export const receivingRules: ScanRules<Receiving> = {
         return refuseHere(shelf, current)
       }
       if (missed?.type === 'material') receiving.missed = { code: '' }
-      return ignored('mobile.receive.goodsFirst', { code })
+      return withoutGoods('mobile.receive.goodsFirst', { code })
     }
     const name = namesOf(goods)
     if (missed && goods.length && missed.shelf !== code) return asked(code, name)
@@ -179,6 +179,7 @@ export const receivingRules: ScanRules<Receiving> = {
 
   material(receiving, { material, unit, ratio }) {
     const { lines, current, location, isGoodsFirst } = receiving
+    use(receiving)
     // All goods so far have had their shelf, so that what was missed is neither theirs nor that of these.
     if (isGoodsFirst && !lines.some((line) => line.before)) receiving.missed = undefined
     const own = lines
@@ -199,7 +200,6 @@ export const receivingRules: ScanRules<Receiving> = {
       receiving.current = line
       putDown(receiving, line)
       line.qty = round4(toNumber(line.qty) + part)
-      use(receiving, line)
     })
     const isTooMuch = ratio > sumBy(own, roomOf, round4)
     if (!isTaken) return isTooMuch ? refused('mobile.receive.overQty', { name }) : refuseHere(location, first)
@@ -209,11 +209,11 @@ export const receivingRules: ScanRules<Receiving> = {
 
   serial(receiving, line, { code }) {
     const name = materialText(line)
+    use(receiving)
     if (!isHere(receiving, line)) return refuseHere(receiving.location, line)
     if (line.serials.length >= line.limit) return refused('mobile.receive.overQty', { name })
     putDown(receiving, line)
     line.qty = line.serials.push(code)
-    use(receiving, line)
     return accepted('mobile.common.serialAdded', { name, code, n: line.qty })
   },
 
@@ -227,7 +227,8 @@ export const receivingRules: ScanRules<Receiving> = {
       if (line.qty && !line.locationId) line.before ??= { qty: 0, serials: [] }
       else if (toNumber(line.qty) <= toNumber(keptOf(line).qty)) line.before = undefined
     }
-    if (field === 'qty' || field === 'locationId') use(receiving, line)
+    const isPlaced = field === 'qty' || field === 'locationId'
+    if (isPlaced && line.qty && line.locationId === location?.id) use(receiving)
   },
 }
 
@@ -243,8 +244,9 @@ function putDown({ location }: Receiving, line: ReceivingLine): void {
   else awaitLocation(line)
 }
 
-function use({ location }: Receiving, { qty, locationId }: ReceivingLine): void {
-  if (location && qty && locationId === location.id) location.isUnused = false
+/** What is refused lies there, too. */
+function use({ location }: Receiving): void {
+  if (location) location.isUnused = false
 }
 
 const namesOf = (lines: ReceivingLine[]) => lines.map(materialText).join(translate('mobile.common.listSep'))
