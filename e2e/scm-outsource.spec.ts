@@ -6,7 +6,7 @@ import { movements } from '../demo-server/books/stockTables.ts'
 import { approveOrder, orders, placeOrder } from '../demo-server/modules/scm/orderBook.ts'
 import { materialByCode } from '../demo-server/modules/scm/pricing.ts'
 import { expect, test } from './fixtures.ts'
-import { answer, button, dialog, field, number, openTab, pick, row, told, top } from './steps.ts'
+import { answer, asksWithout, button, dialog, field, number, openTab, pick, row, told, top } from './steps.ts'
 
 test('parts that a subcontractor has not used come back, though the order is closed', async ({
   page,
@@ -75,12 +75,7 @@ test('whoever changes an order or takes its approval back hears of the parts tha
   await button(page, '提交变更').click()
   await told(page, '变更已生效')
 
-  const answers = '**/mes/outsource/*/materials'
-  await page.route(answers, (route) => route.abort())
-  await button(page, '撤销审核').click()
-  await expect(page.locator('.ant-message')).toContainText('网络')
-  await expect(dialog(page)).toHaveCount(0)
-  await page.unroute(answers)
+  await asksWithout(page, '撤销审核', '**/mes/outsource/*/materials', ['加工商结存 · 加载失败'])
   await button(page, '撤销审核').click()
   await expect(dialog(page)).toContainText(/PWR-003 .* 50/)
   await button(dialog(page), '去退料').click()

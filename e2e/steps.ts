@@ -126,6 +126,19 @@ export async function answer(page: Page, name: string, outcome: string): Promise
   await Promise.all([told(page, outcome), pressed!.waitForElementState('hidden')])
 }
 
+/** A question comes without what the server won't tell besides, and says what couldn't be read; then it is declined. */
+export async function asksWithout(page: Page, name: string, requests: string | RegExp, failures: string[]) {
+  for (const status of [403, 500]) {
+    await page.route(requests, (route) => route.fulfill({ status }))
+    await button(page, name).click()
+    await expect(dialog(page)).toBeVisible()
+    await expect(dialog(page).getByText('加载失败')).toHaveText(status === 403 ? [] : failures)
+    await expect(page.locator('.ant-message-notice')).toHaveCount(0)
+    await button(dialog(page), '取消').click()
+    await page.unroute(requests)
+  }
+}
+
 /** On the page of the periods; whoever closes one says that they have read what it still lacks. */
 export async function closeMonth(page: Page, monthText: string): Promise<void> {
   await press(row(page, monthText), '结账')

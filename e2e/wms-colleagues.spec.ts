@@ -15,7 +15,21 @@ import { materials } from '../demo-server/modules/wms/catalogue.ts'
 import { draftCheck, stockChecks, type StoredCheckLine } from '../demo-server/modules/wms/checkBook.ts'
 import { locations, warehouses } from '../demo-server/modules/wms/places.ts'
 import { expect, test } from './fixtures.ts'
-import { answer, button, choose, dialog, field, number, pick, press, row, sees, told, top } from './steps.ts'
+import {
+  answer,
+  asksWithout,
+  button,
+  choose,
+  dialog,
+  field,
+  number,
+  pick,
+  press,
+  row,
+  sees,
+  told,
+  top,
+} from './steps.ts'
 
 test('an invoice is raised for the amount that its dialog shows', async ({ page, demo }) => {
   const { db } = demo.server
@@ -203,6 +217,7 @@ test('what has left since it was counted is counted again, and not booked back',
   await button(page, '确认盘点').click()
   await expect(dialog(page)).toContainText('差异 +8')
   await button(dialog(page), '重新盘点').click()
+  await expect(top(page).getByRole('row', { name: 'RES-001' })).toContainText('+8')
   await field(top(page), '备注').fill('复盘')
   await button(page, '保存').click()
   await expect(dialog(page)).toContainText('差异 +8')
@@ -211,14 +226,18 @@ test('what has left since it was counted is counted again, and not booked back',
   moveStock(by, { bizType: 'OUT', docNo: 'OUT2' }, [{ ...slot!, qty: -10, serials: null }])
   await button(page, '保存').click()
   await expect(dialog(page)).toContainText('差异 +8')
-  await button(dialog(page), '重新盘点').click()
-  await number(top(page), '实盘数量').fill(String(qty - 22))
+  await button(dialog(page), '仍然保存').click()
+  await told(page, '保存成功')
+
+  moveStock(by, { bizType: 'OUT', docNo: 'OUT3' }, [{ ...slot!, qty: -10, serials: null }])
+  await button(page, '编辑').click()
+  await number(top(page), '实盘数量').fill(String(qty - 32))
   await button(page, '保存').click()
   await told(page, '保存成功')
   await button(page, '确认盘点').click()
   await expect(dialog(page)).not.toContainText('差异 +')
   await answer(page, '确定', '盘点已确认')
-  expect(stockAt(db, slot!)!.qty).toBe(qty - 22)
+  expect(stockAt(db, slot!)!.qty).toBe(qty - 32)
   expect(db(movements).rows.at(-1)).toMatchObject({ bizType: 'CHECK', qty: -2 })
 })
 
@@ -236,6 +255,8 @@ test('a piece that was shipped after the count does not come back in place of a 
   const check = draftCheck(by, { ...head, items: [count] })
   await demo.signIn(page, 'admin')
   await page.goto(`/wms/check?id=${check.id}`)
+  const books = /check\/snapshot|stock\/serials/
+  await asksWithout(page, '确认盘点', books, ['账面数量 · 加载失败', '序列号 · 加载失败'])
   await button(page, '确认盘点').click()
   await expect(dialog(page)).not.toContainText('序列号')
   await button(dialog(page), '取消').click()

@@ -111,6 +111,17 @@ describe('reading', () => {
     expect(await readUnusedHeaders(file, columns)).toEqual(unused)
   })
 
+  it.each([
+    ['Customer Code', 'customer code'],
+    ['Customer Code', '* Customer\ncode (Required)'],
+    ['SKU', '＊ＳＫＵ（必填）'],
+    ['金额(元)', '金额（元）'],
+  ])('knows the column %j by the header %j', async (title, header) => {
+    const file = await workbook([header], `<row r="2">${text('A2', 'M')}</row>`)
+    const column = { key: 'code', title, required: true }
+    expect(await readExcelRows(file, [column])).toEqual([{ rowNum: 2, code: 'M' }])
+  })
+
   it('finds columns by their headers in any order, the last of equal ones', async () => {
     const file = await workbook(
       ['数量', '数量', '', '* 编码'],

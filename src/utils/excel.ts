@@ -1,5 +1,6 @@
 import { zonedDate } from './date'
 import { shownFileName } from './fileName'
+import { narrow } from './halfWidth'
 import { translate } from './i18n'
 import type { CellValue, SheetCells, TypedAs } from './workbook'
 
@@ -165,11 +166,21 @@ const holdsText = ({ type }: ExcelColumn) => !type || type === 'text'
 /** Templates mark required columns with a star. */
 const headingsOf = (header: readonly string[]) =>
   header
-    .map((text, position) => ({ text: text.replace(/^\*/, '').replace(/\s+/g, ' ').trim(), position }))
+    .map((text, position) => ({
+      text: text
+        .replace(/^[*＊]/, '')
+        .replace(/\s+/g, ' ')
+        .trim(),
+      position,
+    }))
     .filter(({ text }) => text)
 
-/** People break long headings, and write out what the star means. */
-const nameOf = (heading: string) => heading.replace(/\s/g, '').replace(/[（(](必填|required)[）)]$/i, '')
+/** People break long headings, write them in capitals or as wide as a character, and write out what the star means. */
+const nameOf = (heading: string) =>
+  narrow(heading)
+    .toLowerCase()
+    .replace(/\s/g, '')
+    .replace(/\((必填|required)\)$/, '')
 
 const positionsIn =
   (headings: ReturnType<typeof headingsOf>, placeByColumn?: Readonly<Record<string, number | undefined>>) =>

@@ -1,3 +1,4 @@
+import type { AxiosRequestConfig } from 'axios'
 import { apiClient } from '@/api/client'
 
 /** A component that the subcontractor gets, once for each product of the order that needs it. */
@@ -24,8 +25,8 @@ export interface OutsourceMovement {
   items: { materialId: number; locationId: number | null; batchNo: string | null; qty: number }[]
 }
 
-export const listOutsourceMaterials = (orderId: number) =>
-  apiClient.get<OutsourceMaterial[]>(`/mes/outsource/${orderId}/materials`)
+export const listOutsourceMaterials = (orderId: number, config?: AxiosRequestConfig) =>
+  apiClient.get<OutsourceMaterial[]>(`/mes/outsource/${orderId}/materials`, config)
 
 export const issueOutsourceMaterials = (orderId: number, body: OutsourceMovement) =>
   apiClient.post(`/mes/outsource/${orderId}/issue`, body)

@@ -1,3 +1,4 @@
+import type { AxiosRequestConfig } from 'axios'
 import { apiClient, idPath, type PageQuery, type PageResult } from '@/api/client'
 import type { Created, LineMaterial, LineTracking, SentToApproval } from '@/api/scm/recordTypes'
 import type { StockDocStatus } from '@/enums'
@@ -68,11 +69,10 @@ export const listStockChecks = (query: StockCheckQuery) =>
 export const getStockCheck = (id: number) => apiClient.get<StockCheck>(`/wms/check/${id}`)
 
 /** One line for each slot that holds stock. */
-export const getStockCheckSnapshot = (query: {
-  warehouseId: number
-  locationId?: number
-  keyword?: string
-}) => apiClient.get<StockCheckLine[]>('/wms/check/snapshot', { params: query })
+export const getStockCheckSnapshot = (
+  query: { warehouseId: number; locationId?: number; keyword?: string },
+  config?: AxiosRequestConfig,
+) => apiClient.get<StockCheckLine[]>('/wms/check/snapshot', { params: query, ...config })
 
 export const createStockCheck = (body: StockCheckPayload) => apiClient.post<number>('/wms/check', body)
 

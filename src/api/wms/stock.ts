@@ -1,3 +1,4 @@
+import type { AxiosRequestConfig } from 'axios'
 import { apiClient, type PageQuery, type PageResult } from '@/api/client'
 import type { SerialStatus, StockBizType } from '@/enums'
 
@@ -193,9 +194,13 @@ export const getStockUnitCosts = (materialIds: number[]) =>
 export const listStockHistory = (query: Period & { materialId: number; warehouseId?: number }) =>
   apiClient.get<StockLedger>('/wms/stock/history', { params: query })
 
-export const listStockSerials = ({ warehouseId, locationId, materialId, batchNo }: SerialSource) =>
+export const listStockSerials = (
+  { warehouseId, locationId, materialId, batchNo }: SerialSource,
+  config?: AxiosRequestConfig,
+) =>
   apiClient.get<string[]>('/wms/stock/serials', {
     params: { warehouseId, locationId: locationId || undefined, materialId, batchNo: batchNo || undefined },
+    ...config,
   })
 
 export const listStockInOut = (query: PageQuery & Period & StockFilters) =>

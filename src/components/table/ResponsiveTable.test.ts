@@ -293,14 +293,25 @@ test.each([
   expect(pressed.mock.calls).toEqual([['删除']])
 })
 
-test('while a list loads, no key presses a button of its old rows', async () => {
+test.each([
+  ['presses no button', () => h('button', '提交'), false],
+  ['ticks nothing', () => h('input', { type: 'checkbox' }), false],
+  ['is typed into a text', () => h('input'), true],
+  ['is typed into a long text', () => h('textarea'), true],
+  ['chooses in a select', () => h('input', { role: 'combobox', readonly: true }), true],
+])('while a list loads, a key %s in its old rows', async (_, field, arrives) => {
+  const heard = vi.fn()
   const open = vi.fn()
-  const wrapper = mountTable(
+  const table = mountTable(
     { dataSource: [{ id: 1, name: '甲' }], loading: true, onRowClick: open },
-    { 'cell.action': () => h('button', '提交') },
+    { 'cell.name': () => h('div', { onKeydown: heard }, [field()]) },
   )
-  const pressed = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
-  wrapper.get('tbody button').element.dispatchEvent(pressed)
-  await wrapper.get('tbody tr').trigger('keydown', { key: 'Enter' })
-  expect([pressed.defaultPrevented, open.mock.calls.length]).toEqual([true, 0])
+  const { element } = table.get('tbody :is(button, input, textarea)')
+  const pressed = ['Enter', ' '].map(
+    (key) => new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
+  )
+  for (const event of pressed) element.dispatchEvent(event)
+  await table.get('tbody tr').trigger('keydown', { key: 'Enter' })
+  expect(pressed.map(({ defaultPrevented }) => defaultPrevented)).toEqual([!arrives, !arrives])
+  expect([heard.mock.calls.length, open.mock.calls.length]).toEqual([arrives ? 2 : 0, 0])
 })

@@ -45,6 +45,8 @@ import './print.css'
 /** The width in which cells fade before they slide under a pinned one; see table.css. */
 const FADE = 28
 
+const TYPED_INTO = 'input:not([type=checkbox], [type=radio]), textarea'
+
 /** A table with more rows draws only those near the screen. */
 export const LONG_TABLE = 100
 
@@ -218,9 +220,10 @@ const ResponsiveTable = defineComponent({
       },
     })
 
-    /** The rows may be gone, and what covers them stops only clicks. */
+    /** The rows may be gone, and what covers them stops only clicks. Typing goes on. */
     function keepFromPressing(event: KeyboardEvent): void {
       if (event.key !== 'Enter' && event.key !== ' ') return
+      if ((event.target as Element).matches(TYPED_INTO)) return
       event.preventDefault()
       event.stopPropagation()
     }

@@ -1,3 +1,4 @@
+import type { AxiosRequestConfig } from 'axios'
 import { getStockCheckSnapshot, type StockCheckLine, type StockCheckLinePayload } from '@/api/wms/check'
 import { listStockSerials } from '@/api/wms/stock'
 import { round2, round4, toNumber } from '@/utils/number'
@@ -20,8 +21,11 @@ export const countDifference = ({ actualQty, bookQty }: Counted): number | null 
 export type MovedLine = Partial<StockCheckLine> & { bookBefore: number }
 
 /** What is in the books of a warehouse now. A slot without stock isn't listed. */
-export async function readBooks(warehouseId: number): Promise<(line: Partial<StockCheckLine>) => number> {
-  const stock = await getStockCheckSnapshot({ warehouseId })
+export async function readBooks(
+  warehouseId: number,
+  config?: AxiosRequestConfig,
+): Promise<(line: Partial<StockCheckLine>) => number> {
+  const stock = await getStockCheckSnapshot({ warehouseId }, config)
   const books = new Map(stock.map((line) => [slotKey(line), toNumber(line.bookQty)]))
   return (line) => books.get(slotKey(line)) ?? 0
 }
@@ -30,10 +34,11 @@ export async function readBooks(warehouseId: number): Promise<(line: Partial<Sto
 export async function movedSinceCount<Line extends Partial<StockCheckLine>>(
   warehouseId: number,
   lines: readonly Line[],
+  config?: AxiosRequestConfig,
 ): Promise<(Line & MovedLine)[]> {
   const counted = lines.filter(({ actualQty, bookQty }) => actualQty != null && bookQty != null)
   if (!counted.length) return []
-  const bookQtyOf = await readBooks(warehouseId)
+  const bookQtyOf = await readBooks(warehouseId, config)
   return counted
     .map((line) => ({ ...line, bookBefore: toNumber(line.bookQty), bookQty: bookQtyOf(line) }))
     .filter(({ bookBefore, bookQty }) => round4(bookQty - bookBefore))
@@ -42,7 +47,7 @@ export async function movedSinceCount<Line extends Partial<StockCheckLine>>(
 /** A count by serial numbers that doesn't name the pieces in stock: its confirmation takes some out and others in. */
 export type OtherPieces = Partial<StockCheckLine> & { missing: string[]; extra: string[] }
 
-/** As many pieces may have come as have gone since the count, so the quantities don't tell. */
+/** As many pieces may have come as have gone since the count, so the quantities don't tell. Nobody is told of a failure. */
 export async function otherPieces(
   warehouseId: number,
   lines: readonly Partial<StockCheckLine>[],
@@ -50,7 +55,8 @@ export async function otherPieces(
   const counted = lines.filter(({ serialEnabled, actualQty }) => serialEnabled === 1 && actualQty != null)
   const compared = counted.map(async (line) => {
     const { materialId, locationId, batchNo } = line
-    const booked = new Set(await listStockSerials({ warehouseId, materialId, locationId, batchNo }))
+    const slot = { warehouseId, materialId, locationId, batchNo }
+    const booked = new Set(await listStockSerials(slot, { silent: true }))
     const found = new Set(splitSerials(line.serialNos))
     const missing = [...booked].filter((serial) => !found.has(serial))
     return { ...line, missing, extra: [...found].filter((serial) => !booked.has(serial)) }

@@ -55,7 +55,7 @@ export function fillWithBook(lines: FormLine[]): number {
   const open = lines.filter(
     (line) => line.actualQty == null && line.bookQty != null && line.serialEnabled !== 1,
   )
-  for (const line of open) line.actualQty = line.bookQty
+  for (const line of open) line.actualQty = line.countedBook = line.bookQty
   return open.length
 }
 

@@ -278,12 +278,14 @@ test('parts that a subcontractor lacks go out before anything can be received', 
   await flushPromises()
   expect(hint.value).toBeUndefined()
 
-  for (const [consumedQty, text] of [
-    [13, 'M7 3'],
-    [9, 'M7 1。请办理委外退料'],
-    [10, undefined],
+  for (const [issuedQty, consumedQty, text] of [
+    [10, 13, 'M7 3'],
+    [10, 9, 'M7 1。请办理委外退料'],
+    [10, 10, undefined],
+    [10, 9.9, undefined],
+    [10.5, 10.3, 'M7 0.2'],
   ] as const) {
-    Object.assign(row, { consumedQty })
+    Object.assign(row, { issuedQty, consumedQty })
     order.value = { ...order.value, status: 'COMPLETED' }
     await flushPromises()
     if (text) expect(hint.value).toContain(text)

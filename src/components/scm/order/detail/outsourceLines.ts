@@ -48,7 +48,10 @@ function partsAfter(rows: readonly OutsourceMaterial[], coming: readonly GoodsQt
       ({ materialCode, qty }) => (usage.get(materialCode!) ?? 0) * toNumber(qty),
       round4,
     )
-    return { ...own[0]!, qty: round4(sumBy(own, balanceOf, round4) - used) }
+    const issued = sumBy(own, (row) => toNumber(row.issuedQty) - toNumber(row.returnedQty), round4)
+    const left = round4(sumBy(own, balanceOf, round4) - used)
+    // A part of a unit is what the need was rounded up by.
+    return { ...own[0]!, qty: left > 0 && Number.isInteger(issued) ? Math.floor(left) : left }
   })
 }
 

@@ -18,6 +18,7 @@ import { approveOrder, closeOrder, unapproveOrder, withdrawOrder, type Order } f
 import { listOutsourceMaterials } from '@/api/scm/outsource'
 import OpenNotices from '@/components/scm/trade/OpenNotices.vue'
 import { toYuan } from '@/composables/fin/useCurrencies'
+import { readBeside } from '@/composables/readBeside'
 import { useAction } from '@/composables/useAction'
 import { useHasPage } from '@/composables/useHasPage'
 import { useLoader } from '@/composables/useLoader'
@@ -87,11 +88,11 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
     () => 'scm.order.withdrawn',
   )
 
-  const parts = useLoader(listOutsourceMaterials, () => kind() === 'purchase' && order.value?.id, {
-    manual: true,
-    shared: true,
-    ifNull: [],
-  })
+  const parts = useLoader(
+    (id) => readBeside(translate('scm.outsource.atSupplier'), listOutsourceMaterials(id, { silent: true })),
+    () => kind() === 'purchase' && order.value?.id,
+    { manual: true, shared: true },
+  )
   const unapprove = confirmed(
     unapproveOrder,
     () => aboutParts(asking('scm.order.unapproveTitle', 'scm.order.unapproveContent')()),
@@ -108,8 +109,13 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
 
   /** What is left at a subcontractor's is easily forgotten once nothing more comes from there. */
   function aboutParts(question: { title: string; content: string }) {
-    const left = partsText(unneededParts(parts.data.value ?? []))
-    const texts = [left && translate('scm.outsource.leftAtSupplier', { parts: left }), question.content]
+    const { rows = [], failure } = parts.data.value ?? {}
+    const left = partsText(unneededParts(rows))
+    const texts = [
+      failure,
+      left && translate('scm.outsource.leftAtSupplier', { parts: left }),
+      question.content,
+    ]
     return {
       ...question,
       content: () => texts.filter(Boolean).map((text) => h('p', text)),
@@ -122,7 +128,7 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
 
   async function readPartsBefore(end: (id: number) => Promise<unknown>, id: number) {
     await parts.load()
-    if (!parts.failed.value && order.value?.id === id) await end(id)
+    if (order.value?.id === id) await end(id)
   }
 
   const generateContract = useAction((id: number) => createPurchaseContractFromOrder(id), {

@@ -15,11 +15,13 @@ import { lackOf, missingParts, partsText, unneededParts } from './outsourceLines
 export function useOutsourceHint(kind: () => OrderKind, order: Ref<Order | undefined>) {
   const isOver = () =>
     order.value?.status === OrderStatus.COMPLETED || order.value?.status === OrderStatus.CLOSED
-  const parts = useLoader(listOutsourceMaterials, () => {
+  const orderId = () => {
     const { id, supplierConfirm } = order.value ?? {}
     const isUnderWay = order.value && isOpenOrder(order.value) && supplierConfirm !== SupplierConfirm.REJECTED
     return kind() === 'purchase' && (isUnderWay || isOver()) && id
-  })
+  }
+  // Whoever may not read them can do without the hint.
+  const parts = useLoader((id) => listOutsourceMaterials(id, { silent: true }), orderId)
   watch(order, (now, before) => now?.id === before?.id && void parts.reload())
   return computed(() => {
     const rows = parts.lastRead.value ?? []

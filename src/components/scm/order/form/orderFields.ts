@@ -42,6 +42,8 @@ export interface LineFields {
   /** The line of the sales contract that this one is a part of: its price has too few decimals for its discount. */
   agreed?: { qty: number; amount: number }
   deliveryDate?: string | null
+  /** The delivery date of the contract's line. */
+  agreedDate?: string | null
   remark?: string | null
   /** What was read from a document where no material matched. */
   aiText?: string
@@ -132,14 +134,24 @@ export function toOrderLine(given: GivenLine): LineFields {
   return line
 }
 
-/** A line of a contract. A date that is over was another order's. */
+/** A line of a contract. */
 export function calledOffLine({ orderDate }: OrderFields, given: GivenLine): LineFields {
-  const { deliveryDate } = given
-  return toOrderLine({
-    ...given,
-    deliveryDate: deliveryDate && deliveryDate < orderDate ? null : deliveryDate,
-  })
+  const { deliveryDate: agreedDate } = given
+  return { ...toOrderLine({ ...given, deliveryDate: dateUnder(orderDate, agreedDate) }), agreedDate }
 }
+
+/** What was entered over a contract's date stays as it is. */
+export function moveAgreedDates({ orderDate, items }: OrderFields, before: string): void {
+  for (const line of items) {
+    const { agreedDate, deliveryDate } = line
+    if (agreedDate && (deliveryDate || null) === dateUnder(before, agreedDate))
+      line.deliveryDate = dateUnder(orderDate, agreedDate)
+  }
+}
+
+/** A contract's date that is over was another order's. */
+const dateUnder = (orderDate: string, agreedDate?: string | null): string | null =>
+  !agreedDate || agreedDate < orderDate ? null : agreedDate
 
 /** Whether a stored figure can be told in another unit and comes back as it was. */
 const isSameAfter = (value: number | null | undefined, factor: number): boolean =>

@@ -602,14 +602,26 @@ it.each([
 it.each([
   ['sales', '/crm/contract/active'],
   ['purchase', '/scm/contract/active'],
-] as const)('a %s that is called off asks for nothing before its own date', async (kind, path) => {
-  const dates = ['2026-02-01', '2026-02-12', null]
-  const items = dates.map((deliveryDate, id) => ({ ...terms, id, remainingQty: 5, deliveryDate }))
-  const { editor } = await open(kind, { [path]: () => [{ id: 4, items }] })
-  vi.setSystemTime('2026-02-12T10:00:00+08:00')
-  await editor.openCallOff(4, { partnerId: 1 })
-  expect(editor.form.value.items.map(({ deliveryDate }) => deliveryDate)).toEqual([null, '2026-02-12', null])
-})
+] as const)(
+  'a %s that is called off asks for nothing before its own date, wherever that moves',
+  async (kind, path) => {
+    const dates = ['2026-02-01', '2026-02-12', '2026-02-13', '2026-02-14', null]
+    const items = dates.map((deliveryDate, id) => ({ ...terms, id, remainingQty: 5, deliveryDate }))
+    const { editor } = await open(kind, { [path]: () => [{ id: 4, items }] })
+    vi.setSystemTime('2026-02-12T10:00:00+08:00')
+    await editor.openCallOff(4, { partnerId: 1 })
+    const { form } = editor
+    const datesOn = (orderDate: string) => {
+      form.value.orderDate = orderDate
+      return form.value.items.map(({ deliveryDate }) => deliveryDate)
+    }
+    expect(datesOn('2026-02-12')).toEqual([null, '2026-02-12', '2026-02-13', '2026-02-14', null])
+    form.value.items[2]!.deliveryDate = '2026-02-15'
+    form.value.items[3]!.deliveryDate = null
+    expect(datesOn('2026-02-13')).toEqual([null, null, '2026-02-15', null, null])
+    expect(datesOn('2026-02-01')).toEqual(['2026-02-01', '2026-02-12', '2026-02-15', null, null])
+  },
+)
 
 it('has promotions and the rebate reckoned in CNY, and none for prices that were agreed elsewhere', async () => {
   const { editor, line } = await open('sales', {})

@@ -23,6 +23,7 @@ import {
   emptyLine,
   emptyOrder,
   leaveContract,
+  moveAgreedDates,
   orderFields,
   orderPayload,
   prefilledFields,
@@ -83,6 +84,12 @@ export function useOrderEditor(kind: OrderKind, onSuccess: (id: number) => unkno
       partnerChosenAt = undefined
       if (order.partnerId) void inputs.fills(supplier.load(order))
     },
+    { flush: 'sync' },
+  )
+
+  watch(
+    () => form.value.orderDate,
+    (_, before) => moveAgreedDates(form.value, before),
     { flush: 'sync' },
   )
 
