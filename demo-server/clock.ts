@@ -50,6 +50,9 @@ export const isDate = (value: unknown): value is string =>
 /** "YYYY-MM-DD", as many days from today as given. */
 export const day = (offset = 0): string => text(instant() + offset * DAY).slice(0, 10)
 
+/** For a wanted day: nobody can keep one that is over, so it counts as none. */
+export const unlessOver = (date: string | null): string | null => (date && date >= day() ? date : null)
+
 /** "YYYY-MM-DD HH:mm:ss" of this moment. */
 export const now = (): string => text(instant()).slice(0, 19).replace('T', ' ')
 

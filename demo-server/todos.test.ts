@@ -89,6 +89,31 @@ function makeWithLoss(
   }
 }
 
+/** A credit note lowers what is late, but nobody has to pay it. */
+const settleLate = (kind: 'AR' | 'AP', settlement: string): Steps =>
+  async function* ({ db, step }) {
+    const terms = { kind, partnerId: 1, sourceType: 'MANUAL', billDate: day(-40), dueDate: day(-10) } as const
+    const by = actor(db, 'accountant')
+    raiseBill(by, { ...terms, amount: -30 })
+    yield 0
+    const { id: billId } = raiseBill(by, { ...terms, amount: 100 })
+    yield 1
+    for (const [amount, left] of [
+      [40, 1],
+      [60, 0],
+    ] as const) {
+      await step(`POST /fin/settlement/${settlement}`, {
+        partnerId: 1,
+        settleDate: day(),
+        accountId: accountByCode(db, '100201').id,
+        method: 'TRANSFER',
+        totalAmount: amount,
+        items: [{ billId, amount }],
+      })
+      yield left
+    }
+  }
+
 const CASES: [title: string, person: string, others: string, steps: Steps][] = [
   [
     '待请购的物料',
@@ -215,31 +240,8 @@ const CASES: [title: string, person: string, others: string, steps: Steps][] = [
       yield 1
     },
   ],
-  [
-    '逾期的应付单',
-    'shixin',
-    'luyuan accountant yuhong',
-    async function* ({ db, step }) {
-      const terms = { amount: 100, billDate: day(-40), dueDate: day(-10) }
-      const bill = { kind: 'AP', partnerId: 1, sourceType: 'MANUAL', ...terms } as const
-      const { id: billId } = raiseBill(actor(db, 'accountant'), bill)
-      yield 1
-      for (const [amount, left] of [
-        [40, 1],
-        [60, 0],
-      ] as const) {
-        await step('POST /fin/settlement/payment', {
-          partnerId: 1,
-          settleDate: day(),
-          accountId: accountByCode(db, '100201').id,
-          method: 'TRANSFER',
-          totalAmount: amount,
-          items: [{ billId, amount }],
-        })
-        yield left
-      }
-    },
-  ],
+  ['逾期的应收单', 'accountant', 'luyuan yuhong', settleLate('AR', 'receipt')],
+  ['逾期的应付单', 'shixin', 'luyuan accountant yuhong', settleLate('AP', 'payment')],
   [
     '待生成凭证的客户退款',
     'shixin',

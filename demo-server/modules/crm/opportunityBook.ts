@@ -3,7 +3,7 @@ import type { OpportunityItemPayload, OpportunityPayload } from '../../../src/ap
 import type { OpportunityStage } from '../../../src/enums.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
-import { day, now } from '../../clock.ts'
+import { day, now, unlessOver } from '../../clock.ts'
 import { round2, sumOf } from '../../money.ts'
 import { nextNo } from '../../numbers.ts'
 import { placeOrder, type OrderInput, type StoredOrder } from '../scm/orderBook.ts'
@@ -76,7 +76,7 @@ export function orderOpportunity(
   const order = placeOrder(by, 'sales', {
     partnerId: customerId,
     warehouseId,
-    deliveryDate: deliveryDate || (expectedDate && expectedDate >= day() ? expectedDate : null),
+    deliveryDate: unlessOver(deliveryDate || expectedDate),
     salesmanId: ownerId,
     remark: name,
     items,

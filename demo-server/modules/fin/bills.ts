@@ -54,7 +54,7 @@ export default defineModule({
     const overdue = (name: BillKind, kind: ArApKind, perm: string, title: string) => ({
       module: say('财务', 'Finance'),
       title,
-      count: can(perm) ? ofKind(db, kind).filter((bill) => isOverdue(bill)).length : 0,
+      count: can(perm) ? ofKind(db, kind).filter(isLate).length : 0,
       level: 'warning' as const,
       link: `/fin/${name}?overdue=true`,
     })
@@ -85,6 +85,9 @@ export default defineModule({
 export const isPartners = ({ partnerId }: Call['query'], row: { partnerId: number }): boolean =>
   !partnerId || row.partnerId === Number(partnerId)
 
+/** Credit notes lower what is overdue, but nobody has to pay them. */
+const isLate = (bill: StoredBill) => isOverdue(bill) && openAmount(bill) > 0
+
 const ofKind = (db: Database, kind: ArApKind) => db(bills).rows.filter((bill) => bill.kind === kind)
 
 function serveKind({ db, get, post, del }: Api, name: BillKind, kind: ArApKind): void {
@@ -105,7 +108,7 @@ function serveKind({ db, get, post, del }: Api, name: BillKind, kind: ArApKind):
           isPartners(query, bill) &&
           isFound(query.keyword, bill.billNo, bill.sourceNo) &&
           (!query.status || bill.status === query.status) &&
-          (query.overdue !== 'true' || isOverdue(bill)) &&
+          (query.overdue !== 'true' || isLate(bill)) &&
           (query.unbooked !== 'true' || lacksVoucher(db, bill)),
       )
       const { records, total } = toPage(rows.toReversed(), query)

@@ -11,6 +11,7 @@ import { deliveries } from './deliveryBook.ts'
 import { approveOrder, placeOrder } from './orderBook.ts'
 import { materialByCode } from './pricing.ts'
 import { shipments } from './shipments.ts'
+import { waves } from './waves.ts'
 
 it('picks what a wave can, ships it, bills the freight once, and cancels the rest with the order', async () => {
   const { server, call, signIn } = await startServer()
@@ -41,6 +42,8 @@ it('picks what a wave can, ships it, bills the freight once, and cancels the res
   expect(list.shortages).toMatchObject([{ deliveryNo: short!.deliveryNo }])
   const { data: done } = await call<WaveCompletion>(`POST /scm/wave/${waveId}/complete`)
   expect(done).toEqual({ picked: 1, shortage: [short!.deliveryNo], serial: [serial!.deliveryNo] })
+  const { waveNo } = db(waves).get(waveId)
+  expect([plain, early, short, serial].map((notice) => notice!.waveNo)).toEqual([waveNo, waveNo, null, null])
 
   const pack = async (qty: number) =>
     (await call(`POST /scm/delivery/${plain!.id}/packages`, { items: [{ deliveryItemId: 1, qty }] })).code

@@ -24,6 +24,7 @@ import {
   expectOn,
   includedTax,
   lineText,
+  loweredBy,
   lowerPrice,
   newLine,
   openQty,
@@ -38,7 +39,7 @@ import {
 } from './orderLines.ts'
 import { customers, suppliers } from './partners.ts'
 import { checkPriceLimit, defaultPrice } from './pricing.ts'
-import { lineMaterial, promote, runningPromotions, type PromotionUse } from './promotions.ts'
+import { lineMaterial, promote, promotions, runningPromotions, type PromotionUse } from './promotions.ts'
 import { dueByContract } from './purchaseContracts.ts'
 
 export { openQty, revisedLines, type StoredLine }
@@ -312,7 +313,8 @@ export function reviseOrder(by: Actor, kind: OrderKind, order: StoredOrder, revi
     checkPriceLimit(by.db, kind, line.materialId, line.price * order.exchangeRate)
   }
   const before = otherDiscounts(order)
-  Object.assign(order, totalsOf(revisedLines(by.db, order, revision)), UNCONFIRMED)
+  const items = revisedLines(by.db, order, revision)
+  Object.assign(order, promotedAs(by.db, order, items), totalsOf(items), UNCONFIRMED)
   order.wholeDiscount = (revision.wholeDiscount ?? order.wholeDiscount) || null
   // What the lines no longer pay for, the customer keeps for other orders.
   const left = round2((before - otherDiscounts(order)) * order.exchangeRate)
@@ -320,6 +322,29 @@ export function reviseOrder(by: Actor, kind: OrderKind, order: StoredOrder, revi
   order.version += 1
   followProgress(order)
   announce(by, orderSaved, { kind, order })
+}
+
+/** A promotion by percent and a gift go with their lines; a reduction stays one sum. */
+function promotedAs(
+  db: Database,
+  { promotionUses, items: before, exchangeRate }: StoredOrder,
+  items: StoredLine[],
+) {
+  const uses = promotionUses.map(({ promotionId, discountAmount }) => {
+    const { name, promoType } = db(promotions).get(promotionId)
+    const sumOfIts = (lines: StoredLine[], figure: (line: StoredLine) => number) =>
+      sumOf(lines, (line) => (line.promotionName?.split('、').includes(name) ? figure(line) : 0))
+    const lost = promoType === 'DISCOUNT' ? sumOfIts(before, loweredBy) - sumOfIts(items, loweredBy) : 0
+    return {
+      promotionId,
+      discountAmount: round2(discountAmount - lost * exchangeRate),
+      giftQty: sumOfIts(items, ({ gift, qty }) => (gift ? qty : 0)),
+    }
+  })
+  return {
+    promotionUses: uses.filter(({ discountAmount, giftQty }) => discountAmount || giftQty),
+    discountAmount: round2(sumOf(uses, ({ discountAmount }) => discountAmount) / exchangeRate) || null,
+  }
 }
 
 /**

@@ -160,6 +160,26 @@ it.each<[string, Partial<OrderInput>, number, { qty?: number; price?: number }[]
   expect(order.totalAmount).toBe(totals.at(-1))
 })
 
+it.each([
+  ['half of what is sold at 95 %', 0, 300, 2500, [1500, 1000, 0]],
+  ['all of it', 0, 0, 1000, [1000, 0]],
+  ['the gift', 2, 0, 4000, [3000, 1000]],
+])('a change that takes off %s takes off its promotion', async (_, index, qty, discountAmount, uses) => {
+  const { db, by, idOf } = await start('sales')
+  db(customers).get(9).level = 'VIP'
+  const items = Object.entries({ 'THA-110': 600, 'VAC-020': 45 }).map(([code, pieces]) => {
+    return { materialId: idOf(code), qty: pieces, price: 100 }
+  })
+  const order = placeOrder(by, 'sales', { partnerId: 9, rebateAmount: 100, wholeDiscount: 20, items })
+  approveOrder(by, 'sales', order)
+  expect(order.discountAmount).toBe(4000)
+  const line = order.items[index]!
+  const change = { ...line, qty, price: openPrice(line), orderItemId: line.id }
+  const lines = [{ ...change, action: qty ? ('MODIFY' as const) : ('REMOVE' as const) }]
+  reviseOrder(by, 'sales', order, { lines, wholeDiscount: null })
+  expect(order).toMatchObject({ discountAmount, promotionUses: uses.map((off) => ({ discountAmount: off })) })
+})
+
 it('makes a contract of all that an order comes to, at one price a line', async () => {
   const { by, idOf } = await start('sales')
   const items = ['SEN-T01', 'VAC-025'].map((code) => ({ materialId: idOf(code), qty: 10, price: 100 }))

@@ -63,7 +63,7 @@ export function completeWave(by: Actor, wave: StoredWave): WaveCompletion {
     }
   }
   // What is left of them can be picked with others.
-  for (const notice of noticesOf(db, wave)) notice.waveNo = null
+  for (const notice of noticesOf(db, wave).filter(isPending)) notice.waveNo = null
   Object.assign(wave, { status: 'DONE', pickByName: user.nickname, pickTime: now() })
   return done
 }

@@ -238,10 +238,14 @@ export function expectHeld(db: Database, asset: StoredAsset): void {
   if (isDisposed(db, asset)) throw new Refusal(`资产 ${asset.code} 已处置`, `${asset.code} is disposed of`)
 }
 
-/** From its first charge to the month in which it leaves, an asset is depreciated, and cannot be any more once it has left. */
+/** An asset is depreciated up to the month in which it leaves, and cannot be any more once it has left. */
 export function expectCharged(db: Database, asset: StoredAsset, date: string): void {
   if (!isDate(date)) return
-  const since = Math.max(firstOpenPeriod(db), chargesOf(db, asset)[0]?.period ?? periodOf(date))
+  // What was depreciated before it had a card goes on with its first charge here.
+  const begun = asset.openingMonths
+    ? (chargesOf(db, asset)[0]?.period ?? periodOf(date))
+    : periodOf(asset.useDate)
+  const since = Math.max(firstOpenPeriod(db), begun)
   for (let first = firstDayOf(since); first <= date; first = addMonths(first, 1)) {
     if (amountDue(db, asset, periodOf(first)) <= 0) continue
     const month = monthText(periodOf(first))

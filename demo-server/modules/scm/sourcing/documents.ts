@@ -2,7 +2,7 @@
 import type { OrderSource } from '../../../../src/enums.ts'
 import type { Actor } from '../../../access.ts'
 import { expectDate, Refusal, type Text } from '../../../answers.ts'
-import { addDays, day } from '../../../clock.ts'
+import { addDays, day, unlessOver } from '../../../clock.ts'
 import type { Module, PageMenu } from '../../../module.ts'
 import { round4 } from '../../../money.ts'
 import { announce } from '../../../signals.ts'
@@ -99,7 +99,8 @@ export function orderBySupplier(
   return [...new Set(purchases.map(({ supplierId }) => supplierId))].map((partnerId) => {
     const own = purchases.filter(({ supplierId }) => supplierId === partnerId)
     const items = own.map(({ line: { materialId, qty, requiredDate, remark }, price, taxRate, leadDays }) => {
-      const deliveryDate = requiredDate ?? addDays(day(), leadDays ?? leadDaysOf(by.db, materialId))
+      const deliveryDate =
+        unlessOver(requiredDate) ?? addDays(day(), leadDays ?? leadDaysOf(by.db, materialId))
       return { materialId, qty, price, taxRate, remark, deliveryDate }
     })
     const [deliveryDate] = items.map((item) => item.deliveryDate).toSorted()

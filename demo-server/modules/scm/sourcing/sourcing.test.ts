@@ -3,10 +3,11 @@ import type { ReorderSuggestion } from '../../../../src/api/scm/planning.ts'
 import type { PortalAccount } from '../../../../src/api/scm/portalAccount.ts'
 import type { Requisition } from '../../../../src/api/scm/requisition.ts'
 import type { Tender } from '../../../../src/api/scm/tender.ts'
-import { actor } from '../../../access.ts'
+import { actor, type Actor } from '../../../access.ts'
 import { auditBooks } from '../../../books/audit.ts'
 import { day, setClock } from '../../../clock.ts'
 import { startServer } from '../../../testing.ts'
+import { orderSupplies } from '../../mes/supply.ts'
 import { blankMaterial, materials } from '../../wms/catalogue.ts'
 import { warehouseIds } from '../../wms/places.ts'
 import { approveFully } from '../../workflow/start.ts'
@@ -15,10 +16,11 @@ import { supplierPrices } from '../prices.ts'
 import { materialByCode } from '../pricing.ts'
 import { purchaseContracts } from '../purchaseContracts.ts'
 import { tradeDocs } from '../tradeBook.ts'
+import type { Demand } from './documents.ts'
 import { awardInquiry, saveQuote, startInquiry } from './inquiries.ts'
-import { draftRequisition, requisitions } from './requisitions.ts'
+import { draftRequisition, orderRequisition, requisitions } from './requisitions.ts'
 import { sendNotice, shippingNotices, unannouncedQty } from './shippingNotices.ts'
-import { placeBid, tenders } from './tenderBook.ts'
+import { awardTender, draftTender, openBids, placeBid, tenders } from './tenderBook.ts'
 
 it('keeps bids sealed until they are opened, which waits for the deadline or the last bid', async () => {
   const { server, call, signIn } = await startServer()
@@ -59,6 +61,71 @@ it('orders a requisition by supplier, and again only what a deleted order held',
   const { data: again } = await convert()
   const { items } = (await call<Requisition>(`GET /scm/requisition/${id}`)).data
   expect(items.map(({ orderId }) => orderId)).toEqual([made[0], made[0], ...again])
+})
+
+type Made = [source: string, leadDays: number, order: (by: Actor, need: Demand) => void]
+
+const supplierId = 1
+const MADE: Made[] = [
+  [
+    'a requisition',
+    7,
+    (by, need) => {
+      const requisition = draftRequisition(by, { items: [{ ...need, supplierId }] })
+      requisition.status = 'APPROVED'
+      orderRequisition(by, requisition, null)
+    },
+  ],
+  [
+    'an inquiry',
+    9,
+    (by, need) => {
+      const inquiry = startInquiry(by, { items: [need] })
+      const itemId = inquiry.items[0]!.id
+      const quote = { itemId, price: 1, taxRate: 13, leadDays: 9, remark: null }
+      saveQuote(by.db, inquiry, { supplierId, lines: [quote] })
+      const selections = { [itemId]: inquiry.quotes[0]!.id }
+      awardInquiry(by, inquiry, { selections, updatePrice: false, createOrder: true, warehouseId: null })
+    },
+  ],
+  [
+    'a tender',
+    5,
+    (by, need) => {
+      const head = { title: 'T', deadline: `${day(1)} 12:00:00`, remark: null, supplierIds: [supplierId] }
+      const tender = draftTender(by, { ...head, items: [need] })
+      tender.status = 'BIDDING'
+      const items = [{ tenderItemId: tender.items[0]!.id, price: 1 }]
+      placeBid(by, tender, { supplierId, deliveryDays: 5, items })
+      openBids(by.db, tender)
+      awardTender(by, tender, { supplierId, target: 'ORDER', warehouseId: warehouseIds.raw })
+    },
+  ],
+  [
+    'planning',
+    7,
+    (by, { requiredDate, ...need }) =>
+      orderSupplies(by, [{ ...need, requiredDate: requiredDate!, supplyType: 'BUY', supplierId }], {
+        source: 'MRP',
+      }),
+  ],
+]
+
+it.each(MADE)('what %s orders after its day is expected in %d days', async (_, leadDays, order) => {
+  const { db } = (await startServer()).server
+  const { id: materialId } = db(materials).insert({
+    ...blankMaterial(),
+    code: 'KNB',
+    name: '旋钮',
+    refCost: 1,
+  })
+  const expected = [-3, 30].map((offset) => {
+    order(actor(db, 'buyer'), { materialId, qty: 1, requiredDate: day(offset) })
+    const { deliveryDate, items } = db(orders.purchase).rows.at(-1)!
+    expect(items[0]!.deliveryDate).toBe(deliveryDate)
+    return deliveryDate
+  })
+  expect(expected).toEqual([day(leadDays), day(30)])
 })
 
 it('orders a requisition by the contract that prices it, and within its limits', async () => {

@@ -8,7 +8,7 @@ import type {
 } from '../../../../src/api/scm/tender.ts'
 import { madeBy, type Actor } from '../../../access.ts'
 import { Refusal } from '../../../answers.ts'
-import { isDate, now } from '../../../clock.ts'
+import { isDate, now, unlessOver } from '../../../clock.ts'
 import { notifyPartner, settleMessages } from '../../../messages.ts'
 import { round2, round4, sumOf } from '../../../money.ts'
 import { nextNo } from '../../../numbers.ts'
@@ -159,7 +159,7 @@ export function awardTender(by: Actor, tender: StoredTender, award: TenderAward)
   const bid = bidOf(tender, supplierId)
   if (!bid) throw new Refusal('该供应商没有投标', 'The supplier has not bid')
   const purchases = tender.items.map((line, index) => {
-    return { ...bid.items[index]!, supplierId, line: { ...line, ...UNORDERED } }
+    return { ...bid.items[index]!, supplierId, leadDays: bid.deliveryDays, line: { ...line, ...UNORDERED } }
   })
   if (target === 'ORDER') {
     if (!warehouseId) throw new Refusal('请选择仓库', 'Select a warehouse')
@@ -174,7 +174,7 @@ export function awardTender(by: Actor, tender: StoredTender, award: TenderAward)
       startDate: award.startDate || undefined,
       endDate: award.endDate || undefined,
       items: purchases.map(({ line: { materialId, qty, requiredDate, remark }, price, taxRate }) => {
-        return { materialId, price, taxRate, remark, qtyLimit: qty, deliveryDate: requiredDate }
+        return { materialId, price, taxRate, remark, qtyLimit: qty, deliveryDate: unlessOver(requiredDate) }
       }),
     }).contractNo
   }
