@@ -19,6 +19,7 @@ import { materials } from '../wms/catalogue.ts'
 import { materialNames } from '../wms/stockNames.ts'
 import { planOf } from './materials.ts'
 import { planningGroup } from './menuGroups.ts'
+import { asExpected } from './supplements.ts'
 import { lotFor, onOrderQty, orderSupplies, usableQty, usualSupplierId } from './supply.ts'
 import { isInProgress, newLine, openWorkOrders, toIssueQty, type StoredWorkOrder } from './workOrderBook.ts'
 
@@ -164,7 +165,7 @@ export default defineModule({
       const isAsked = (id: number | null) => !warehouseId || id === warehouseId
       for (const order of openWorkOrders(db).filter(isInProgress)) {
         const { woNo: docNo, planStart, planEnd } = order
-        const coming = order.materialId === materialId ? leftToReceive(order) : 0
+        const coming = order.materialId === materialId ? leftToReceive(asExpected(db, order)) : 0
         const drawn = sumOf(order.materials, (line) =>
           line.materialId === materialId ? toIssueQty(line) : 0,
         )

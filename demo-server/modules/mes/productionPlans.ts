@@ -28,6 +28,7 @@ import { materialNames } from '../wms/stockNames.ts'
 import { standIn } from '../workflow/approvers.ts'
 import { defaultBomOf } from './bomBook.ts'
 import { planningGroup } from './menuGroups.ts'
+import { asExpected } from './supplements.ts'
 import { usableQty } from './supply.ts'
 import { draftWorkOrder, isOpen, workOrders, type StoredWorkOrder } from './workOrderBook.ts'
 
@@ -46,8 +47,8 @@ const ordersOf = (db: Database, { planNo }: StoredPlan) =>
 const finishedIn = ({ finishedQty }: StoredWorkOrder) => finishedQty
 
 /** An order that has ended gives back what it didn't make. */
-const expectedOf = (order: StoredWorkOrder) =>
-  round4(order.finishedQty + (isOpen(order) ? leftToReceive(order) : 0))
+const expectedOf = (db: Database) => (order: StoredWorkOrder) =>
+  round4(order.finishedQty + (isOpen(order) ? leftToReceive(asExpected(db, order)) : 0))
 
 /** Scrap, and what an ended order has made and never received. */
 function failedQty(order: StoredWorkOrder): number {
@@ -69,7 +70,7 @@ export function showPlan(db: Database, plan: StoredPlan): ProductionPlan {
   return {
     ...plan,
     ...materialNames(db, plan.materialId),
-    woQty: sumOf(own, (order) => givenBy(db, order, expectedOf)),
+    woQty: sumOf(own, (order) => givenBy(db, order, expectedOf(db))),
     finishedQty: sumOf(own, (order) => givenBy(db, order, finishedIn)),
   }
 }

@@ -14,6 +14,7 @@ import { materials } from '../wms/catalogue.ts'
 import { transitQty } from '../wms/docBook.ts'
 import { warehouses } from '../wms/places.ts'
 import { planOf } from './materials.ts'
+import { asExpected } from './supplements.ts'
 import { draftWorkOrder, openWorkOrders } from './workOrderBook.ts'
 
 const USUAL_LEAD_DAYS = 7
@@ -29,7 +30,8 @@ export function usableQty(db: Database, materialId: number): number {
 /** Drafts count, so that what has been released isn't suggested again. */
 export function onOrderQty(db: Database, materialId: number): number {
   const made = openWorkOrders(db).filter((order) => order.materialId === materialId)
-  return round4(comingQty(db, materialId) + sumOf(made, leftToReceive) + transitQty(db, materialId))
+  const toCome = sumOf(made, (order) => leftToReceive(asExpected(db, order)))
+  return round4(comingQty(db, materialId) + toCome + transitQty(db, materialId))
 }
 
 export const usualSupplierId = (db: Database, materialId: number): number | null =>
@@ -92,7 +94,8 @@ export function orderSupplies(
         materialId,
         qty,
         price: price ?? undefined,
-        deliveryDate: notBeforeToday(requiredDate),
+        // Planning writes today for what is late already.
+        deliveryDate: requiredDate > day() ? requiredDate : addDays(day(), leadDaysOf(db, materialId)),
       }))
     const [deliveryDate] = items.map((item) => item.deliveryDate).toSorted()
     return placeByContract(by, {

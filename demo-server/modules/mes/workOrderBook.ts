@@ -9,7 +9,13 @@ import type {
   WoSplitPayload,
 } from '../../../src/api/mes/wo.ts'
 import type { WorkOrderSource, WorkOrderStatus } from '../../../src/enums.ts'
-import { leftToReceive, leftToReport, madeQty, piecesFor } from '../../../src/utils/mes/wo.ts'
+import {
+  leftToReceive,
+  leftToReport,
+  madeQty,
+  piecesFor,
+  withReplacements,
+} from '../../../src/utils/mes/wo.ts'
 import { madeBy, users, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { day, isDate, now } from '../../clock.ts'
@@ -103,8 +109,8 @@ export const toIssueQty = ({ requiredQty, supplementQty, issuedQty }: StoredWoMa
 /** Not all has been issued that its pieces are made of. Scrapped ones need no more, unless they are made anew. */
 export function lacksMaterials(order: StoredWorkOrder): boolean {
   const share = (order.finishedQty + leftToReceive(order)) / order.qty
-  const isLacking = (line: StoredWoMaterial) =>
-    line.supplementQty ? toIssueQty(line) > 0 : round4(line.requiredQty * share) > line.issuedQty
+  const isLacking = ({ requiredQty, supplementQty, issuedQty }: StoredWoMaterial) =>
+    round4(requiredQty * share + supplementQty) > issuedQty
   return isInProgress(order) && order.materials.some(isLacking)
 }
 
@@ -204,7 +210,7 @@ export function reportWork(by: Actor, order: StoredWorkOrder, input: WoReportPay
   if (!isAmount(goodQty) || !isAmount(scrapQty) || !(goodQty + scrapQty)) {
     throw new Refusal('请填写合格数或报废数', 'Enter a good or a scrap quantity')
   }
-  const most = piecesFor(order, op)
+  const most = piecesFor(withReplacements(order), op)
   if (round4(op.goodQty + goodQty) > most) {
     throw new Refusal(
       `累计合格数不能超过到达该工序的 ${most}`,

@@ -3,7 +3,7 @@ import type { PageResult } from '../../../src/api/client.ts'
 import type { Board } from '../../../src/api/mes/board.ts'
 import type { ProductionPlan } from '../../../src/api/mes/plan.ts'
 import type { WoCloseCost, WoDoc, WorkOrder, WorkOrderRow } from '../../../src/api/mes/wo.ts'
-import { leftToReport } from '../../../src/utils/mes/wo.ts'
+import { leftToReport, withReplacements } from '../../../src/utils/mes/wo.ts'
 import { actor } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { incoming, outgoing } from '../../books/opening.ts'
@@ -127,7 +127,7 @@ it('issues whole parts where the need has a fraction, and takes back only the ba
   expect(part!.issuedQty).toBe(10)
 })
 
-it('makes a scrapped piece up once its material was issued again', async () => {
+it('makes a scrapped piece up once its material was issued again, and none for a lost part', async () => {
   const { db, call, id, order, issue, report, receive } = await released()
   await issue(0, 10)
   await issue(1, order.materials[1]!.requiredQty)
@@ -135,19 +135,24 @@ it('makes a scrapped piece up once its material was issued again', async () => {
   await receive('finish', 9)
   expect((await report(2)).msg).toContain('不能超过')
   const items = order.materials.map(({ materialId, unitQty }) => ({ materialId, qty: unitQty }))
-  const { data } = await call<number>('POST /mes/supplement', { woId: id, reason: 'SCRAP', items })
-  const request = db(supplements).get(data)
-  approveFully(db, request)
   const onOrder = onOrderQty(db, order.materialId)
-  for (const { materialId, qty } of items) {
-    const picks = outgoing(actor(db, 'warehouse'), materialId, qty, warehouseIds.raw)
-    issueSupplement(actor(db, 'warehouse'), request, {
-      warehouseId: warehouseIds.raw,
-      bizDate: day(),
-      items: picks,
-    } as never)
+  for (const [reason, toCome] of [
+    ['LOSS', 0],
+    ['SCRAP', 1],
+  ] as const) {
+    const { data } = await call<number>('POST /mes/supplement', { woId: id, reason, items })
+    const request = db(supplements).get(data)
+    approveFully(db, request)
+    for (const { materialId, qty } of items) {
+      const picks = outgoing(actor(db, 'warehouse'), materialId, qty, warehouseIds.raw)
+      issueSupplement(actor(db, 'warehouse'), request, {
+        warehouseId: warehouseIds.raw,
+        bizDate: day(),
+        items: picks,
+      } as never)
+    }
+    expect(onOrderQty(db, order.materialId)).toBe(onOrder + toCome)
   }
-  expect(onOrderQty(db, order.materialId)).toBe(onOrder + 1)
   await report(1)
   await receive('finish', 1)
   expect(order.status).toBe('COMPLETED')
@@ -161,7 +166,7 @@ it('makes up scrap from what a cut has left over, and takes only that back', asy
   await issue(1, order.materials[1]!.requiredQty)
   await report(3, 1)
   await call(`PUT /mes/wo/${id}/qty`, { qty: 6 })
-  expect(leftToReport(order, order.ops[0]!)).toBe(3)
+  expect(leftToReport(withReplacements(order), order.ops[0]!)).toBe(3)
   const giveBack = (qty: number) => {
     const items = [{ materialId: part!.materialId, qty }]
     return call(`POST /mes/wo/${id}/return`, { warehouseId: warehouseIds.raw, bizDate: day(), items })
@@ -187,7 +192,7 @@ it('issues in exchange for wrong parts as many as went back, also of those that 
     items: outgoing(actor(db, 'warehouse'), part!.materialId, qty, warehouseId),
   })
   issueExtraMaterials(actor(db, 'warehouse'), order, parts(2))
-  expect(leftToReport(order, order.ops[0]!)).toBe(8)
+  expect(leftToReport(withReplacements(order), order.ops[0]!)).toBe(8)
   await call(`POST /mes/wo/${id}/return`, parts(3))
   expect(part).toMatchObject({ issuedQty: 4, supplementQty: 2 })
   await issue(0, 8)

@@ -12,30 +12,30 @@ type Planned = Pick<WorkOrder, 'qty'> & { ops: Output[]; materials?: Supply[] }
 export type Made = Planned & Pick<WorkOrder, 'finishedQty'>
 
 /**
- * How many of the scrapped pieces are made up: those for which there is material beyond what the order needs, be it that some
- * was granted again, or that the order was cut. A supplement names the parts that the new pieces lack; the others are used again.
- * As with the order's own parts, it doesn't matter whether all of them are issued yet.
+ * The order with the scrapped pieces that may be made up: those for which parts were granted again, and those for which there are
+ * enough of all parts, as after a cut. A supplement names the parts that the new pieces lack; the others are used again. It may
+ * as well stand for parts that were lost, so a piece in place of a scrapped one is expected only once somebody has begun it.
  */
-export function replacedQty({ ops = [], materials = [] }: Omit<Planned, 'qty'>): number {
-  const grantedAgain = materials.filter(({ supplementQty }) => toNumber(supplementQty))
-  const enoughFor = (grantedAgain.length ? grantedAgain : materials).map((material) => {
-    const unit = toNumber(material.unitQty) || 1
-    const surplus = toNumber(material.issuedQty) - toNumber(material.requiredQty)
-    // With an expected loss a piece needs a little more than it takes.
-    const asked = Math.ceil(round4(toNumber(material.supplementQty) / unit))
-    return Math.max(asked, Math.floor(round4(surplus / unit)))
-  })
-  return enoughFor.length ? Math.max(0, Math.min(sumBy(ops, 'scrapQty', round4), ...enoughFor)) : 0
+export function withReplacements<Order extends Planned>(order: Order): Order {
+  const { qty, ops = [], materials = [] } = order
+  const enoughFor = (part: Supply, parts: number) => round4(parts / (toNumber(part.unitQty) || 1))
+  // With an expected loss a piece needs a little more than it takes.
+  const granted = materials.map((part) => Math.ceil(enoughFor(part, toNumber(part.supplementQty))))
+  const left = materials.map((part) =>
+    Math.floor(enoughFor(part, toNumber(part.issuedQty) - toNumber(part.requiredQty))),
+  )
+  const most = materials.length ? Math.max(0, Math.min(...left), ...granted) : 0
+  return { ...order, qty: round4(toNumber(qty) + Math.min(sumBy(ops, 'scrapQty', round4), most)) }
 }
 
 /**
- * How many pieces reach an operation, or the store: the order's without the scrap on the way, unless that is made up. What was
- * made in place of scrap is among the good ones.
+ * How many pieces reach an operation, or the store: the order's without the scrap on the way. What was made in place of scrap is
+ * among the good ones.
  */
 export function piecesFor(order: Planned, op?: { id: number }): number {
   return opsBefore(order, op).reduce(
     (pieces, { goodQty, scrapQty }) => Math.max(round4(pieces - toNumber(scrapQty)), toNumber(goodQty)),
-    round4(toNumber(order.qty) + replacedQty(order)),
+    toNumber(order.qty),
   )
 }
 

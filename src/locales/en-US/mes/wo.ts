@@ -49,7 +49,7 @@ export default {
   nextAfterScrap:
     'All good pieces are in stock. Request more material to make up for the scrap, or close the work order.',
   nextMakeUp:
-    'The material for the scrapped pieces was issued again: make up {qty}, and report them from the first operation on.',
+    'All good pieces are in stock. To make up for scrap, report at most {qty} from the first operation on; otherwise close the work order.',
   closeCostLabel: 'Settled at Close',
   closeCostValue: 'Cost ¥{total}, of which ¥{toStock} went to stock',
   tab: {

@@ -46,7 +46,7 @@ export default {
   splitFrom: '拆分来源',
   scrapReportedIn: '报废 报工 / 入库',
   nextAfterScrap: '合格品已全部入库。要补足报废的数量，请申请补料；不再补做时，关闭工单。',
-  nextMakeUp: '报废品的物料已补领，请从首道工序起补做 {qty}，并报工。',
+  nextMakeUp: '合格品已全部入库。如需补做报废品，请从首道工序起报工，最多 {qty}；不再补做时，关闭工单。',
   closeCostLabel: '关闭结转',
   closeCostValue: '成本 ¥{total}，其中计入库存 ¥{toStock}',
   tab: {

@@ -1,12 +1,14 @@
+import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { apiClient } from '@/api/client'
 import type { WorkOrderMold } from '@/api/mes/mold'
-import type { WoCloseCost, WoOp } from '@/api/mes/wo'
+import type { WoCloseCost, WoOp, WorkOrder } from '@/api/mes/wo'
 import type { WorkOrderStatus } from '@/enums'
-import { arrivedQty, leftToReceive, leftToReport, mostToSplit } from '@/utils/mes/wo'
+import { arrivedQty, leftToReceive, leftToReport, mostToSplit, withReplacements } from '@/utils/mes/wo'
 import { loadWorkOrder } from './loadWorkOrder'
 import { proposedReport, shotsHint } from './reportFields'
 import { actionsFor, closeCostText, nextStep } from './woActions'
+import WoQtyModal from './WoQtyModal.vue'
 
 const scrapped = [{ id: 1, goodQty: 19, scrapQty: 1 }] as WoOp[]
 
@@ -112,24 +114,28 @@ it('leaves quantity and hours empty where work is left but nothing has arrived',
   expect(proposedReport(order, order.ops[2]!, [], [])).toMatchObject({ goodQty: null, hours: null })
 })
 
-it.each([
-  ['is asked for', 0, 0, [0, 0, 0], '申请补料'],
-  ['is approved', 2, 0, [2, 2, 2], '补做 2 件'],
-  ['is issued for one of two', 1, 1, [1, 1, 1], '补做 1 件'],
-  ['is issued, less the loss that was expected', 1.9, 1.9, [2, 2, 2], '补做 2 件'],
-])('scrapped pieces are to be made again once their material %s', (_, extra, issued, left, next) => {
-  const materials = [
-    { unitQty: 1, requiredQty: 20, supplementQty: extra, issuedQty: 20 + issued },
-    { unitQty: 4, requiredQty: 80, supplementQty: 0, issuedQty: 80 },
-  ]
-  const order = { ...made(20, [[20], [18, 2], [18]], 18), materials, status: 'STARTED' as const, unit: '件' }
-  expect(order.ops.map((each) => leftToReport(order, each))).toEqual(left)
-  expect(nextStep(order)).toContain(next)
-})
-
 const parts = (requiredQty: number, issuedQty: number, unitQty = 1, supplementQty = 0) => {
   return { unitQty, requiredQty, issuedQty, supplementQty }
 }
+
+it.each([
+  ['nothing', [0, 0], 0, '申请补料'],
+  ['two boards, which were only approved', [2, 0], 2, '最多 2 件'],
+  ['one board', [1, 0], 1, '最多 1 件'],
+  ['what two take, less the loss that was expected', [1.9, 0], 2, '最多 2 件'],
+  ['ten lost screws', [0, 10], 2, '最多 2 件'],
+  ['one lost screw and two boards', [2, 1], 2, '最多 2 件'],
+])('with %s issued again, scrapped pieces may be made up, but nobody is told to', (_, again, most, next) => {
+  const materials = [parts(20, 20, 1, again[0]), parts(80, 80, 4, again[1])]
+  const order = { ...made(20, [[20], [18, 2], [18]], 18), materials, status: 'STARTED' as const, unit: '件' }
+  expect(order.ops.map((each) => leftToReport(withReplacements(order), each))).toEqual([most, most, most])
+  expect(order.ops.map((each) => proposedReport(order, each, [], []).goodQty || 0)).toEqual([0, 0, 0])
+  expect(leftToReceive(order)).toBe(0)
+  expect(nextStep(order)).toContain(next)
+
+  const begun = { ...order, ...made(20, [[21], [18, 2], [18]], 18) }
+  expect([leftToReceive(begun), nextStep(begun)]).toEqual([1, undefined])
+})
 
 it.each([
   ['the order was cut', [parts(60, 100), parts(240, 400, 4)], 5],
@@ -139,10 +145,36 @@ it.each([
   ['one was asked for again before the cut', [parts(60, 105, 1, 5), parts(60, 60)], 5],
   ['nothing was issued yet', [parts(60, 0)], 0],
   ['two were issued again before the others', [parts(60, 42, 1, 2), parts(240, 160, 4)], 2],
-])('of 5 scrapped pieces, those are made up for which there are parts: %s', (_, materials, madeUp) => {
-  const order = { ...made(60, [[30, 5]], 30), materials }
+])('of 5 scrapped pieces, those may be made up for which there are parts: %s', (_, materials, madeUp) => {
+  const order = withReplacements({ ...made(60, [[30, 5]], 30), materials })
   expect([leftToReport(order, order.ops[0]!), leftToReceive(order)]).toEqual([25 + madeUp, 25 + madeUp])
 })
+
+it.each([
+  ['ends the order', 18, 18, true],
+  ['is below what was made, which the server refuses', 10, 10, false],
+  ['leaves something to receive', 10, 18, false],
+])(
+  'asks about parts and scrap that are left only where the new quantity %s',
+  async (_, finishedQty, qty, asks) => {
+    const send = vi
+      .spyOn(apiClient, 'put')
+      .mockReset()
+      .mockResolvedValue(undefined as never)
+    const mayEnd = vi.fn(() => false)
+    const detail = { ...made(20, [[18, 2]], finishedQty), id: 7 } as unknown as WorkOrder
+    const modal = mount(WoQtyModal, { props: { detail, mayEnd }, attachTo: document.body })
+    await modal.vm.open()
+    await flushPromises()
+    const input = document.querySelector<HTMLInputElement>('[aria-label=计划数量]')!
+    input.value = String(qty)
+    input.dispatchEvent(new Event('input'))
+    input.dispatchEvent(new Event('blur'))
+    document.querySelector<HTMLElement>('.ant-modal-footer .ant-btn-primary')!.click()
+    await flushPromises()
+    expect([mayEnd.mock.calls.length, send.mock.calls.length]).toEqual(asks ? [1, 0] : [0, 1])
+  },
+)
 
 it.each([
   [made(100, []), 99],

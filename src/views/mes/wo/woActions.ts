@@ -1,7 +1,7 @@
 import type { WoCloseCost, WorkOrder } from '@/api/mes/wo'
 import { WorkOrderStatus } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { isInProgress, leftToReceive, leftToReport, replacedQty, type Made } from '@/utils/mes/wo'
+import { isInProgress, leftToReceive, withReplacements, type Made } from '@/utils/mes/wo'
 import { formatMoney, toNumber } from '@/utils/number'
 import { qtyText } from '@/utils/wms/helpers'
 
@@ -47,22 +47,25 @@ type Progress = Made & Pick<WorkOrder, 'status'>
 /** All good pieces are in stock, but scrap keeps the order from its quantity: it needs more material, or is closed. */
 export const isMadeUp = (order: Progress): boolean => isInProgress(order) && !leftToReceive(order)
 
+const mostToMakeUp = (order: Progress): number => leftToReceive(withReplacements(order))
+
 export const actionsFor = (order: Progress, hasPerm: (perm: string | string[]) => boolean) =>
   ACTIONS.filter(({ statuses, perm }) => statuses.includes(order.status) && hasPerm(perm)).flatMap(
     (offered) => {
       if (!isMadeUp(order)) return offered
       if (offered.key === 'finish') return []
-      return offered.key === 'supplement' ? { ...offered, look: 'primary' as const } : offered
+      const isNext = offered.key === 'supplement' && !mostToMakeUp(order)
+      return isNext ? { ...offered, look: 'primary' as const } : offered
     },
   )
 
 /** What comes next where scrap keeps the order from its quantity. */
 export function nextStep(order: Progress & Pick<WorkOrder, 'unit'>): string | undefined {
-  if (isMadeUp(order)) return translate('mes.wo.nextAfterScrap')
-  const last = order.ops?.at(-1)
-  const left = last && isInProgress(order) ? leftToReport(order, last) : 0
-  if (!left || leftToReceive(order) > replacedQty(order)) return undefined
-  return translate('mes.wo.nextMakeUp', { qty: qtyText(left, order.unit) })
+  if (!isMadeUp(order)) return undefined
+  const most = mostToMakeUp(order)
+  return most
+    ? translate('mes.wo.nextMakeUp', { qty: qtyText(most, order.unit) })
+    : translate('mes.wo.nextAfterScrap')
 }
 
 /** What closing will do with the cost that the order has collected. */
