@@ -76,7 +76,7 @@ export function orderOpportunity(
   const order = placeOrder(by, 'sales', {
     partnerId: customerId,
     warehouseId,
-    deliveryDate: unlessOver(deliveryDate || expectedDate),
+    deliveryDate: deliveryDate || unlessOver(expectedDate),
     salesmanId: ownerId,
     remark: name,
     items,

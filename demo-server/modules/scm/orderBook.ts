@@ -24,7 +24,6 @@ import {
   expectOn,
   includedTax,
   lineText,
-  loweredBy,
   lowerPrice,
   newLine,
   openQty,
@@ -39,7 +38,7 @@ import {
 } from './orderLines.ts'
 import { customers, suppliers } from './partners.ts'
 import { checkPriceLimit, defaultPrice } from './pricing.ts'
-import { lineMaterial, promote, promotions, runningPromotions, type PromotionUse } from './promotions.ts'
+import { lineMaterial, promote, runningPromotions, type PromotionUse } from './promotions.ts'
 import { dueByContract } from './purchaseContracts.ts'
 
 export { openQty, revisedLines, type StoredLine }
@@ -314,7 +313,9 @@ export function reviseOrder(by: Actor, kind: OrderKind, order: StoredOrder, revi
   }
   const before = otherDiscounts(order)
   const items = revisedLines(by.db, order, revision)
-  Object.assign(order, promotedAs(by.db, order, items), totalsOf(items), UNCONFIRMED)
+  order.promotionUses = usesAfter(order, items)
+  order.discountAmount = promotedOff(order.promotionUses, order.exchangeRate) || null
+  Object.assign(order, totalsOf(items), UNCONFIRMED)
   order.wholeDiscount = (revision.wholeDiscount ?? order.wholeDiscount) || null
   // What the lines no longer pay for, the customer keeps for other orders.
   const left = round2((before - otherDiscounts(order)) * order.exchangeRate)
@@ -324,28 +325,21 @@ export function reviseOrder(by: Actor, kind: OrderKind, order: StoredOrder, revi
   announce(by, orderSaved, { kind, order })
 }
 
-/** A promotion by percent and a gift go with their lines; a reduction stays one sum. */
-function promotedAs(
-  db: Database,
-  { promotionUses, items: before, exchangeRate }: StoredOrder,
-  items: StoredLine[],
-) {
-  const uses = promotionUses.map(({ promotionId, discountAmount }) => {
-    const { name, promoType } = db(promotions).get(promotionId)
-    const sumOfIts = (lines: StoredLine[], figure: (line: StoredLine) => number) =>
-      sumOf(lines, (line) => (line.promotionName?.split('、').includes(name) ? figure(line) : 0))
-    const lost = promoType === 'DISCOUNT' ? sumOfIts(before, loweredBy) - sumOfIts(items, loweredBy) : 0
-    return {
-      promotionId,
-      discountAmount: round2(discountAmount - lost * exchangeRate),
-      giftQty: sumOfIts(items, ({ gift, qty }) => (gift ? qty : 0)),
-    }
+const promotedOff = (uses: PromotionUse[], exchangeRate: number): number =>
+  round2(sumOf(uses, ({ discountAmount }) => discountAmount) / exchangeRate)
+
+/** Promotions go with their lines; only a reduction stays one sum. */
+const usesAfter = ({ promotionUses, items: before }: StoredOrder, after: StoredLine[]): PromotionUse[] =>
+  promotionUses.flatMap(({ discountAmount, giftQty, ...use }) => {
+    const worth = (lines: StoredLine[]) =>
+      sumOf(
+        lines.filter(({ promotionName }) => promotionName?.includes(use.name)),
+        ({ gift, qty, amount, discountShare }) => (gift ? qty : amount + discountShare),
+      )
+    const left = use.promoType === 'REDUCE' ? 1 : worth(after) / worth(before)
+    if (!left) return []
+    return { ...use, discountAmount: round2(discountAmount * left), giftQty: round4(giftQty * left) }
   })
-  return {
-    promotionUses: uses.filter(({ discountAmount, giftQty }) => discountAmount || giftQty),
-    discountAmount: round2(sumOf(uses, ({ discountAmount }) => discountAmount) / exchangeRate) || null,
-  }
-}
 
 /**
  * Notes a receipt, a delivery or a return on a line, and answers what it is worth in the order's currency, with the
@@ -437,7 +431,7 @@ function termsOf(db: Database, kind: OrderKind, input: OrderInput) {
     { items: inYuan, rebateAmount: head.rebateAmount },
     isPromoted ? runningPromotions(db, partnerId, date) : [],
   )
-  const discountAmount = round2(sumOf(uses, (use) => use.discountAmount) / exchangeRate)
+  const discountAmount = promotedOff(uses, exchangeRate)
   const rebate = round2((head.rebateAmount ?? 0) / exchangeRate)
   if (rebate > round2(totalsOf(paid).totalAmount - discountAmount)) {
     throw new Refusal('返利抵扣不能超过订单金额', 'The rebate offset cannot exceed the order amount')

@@ -141,10 +141,6 @@ export function lowerPrice(line: StoredLine, amount: number): void {
 const openGross = (line: StoredLine) =>
   round2(line.amount + line.discountShare - line.doneAmount - line.doneShare)
 
-/** What a promotion by percent takes off the open quantity. */
-export const loweredBy = (line: StoredLine): number =>
-  line.origPrice == null ? 0 : round2(openQty(line) * line.origPrice - openGross(line))
-
 /** Takes a sum off what is open, in place of the one before. The price follows, and the one that was entered is kept. */
 export function takeOff(line: StoredLine, share: number): void {
   if (share === round2(line.discountShare - line.doneShare)) return

@@ -22,6 +22,7 @@ import {
 } from './orderBook.ts'
 import { customers } from './partners.ts'
 import { defaultPrice, materialByCode } from './pricing.ts'
+import { promotions } from './promotions.ts'
 import { rebateBalance } from './rebates.ts'
 import { carryOut } from './tradeSeeds.ts'
 
@@ -173,6 +174,7 @@ it.each([
   const order = placeOrder(by, 'sales', { partnerId: 9, rebateAmount: 100, wholeDiscount: 20, items })
   approveOrder(by, 'sales', order)
   expect(order.discountAmount).toBe(4000)
+  for (const offer of db(promotions).rows) offer.name = '往期促销'
   const line = order.items[index]!
   const change = { ...line, qty, price: openPrice(line), orderItemId: line.id }
   const lines = [{ ...change, action: qty ? ('MODIFY' as const) : ('REMOVE' as const) }]

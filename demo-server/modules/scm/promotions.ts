@@ -70,7 +70,7 @@ export const promotions = defineTable<StoredPromotion>((db) => {
 })
 
 /** What one promotion gave to one order, in CNY. */
-export interface PromotionUse {
+export interface PromotionUse extends Pick<PromotionPayload, 'name' | 'promoType'> {
   promotionId: number
   discountAmount: number
   giftQty: number
@@ -127,7 +127,8 @@ export function promote(
   let isReduced = false
   for (const offer of inTurn) {
     let covered = lines.filter(({ materialId }) => covers(db, offer, materialId))
-    const use = { promotionId: offer.id, discountAmount: 0, giftQty: 0 }
+    const { id: promotionId, name, promoType } = offer
+    const use = { promotionId, name, promoType, discountAmount: 0, giftQty: 0 }
     const total = () => sumOf(covered, ({ amount }) => amount)
     if (offer.promoType === 'DISCOUNT') {
       covered = covered.filter(({ qty, names }) => !names.length && qty >= (offer.minQty ?? 0))

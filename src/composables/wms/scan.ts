@@ -123,9 +123,7 @@ export function useScanLookUp(
 
   async function isNoSerial(code: string): Promise<boolean> {
     const upper = code.toUpperCase()
-    const warehouses = await cache('wms.warehouses', listWarehouseOptions, SETTINGS_HOLD)
-    const everywhere = await Promise.all(warehouses.map(({ id }) => shelves.get(id) ?? shelvesElsewhere(id)))
-    const known = [...everywhere.flat(), ...(code === upper ? [] : await listMaterialOptions(code))]
+    const known = [...(await listAllShelves()), ...(code === upper ? [] : await listMaterialOptions(code))]
     return known.some((each) => each.code.toUpperCase() === upper)
   }
 
@@ -150,15 +148,20 @@ export function useScanLookUp(
   }
 }
 
-/** None for who may not see them, which is told only to who chooses that warehouse. */
-const shelvesElsewhere = (id: number): Promise<LocationOption[]> =>
+/** Those that this user may see: that a warehouse refuses its shelves is told only to who chooses it. */
+const listAllShelves = (): Promise<LocationOption[]> =>
   cache(
-    `wms.shelves-elsewhere:${id}`,
-    () =>
-      listLocationOptions(id, { silent: true }).catch((error: unknown) => {
-        if (isRefusal(error)) return []
-        throw error
-      }),
+    'wms.all-shelves',
+    async () => {
+      const warehouses = await listWarehouseOptions()
+      const lists = warehouses.map(({ id }) =>
+        listLocationOptions(id, { silent: true }).catch((error: unknown) => {
+          if (isRefusal(error)) return undefined
+          throw error
+        }),
+      )
+      return (await Promise.all(lists)).flatMap((list) => list ?? [])
+    },
     SETTINGS_HOLD,
   )
 

@@ -241,10 +241,7 @@ export function expectHeld(db: Database, asset: StoredAsset): void {
 /** An asset is depreciated up to the month in which it leaves, and cannot be any more once it has left. */
 export function expectCharged(db: Database, asset: StoredAsset, date: string): void {
   if (!isDate(date)) return
-  // What was depreciated before it had a card goes on with its first charge here.
-  const begun = asset.openingMonths
-    ? (chargesOf(db, asset)[0]?.period ?? periodOf(date))
-    : periodOf(asset.useDate)
+  const begun = periodOf(addMonths(asset.useDate, 1 + (asset.openingMonths ?? 0)))
   const since = Math.max(firstOpenPeriod(db), begun)
   for (let first = firstDayOf(since); first <= date; first = addMonths(first, 1)) {
     if (amountDue(db, asset, periodOf(first)) <= 0) continue

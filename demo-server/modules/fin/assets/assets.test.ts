@@ -50,20 +50,22 @@ it('keeps cards that agree with the ledger, take the remainder last and come bac
 })
 
 it.each([
-  ['not at all', []],
-  ['but for its first month', [202606]],
-])('a new asset that was depreciated %s cannot leave before all its months are charged', async (_, runs) => {
+  ['not at all', '2026-04-10', null, []],
+  ['but for its first month', '2026-04-10', null, [202606]],
+  ['but for the first month since it has a card', '2026-02-10', 2, [202606]],
+])('an asset that was depreciated %s cannot leave before', async (_, useDate, openingMonths, runs) => {
   const { db } = (await startServer({ now: '2026-06-20' })).server
   const by = actor(db, 'accountant')
   const { id: _id, ...old } = showAsset(db, db(assets).rows[0]!)
-  const opening = { openingMonths: null, openingAccumulated: null, supplierId: null, taxAmount: null }
-  const asset = addAsset(by, { ...old, ...opening, code: 'T', useDate: '2026-04-10' })
+  const opening = { openingMonths, openingAccumulated: null, supplierId: null, taxAmount: null }
+  const asset = addAsset(by, { ...old, ...opening, code: 'T', useDate })
   for (const month of runs) runDepreciation(by, month)
   const leave = () => disposeAsset(by, asset, { date: day(), remark: '' })
   expect(leave).toThrow('请先计提 2026-05 的折旧')
   for (const month of [202605, 202606]) runDepreciation(by, month)
   leave()
-  expect(showAsset(db, asset)).toMatchObject({ status: 'DISPOSED', depreciatedMonths: 2 })
+  expect(showAsset(db, asset).status).toBe('DISPOSED')
+  expect(asset.charges.map(({ period }) => period).toSorted()).toEqual([202605, 202606])
 })
 
 it("keeps a bought asset's value with its payable, and takes issued consumables back with their voucher", async () => {

@@ -47,9 +47,13 @@ test('a shelf after goods that did not count moves nothing', async () => {
   expect(lines()[2]).toMatchObject({ qty: 2, serials: ['S1', 'S2'], toLocationId: 1 })
 })
 
-test('serial numbers that follow for another shelf do not take the first ones along', async () => {
+test.each([
+  ['for', 9],
+  ['and have just come for', 1],
+])('serial numbers that follow %s another shelf do not take the first ones along', async (_, available) => {
   vi.mocked(listStockSerials).mockResolvedValue(['S1', 'S2', 'S3'])
-  const { scan, lines, tips } = open()
+  const { scan, change, lines, tips } = open()
+  change((next) => (next.lines[2]!.available = available))
   const scans = [goods(2), serial('S1'), shelf(1), serial('S2'), shelf(2), serial('S3')]
   expect(await scan(...scans)).toEqual([true, true, true, true, false, false])
   expect(tips.at(-2)!.text).toBe(
@@ -79,6 +83,9 @@ test('the first part of a stock stays on its shelf, and a whole one may be corre
   expect(line()).toMatchObject({ qty: 9, toLocationId: 4 })
 })
 
+/** What a quantity's field gives to its line. */
+const typed: Record<string, number | null> = { 4: 4, 5: 5, empty: null, red: NaN }
+
 test.each([
   ['typed before it was scanned', '5 A3 tap A4'],
   ['typed once it was full', 'A3 tap 5 A4'],
@@ -87,6 +94,8 @@ test.each([
   ['typed before that of the next one', '5 A3 tap 4 A4'],
   ['typed before that of the next one, whose goods were scanned, too', 'A3 tap 5 goods 4 A4'],
   ['typed before that of the next one, which follows a code that did not count', 'A3 tap 5 tap 4 X A4'],
+  ['typed in place of one that its field could not take', 'A3 tap red tap 5 goods 4 A4'],
+  ['typed into a field that was emptied', 'A3 tap empty tap 5 A4'],
 ])('a shelf keeps the part that was %s', async (_, steps) => {
   const { scan, tap, lines } = open()
   // Its second batch has its shelf.
@@ -95,7 +104,7 @@ test.each([
   let isOk: boolean | undefined
   for (const step of steps.split(' ')) {
     if (step === 'tap') tap(lines()[0]!)
-    else if (Number(step)) lines()[0]!.qty = Number(step)
+    else if (step in typed) lines()[0]!.qty = typed[step]!
     else [isOk] = await scan(step === 'goods' ? goods(1) : step === 'X' ? failing : shelf(Number(step[1])))
   }
   expect(isOk).toBe(false)

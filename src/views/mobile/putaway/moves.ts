@@ -75,8 +75,9 @@ export const lacksTarget = (line: MoveLine): boolean =>
 function stayOf(line: MoveLine): Held {
   const { available, qty, before, stowed } = line
   const kept = keptOf(line)
-  // Its shelf seemed to get all, and what was typed since is for the next one.
-  if (kept.qty === available) return { ...kept, qty: round4(available - toNumber(qty)) }
+  const rest = round4(available - toNumber(qty))
+  // Its shelf seemed to get all, and what was typed since is for the next one. More serial numbers may have come.
+  if (kept.qty === available && rest >= 0) return { ...kept, qty: rest }
   return before ? kept : { ...kept, qty: stowed ?? qty }
 }
 
@@ -140,8 +141,10 @@ export const movingRules: ScanRules<Moving> = {
 
   onTap(line, moving) {
     moving.isStowed = false
+    // Whoever taps an empty or red field is still typing.
+    if (!Number.isFinite(line.qty)) return
     const isPart = line.serialEnabled !== 1 && line.qty !== line.available
-    line.stowed = isPart ? toNumber(line.qty) : undefined
+    line.stowed = isPart ? line.qty! : undefined
   },
 }
 

@@ -154,6 +154,11 @@ test.each([
   ['A M1 X A', false],
   ['A M1 B M1', false],
   ['A M2 S1 B S2', false],
+  ['A M2 S1 B M2', false],
+  // What is not received tells nothing about the labels before it.
+  ['A M1 B M9', true],
+  ['A M1 B M3*10', true],
+  ['A M1 B M2', true],
   ['M1 A', undefined],
 ])('after %s, nothing was put on the last shelf: %s', async (codes, isUnused) => {
   const { scan, work } = open('1x9 2x9 3x9')

@@ -1,7 +1,7 @@
 import type { Order } from '@/api/scm/order'
 import type { TradeDocLinePayload } from '@/api/scm/trade'
 import { isOff } from '@/composables/useOffer'
-import { accepted, asked, refused, shareOut, withoutGoods } from '@/composables/wms/scan'
+import { accepted, asked, refused, shareOut, withoutGoods, type ScanTip } from '@/composables/wms/scan'
 import { lineIn, type ScanRules, type ScanWork } from '@/composables/wms/scanLog'
 import { awaitLocation, isDivided, keptOf, type StowLine } from '@/composables/wms/stowing'
 import { translate } from '@/utils/i18n'
@@ -154,7 +154,7 @@ export const receivingRules: ScanRules<Receiving> = {
     if (!goods.length && !location && isTheirs) {
       if (current?.isAhead && current.qty && current.locationId !== id) {
         receiving.current = undefined
-        return refuseHere(shelf, current)
+        return refuseAt(shelf, current)
       }
       if (missed?.type === 'material') receiving.missed = { code: '' }
       return withoutGoods('mobile.receive.goodsFirst', { code })
@@ -171,15 +171,14 @@ export const receivingRules: ScanRules<Receiving> = {
     receiving.location = receiving.isGoodsFirst ? undefined : { id, code, isUnused }
     if (others.length) {
       if (current && others.includes(current)) receiving.current = undefined
-      return { ...refuseHere(shelf, ...others), isHarmless: true }
+      return { ...refuseAt(shelf, ...others), isHarmless: true }
     }
     if (goods.length) return { text: `${name} → ${code}`, ok: true }
     return accepted('mobile.common.currentLocationN', { code })
   },
 
   material(receiving, { material, unit, ratio }) {
-    const { lines, current, location, isGoodsFirst } = receiving
-    use(receiving)
+    const { lines, current, isGoodsFirst } = receiving
     // All goods so far have had their shelf, so that what was missed is neither theirs nor that of these.
     if (isGoodsFirst && !lines.some((line) => line.before)) receiving.missed = undefined
     const own = lines
@@ -191,7 +190,7 @@ export const receivingRules: ScanRules<Receiving> = {
     if (!first) return refused('mobile.receive.notInOrder', { code: material.code })
     const name = materialText(first)
     if (first.serialEnabled === 1) {
-      if (!here.includes(first)) return refuseHere(location, first)
+      if (!here.includes(first)) return refuseHere(receiving, first)
       receiving.current = first
       putDown(receiving, first)
       return accepted('mobile.common.scanSerial', { name })
@@ -200,20 +199,22 @@ export const receivingRules: ScanRules<Receiving> = {
       receiving.current = line
       putDown(receiving, line)
       line.qty = round4(toNumber(line.qty) + part)
+      use(receiving)
     })
     const isTooMuch = ratio > sumBy(own, roomOf, round4)
-    if (!isTaken) return isTooMuch ? refused('mobile.receive.overQty', { name }) : refuseHere(location, first)
+    if (!isTaken)
+      return isTooMuch ? refused('mobile.receive.overQty', { name }) : refuseHere(receiving, first)
     const qty = `${formatQty(ratio)} ${first.unit}${ratio === 1 ? '' : ` (1 ${unit})`}`
     return accepted('mobile.receive.added', { name, qty, total: formatQty(sumBy(own, 'qty', round4)) })
   },
 
   serial(receiving, line, { code }) {
     const name = materialText(line)
-    use(receiving)
-    if (!isHere(receiving, line)) return refuseHere(receiving.location, line)
+    if (!isHere(receiving, line)) return refuseHere(receiving, line)
     if (line.serials.length >= line.limit) return refused('mobile.receive.overQty', { name })
     putDown(receiving, line)
     line.qty = line.serials.push(code)
+    use(receiving)
     return accepted('mobile.common.serialAdded', { name, code, n: line.qty })
   },
 
@@ -244,12 +245,17 @@ function putDown({ location }: Receiving, line: ReceivingLine): void {
   else awaitLocation(line)
 }
 
-/** What is refused lies there, too. */
 function use({ location }: Receiving): void {
   if (location) location.isUnused = false
 }
 
 const namesOf = (lines: ReceivingLine[]) => lines.map(materialText).join(translate('mobile.common.listSep'))
 
-const refuseHere = (shelf: Receiving['location'], ...lines: ReceivingLine[]) =>
+const refuseAt = (shelf: Receiving['location'], ...lines: ReceivingLine[]) =>
   refused('mobile.receive.otherLocation', { name: namesOf(lines), code: shelf?.code })
+
+function refuseHere(receiving: Receiving, line: ReceivingLine): ScanTip {
+  // It lies there, too.
+  use(receiving)
+  return refuseAt(receiving.location, line)
+}
