@@ -116,8 +116,9 @@ describe('reading', () => {
     ['Customer Code', '* Customer\ncode (Required)'],
     ['SKU', '＊ＳＫＵ（必填）'],
     ['金额(元)', '金额（元）'],
-  ])('knows the column %j by the header %j', async (title, header) => {
-    const file = await workbook([header], `<row r="2">${text('A2', 'M')}</row>`)
+    ['A价', 'A价', 'a价'],
+  ])('knows the column %j by the header %j', async (title, ...headers) => {
+    const file = await workbook(headers, `<row r="2">${text('A2', 'M')}${text('B2', 'other')}</row>`)
     const column = { key: 'code', title, required: true }
     expect(await readExcelRows(file, [column])).toEqual([{ rowNum: 2, code: 'M' }])
   })

@@ -184,10 +184,12 @@ const nameOf = (heading: string) =>
 
 const positionsIn =
   (headings: ReturnType<typeof headingsOf>, placeByColumn?: Readonly<Record<string, number | undefined>>) =>
-  ({ key, title }: ExcelColumn): number | undefined =>
-    placeByColumn
-      ? headings[placeByColumn[key] ?? -1]?.position
-      : headings.findLast(({ text }) => nameOf(text) === nameOf(title))?.position
+  ({ key, title }: ExcelColumn): number | undefined => {
+    if (placeByColumn) return headings[placeByColumn[key] ?? -1]?.position
+    // Two columns may differ in nothing but their capitals.
+    const exact = headings.findLast(({ text }) => text === title)
+    return (exact ?? headings.findLast(({ text }) => nameOf(text) === nameOf(title)))?.position
+  }
 
 /** What would make spreadsheet programs call the whole file damaged stays out of it. */
 function writableCell(value: CellValue): CellValue {

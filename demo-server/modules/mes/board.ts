@@ -11,7 +11,6 @@ import { orders } from '../scm/orderBook.ts'
 import { materialNames } from '../wms/stockNames.ts'
 import { capacityOn } from './capacity.ts'
 import { productionGroup } from './menuGroups.ts'
-import { asExpected } from './supplements.ts'
 import { workCenters } from './plant.ts'
 import {
   isInProgress,
@@ -167,7 +166,7 @@ export function boardOf(db: Database, workCenterId?: number): Board {
   const active = db(workOrders)
     .rows.filter(isInProgress)
     .toSorted((a, b) => (a.planStart ?? '9').localeCompare(b.planStart ?? '9'))
-    .map((order) => showOrder(db, order, opsOf(db, asExpected(db, order), allReports, book), allReports))
+    .map((order) => showOrder(db, order, opsOf(db, order, allReports, book), allReports))
     .filter(passes)
   const reports = allReports.filter((report) => isChosen(report.workCenterId))
   const lines = db(workCenters)

@@ -6,7 +6,6 @@ import type {
   KitOrderLine,
   KitSubstitution,
 } from '../../../src/api/mes/kit.ts'
-import { leftToReceive } from '../../../src/utils/mes/wo.ts'
 import { Refusal } from '../../answers.ts'
 import { day } from '../../clock.ts'
 import { defineModule } from '../../module.ts'
@@ -19,8 +18,7 @@ import { materials } from '../wms/catalogue.ts'
 import { materialNames } from '../wms/stockNames.ts'
 import { planOf } from './materials.ts'
 import { planningGroup } from './menuGroups.ts'
-import { asExpected } from './supplements.ts'
-import { lotFor, onOrderQty, orderSupplies, usableQty, usualSupplierId } from './supply.ts'
+import { lotFor, onOrderQty, orderSupplies, toReceiveQty, usableQty, usualSupplierId } from './supply.ts'
 import { isInProgress, newLine, openWorkOrders, toIssueQty, type StoredWorkOrder } from './workOrderBook.ts'
 
 interface Demand extends KitDemandLine {
@@ -165,7 +163,7 @@ export default defineModule({
       const isAsked = (id: number | null) => !warehouseId || id === warehouseId
       for (const order of openWorkOrders(db).filter(isInProgress)) {
         const { woNo: docNo, planStart, planEnd } = order
-        const coming = order.materialId === materialId ? leftToReceive(asExpected(db, order)) : 0
+        const coming = order.materialId === materialId ? toReceiveQty(db, order) : 0
         const drawn = sumOf(order.materials, (line) =>
           line.materialId === materialId ? toIssueQty(line) : 0,
         )

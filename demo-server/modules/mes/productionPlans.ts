@@ -1,6 +1,5 @@
 import type { PlanWorkOrder, ProductionPlan, ProductionPlanPayload } from '../../../src/api/mes/plan.ts'
 import type { ProductionPlanStatus } from '../../../src/enums.ts'
-import { leftToReceive } from '../../../src/utils/mes/wo.ts'
 import { madeBy, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { materialText } from '../../books/stockTables.ts'
@@ -28,8 +27,7 @@ import { materialNames } from '../wms/stockNames.ts'
 import { standIn } from '../workflow/approvers.ts'
 import { defaultBomOf } from './bomBook.ts'
 import { planningGroup } from './menuGroups.ts'
-import { asExpected } from './supplements.ts'
-import { usableQty } from './supply.ts'
+import { toReceiveQty, usableQty } from './supply.ts'
 import { draftWorkOrder, isOpen, workOrders, type StoredWorkOrder } from './workOrderBook.ts'
 
 export interface StoredPlan
@@ -48,7 +46,7 @@ const finishedIn = ({ finishedQty }: StoredWorkOrder) => finishedQty
 
 /** An order that has ended gives back what it didn't make. */
 const expectedOf = (db: Database) => (order: StoredWorkOrder) =>
-  round4(order.finishedQty + (isOpen(order) ? leftToReceive(asExpected(db, order)) : 0))
+  round4(order.finishedQty + (isOpen(order) ? toReceiveQty(db, order) : 0))
 
 /** Scrap, and what an ended order has made and never received. */
 function failedQty(order: StoredWorkOrder): number {

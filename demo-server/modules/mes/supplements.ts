@@ -6,7 +6,6 @@ import type {
   SupplementRow,
   WoDocPayload,
 } from '../../../src/api/mes/wo.ts'
-import { withReplacements } from '../../../src/utils/mes/wo.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Forbidden, Refusal } from '../../answers.ts'
 import { materialText } from '../../books/stockTables.ts'
@@ -20,7 +19,7 @@ import { approver, flow, user } from '../workflow/design.ts'
 import { instances, terminate, withdraw } from '../workflow/engine.ts'
 import { startApproval } from '../workflow/start.ts'
 import { productionGroup } from './menuGroups.ts'
-import { expectInProgress, woEnded, workOrders, type StoredWorkOrder } from './workOrderBook.ts'
+import { expectInProgress, woEnded, workOrders } from './workOrderBook.ts'
 import { issueExtraMaterials, materialLineOf, type WoDocInput } from './workOrderDocs.ts'
 
 interface StoredSupplement extends SupplementRow {
@@ -28,12 +27,6 @@ interface StoredSupplement extends SupplementRow {
 }
 
 export const supplements = defineTable<StoredSupplement>()
-
-/** What planning expects of an order: parts for scrapped products bring as many anew, those for lost parts bring none. */
-export const asExpected = (db: Database, order: StoredWorkOrder): StoredWorkOrder =>
-  db(supplements).rows.some(({ woId, reason }) => woId === order.id && reason === 'SCRAP')
-    ? withReplacements(order)
-    : order
 
 export function requestSupplement(by: Actor, input: SupplementPayload): StoredSupplement {
   const { db } = by

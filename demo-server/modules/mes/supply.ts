@@ -1,6 +1,6 @@
 // What MRP and kitting share: how a material is supplied, what is on its way, and the documents that bring more.
 import type { SupplyType } from '../../../src/enums.ts'
-import { leftToReceive } from '../../../src/utils/mes/wo.ts'
+import { leftToReceive, withoutReplacements } from '../../../src/utils/mes/wo.ts'
 import type { Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { materialText, stock } from '../../books/stockTables.ts'
@@ -14,8 +14,8 @@ import { materials } from '../wms/catalogue.ts'
 import { transitQty } from '../wms/docBook.ts'
 import { warehouses } from '../wms/places.ts'
 import { planOf } from './materials.ts'
-import { asExpected } from './supplements.ts'
-import { draftWorkOrder, openWorkOrders } from './workOrderBook.ts'
+import { supplements } from './supplements.ts'
+import { draftWorkOrder, openWorkOrders, type StoredWorkOrder } from './workOrderBook.ts'
 
 const USUAL_LEAD_DAYS = 7
 
@@ -27,10 +27,18 @@ export function usableQty(db: Database, materialId: number): number {
   return sumOf(rows, ({ qty, frozenQty }) => qty - frozenQty)
 }
 
+/** Parts issued again for scrap bring other products, those for lost parts none. */
+export function toReceiveQty(db: Database, order: StoredWorkOrder): number {
+  const isMadeUp = db(supplements).rows.some(
+    ({ woId, reason, docNo }) => woId === order.id && reason === 'SCRAP' && docNo,
+  )
+  return leftToReceive(isMadeUp ? order : withoutReplacements(order))
+}
+
 /** Drafts count, so that what has been released isn't suggested again. */
 export function onOrderQty(db: Database, materialId: number): number {
   const made = openWorkOrders(db).filter((order) => order.materialId === materialId)
-  const toCome = sumOf(made, (order) => leftToReceive(asExpected(db, order)))
+  const toCome = sumOf(made, (order) => toReceiveQty(db, order))
   return round4(comingQty(db, materialId) + toCome + transitQty(db, materialId))
 }
 

@@ -14,7 +14,7 @@ import {
   leftToReport,
   madeQty,
   piecesFor,
-  withReplacements,
+  withoutReplacements,
 } from '../../../src/utils/mes/wo.ts'
 import { madeBy, users, type Actor, type Made } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
@@ -108,7 +108,7 @@ export const toIssueQty = ({ requiredQty, supplementQty, issuedQty }: StoredWoMa
 
 /** Not all has been issued that its pieces are made of. Scrapped ones need no more, unless they are made anew. */
 export function lacksMaterials(order: StoredWorkOrder): boolean {
-  const share = (order.finishedQty + leftToReceive(order)) / order.qty
+  const share = (order.finishedQty + leftToReceive(withoutReplacements(order))) / order.qty
   const isLacking = ({ requiredQty, supplementQty, issuedQty }: StoredWoMaterial) =>
     round4(requiredQty * share + supplementQty) > issuedQty
   return isInProgress(order) && order.materials.some(isLacking)
@@ -210,7 +210,7 @@ export function reportWork(by: Actor, order: StoredWorkOrder, input: WoReportPay
   if (!isAmount(goodQty) || !isAmount(scrapQty) || !(goodQty + scrapQty)) {
     throw new Refusal('请填写合格数或报废数', 'Enter a good or a scrap quantity')
   }
-  const most = piecesFor(withReplacements(order), op)
+  const most = piecesFor(order, op)
   if (round4(op.goodQty + goodQty) > most) {
     throw new Refusal(
       `累计合格数不能超过到达该工序的 ${most}`,

@@ -1,7 +1,7 @@
 // What a work order takes out of stock and brings in.
 import type { WoDocItemPayload, WoDocPayload } from '../../../src/api/mes/wo.ts'
 import type { WoDocKind } from '../../../src/enums.ts'
-import { leftToReceive, withReplacements } from '../../../src/utils/mes/wo.ts'
+import { leftToReceive } from '../../../src/utils/mes/wo.ts'
 import { madeBy, type Actor } from '../../access.ts'
 import { Refusal } from '../../answers.ts'
 import { expectIssued, issuedCost } from '../../books/issuedParts.ts'
@@ -97,7 +97,7 @@ export function receiveProducts(by: Actor, order: StoredWorkOrder, input: WoDocI
   }
   announce(by, woFinishing, { order, qty })
   Object.assign(order, { status: 'STARTED', finishedQty: round4(order.finishedQty + qty) })
-  const actual = leftToReceive(withReplacements(order)) ? undefined : remainingCost(db, order)
+  const actual = leftToReceive(order) ? undefined : remainingCost(db, order)
   const cost = actual ?? plannedCost(db, order, qty)
   const doc = post(by, order, 'FINISH', input, () => totalCost(cost) / qty)
   Object.assign(doc, cost, { costBasis: actual ? 'ACTUAL' : null })

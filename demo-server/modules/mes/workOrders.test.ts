@@ -3,7 +3,7 @@ import type { PageResult } from '../../../src/api/client.ts'
 import type { Board } from '../../../src/api/mes/board.ts'
 import type { ProductionPlan } from '../../../src/api/mes/plan.ts'
 import type { WoCloseCost, WoDoc, WorkOrder, WorkOrderRow } from '../../../src/api/mes/wo.ts'
-import { leftToReport, withReplacements } from '../../../src/utils/mes/wo.ts'
+import { leftToReport } from '../../../src/utils/mes/wo.ts'
 import { actor } from '../../access.ts'
 import { auditBooks } from '../../books/audit.ts'
 import { incoming, outgoing } from '../../books/opening.ts'
@@ -21,7 +21,7 @@ import { boms } from './bomBook.ts'
 import { ecns } from './ecns.ts'
 import { issueSupplement, supplements } from './supplements.ts'
 import { onOrderQty } from './supply.ts'
-import { closingCost, costsOf, totalCost, workOrders } from './workOrderBook.ts'
+import { closingCost, costsOf, lacksMaterials, totalCost, workOrders } from './workOrderBook.ts'
 import { issueExtraMaterials } from './workOrderDocs.ts'
 
 /** A released order for ten housings, which have two parts and one operation. */
@@ -129,7 +129,7 @@ it('issues whole parts where the need has a fraction, and takes back only the ba
 
 it('makes a scrapped piece up once its material was issued again, and none for a lost part', async () => {
   const { db, call, id, order, issue, report, receive } = await released()
-  await issue(0, 10)
+  await issue(0, 9)
   await issue(1, order.materials[1]!.requiredQty)
   await report(9, 1)
   await receive('finish', 9)
@@ -151,8 +151,9 @@ it('makes a scrapped piece up once its material was issued again, and none for a
         items: picks,
       } as never)
     }
-    expect(onOrderQty(db, order.materialId)).toBe(onOrder + toCome)
+    expect([onOrderQty(db, order.materialId), lacksMaterials(order)]).toEqual([onOrder + toCome, false])
   }
+  expect(await call(`POST /mes/capacity/schedule/${id}`)).toMatchObject({ code: 200 })
   await report(1)
   await receive('finish', 1)
   expect(order.status).toBe('COMPLETED')
@@ -166,7 +167,7 @@ it('makes up scrap from what a cut has left over, and takes only that back', asy
   await issue(1, order.materials[1]!.requiredQty)
   await report(3, 1)
   await call(`PUT /mes/wo/${id}/qty`, { qty: 6 })
-  expect(leftToReport(withReplacements(order), order.ops[0]!)).toBe(3)
+  expect(leftToReport(order, order.ops[0]!)).toBe(3)
   const giveBack = (qty: number) => {
     const items = [{ materialId: part!.materialId, qty }]
     return call(`POST /mes/wo/${id}/return`, { warehouseId: warehouseIds.raw, bizDate: day(), items })
@@ -192,7 +193,7 @@ it('issues in exchange for wrong parts as many as went back, also of those that 
     items: outgoing(actor(db, 'warehouse'), part!.materialId, qty, warehouseId),
   })
   issueExtraMaterials(actor(db, 'warehouse'), order, parts(2))
-  expect(leftToReport(withReplacements(order), order.ops[0]!)).toBe(8)
+  expect(leftToReport(order, order.ops[0]!)).toBe(8)
   await call(`POST /mes/wo/${id}/return`, parts(3))
   expect(part).toMatchObject({ issuedQty: 4, supplementQty: 2 })
   await issue(0, 8)

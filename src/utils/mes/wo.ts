@@ -12,30 +12,34 @@ type Planned = Pick<WorkOrder, 'qty'> & { ops: Output[]; materials?: Supply[] }
 export type Made = Planned & Pick<WorkOrder, 'finishedQty'>
 
 /**
- * The order with the scrapped pieces that may be made up: those for which parts were granted again, and those for which there are
- * enough of all parts, as after a cut. A supplement names the parts that the new pieces lack; the others are used again. It may
- * as well stand for parts that were lost, so a piece in place of a scrapped one is expected only once somebody has begun it.
+ * How many of the scrapped pieces may be made up: those for which parts were granted again, and those for which there are enough
+ * of all parts, as after a cut. A supplement names the parts that the new pieces lack; the others are used again.
  */
-export function withReplacements<Order extends Planned>(order: Order): Order {
-  const { qty, ops = [], materials = [] } = order
+function replacedQty({ ops = [], materials = [] }: Omit<Planned, 'qty'>): number {
+  if (!materials.length) return 0
   const enoughFor = (part: Supply, parts: number) => round4(parts / (toNumber(part.unitQty) || 1))
   // With an expected loss a piece needs a little more than it takes.
   const granted = materials.map((part) => Math.ceil(enoughFor(part, toNumber(part.supplementQty))))
   const left = materials.map((part) =>
     Math.floor(enoughFor(part, toNumber(part.issuedQty) - toNumber(part.requiredQty))),
   )
-  const most = materials.length ? Math.max(0, Math.min(...left), ...granted) : 0
-  return { ...order, qty: round4(toNumber(qty) + Math.min(sumBy(ops, 'scrapQty', round4), most)) }
+  return Math.min(sumBy(ops, 'scrapQty', round4), Math.max(0, Math.min(...left), ...granted))
 }
 
+/** Parts may as well have been granted for lost ones, so nothing asks for a piece in place of scrap before somebody has begun it. */
+export const withoutReplacements = <Order extends Planned>(order: Order): Order => ({
+  ...order,
+  materials: [],
+})
+
 /**
- * How many pieces reach an operation, or the store: the order's without the scrap on the way. What was made in place of scrap is
- * among the good ones.
+ * How many pieces reach an operation, or the store: the order's without the scrap on the way, unless that is made up. What was
+ * made in place of scrap is among the good ones.
  */
 export function piecesFor(order: Planned, op?: { id: number }): number {
   return opsBefore(order, op).reduce(
     (pieces, { goodQty, scrapQty }) => Math.max(round4(pieces - toNumber(scrapQty)), toNumber(goodQty)),
-    toNumber(order.qty),
+    round4(toNumber(order.qty) + replacedQty(order)),
   )
 }
 
@@ -63,7 +67,7 @@ export const leftToReceive = (order: Made): number =>
 export function arrivedQty(order: Made, op?: Output): number {
   const before = opsBefore(order, op)
   const reported = before.filter((each) => reportedQty(each) > 0)
-  if (!reported.length) return op ? leftToReport(order, op) : leftToReceive(order)
+  if (!reported.length) return op ? leftToReport(withoutReplacements(order), op) : leftToReceive(order)
   const done = op ? reportedQty(op) : toNumber(order.finishedQty)
   const last = done ? reported.at(-1)! : before.at(-1)!
   return Math.max(0, round4(toNumber(last.goodQty) - done))

@@ -17,7 +17,7 @@ const wo = {
 it.each<[WoPostKind, number, string]>([
   ['issue', 0, '2: 0.3 of 0.3, 3: 6 of 6'],
   ['return', 0, '1: undefined of 12.5, 3: undefined of 6'],
-  ['finish', 0, '9: 50 of 59.6'],
+  ['finish', 0, '9: 50 of 59.9'],
   ['scrap', 0.1, '9: 0.2 of 0.2'],
   ['scrap', 0.3, ''],
 ])('proposes for %s, with %d scrap received: %s', (kind, scrapIn, expected) => {

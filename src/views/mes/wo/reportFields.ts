@@ -3,7 +3,7 @@ import type { WorkOrderMold } from '@/api/mes/mold'
 import type { WoOp, WoReportPayload } from '@/api/mes/wo'
 import { getTodayDate } from '@/utils/date'
 import { translate } from '@/utils/i18n'
-import { arrivedQty, leftToReport, withReplacements, type Made } from '@/utils/mes/wo'
+import { arrivedQty, leftToReport, type Made } from '@/utils/mes/wo'
 import { round4, roundTo, toNumber } from '@/utils/number'
 
 /**
@@ -17,7 +17,7 @@ export function proposedReport(
   molds: WorkOrderMold[],
 ): WoReportPayload {
   const arrived = arrivedQty(order, op)
-  const goodQty = arrived || !leftToReport(withReplacements(order), op) ? arrived : null
+  const goodQty = arrived || !leftToReport(order, op) ? arrived : null
   const machines = equipment.filter(({ workCenterId }) => workCenterId === op.workCenterId)
   return {
     opId: op.id,

@@ -4,7 +4,7 @@ import { apiClient } from '@/api/client'
 import type { WorkOrderMold } from '@/api/mes/mold'
 import type { WoCloseCost, WoOp, WorkOrder } from '@/api/mes/wo'
 import type { WorkOrderStatus } from '@/enums'
-import { arrivedQty, leftToReceive, leftToReport, mostToSplit, withReplacements } from '@/utils/mes/wo'
+import { arrivedQty, leftToReceive, leftToReport, mostToSplit } from '@/utils/mes/wo'
 import { loadWorkOrder } from './loadWorkOrder'
 import { proposedReport, shotsHint } from './reportFields'
 import { actionsFor, closeCostText, nextStep } from './woActions'
@@ -128,13 +128,12 @@ it.each([
 ])('with %s issued again, scrapped pieces may be made up, but nobody is told to', (_, again, most, next) => {
   const materials = [parts(20, 20, 1, again[0]), parts(80, 80, 4, again[1])]
   const order = { ...made(20, [[20], [18, 2], [18]], 18), materials, status: 'STARTED' as const, unit: '件' }
-  expect(order.ops.map((each) => leftToReport(withReplacements(order), each))).toEqual([most, most, most])
+  expect(order.ops.map((each) => leftToReport(order, each))).toEqual([most, most, most])
   expect(order.ops.map((each) => proposedReport(order, each, [], []).goodQty || 0)).toEqual([0, 0, 0])
-  expect(leftToReceive(order)).toBe(0)
   expect(nextStep(order)).toContain(next)
 
   const begun = { ...order, ...made(20, [[21], [18, 2], [18]], 18) }
-  expect([leftToReceive(begun), nextStep(begun)]).toEqual([1, undefined])
+  expect(nextStep(begun)).toBeUndefined()
 })
 
 it.each([
@@ -146,7 +145,7 @@ it.each([
   ['nothing was issued yet', [parts(60, 0)], 0],
   ['two were issued again before the others', [parts(60, 42, 1, 2), parts(240, 160, 4)], 2],
 ])('of 5 scrapped pieces, those may be made up for which there are parts: %s', (_, materials, madeUp) => {
-  const order = withReplacements({ ...made(60, [[30, 5]], 30), materials })
+  const order = { ...made(60, [[30, 5]], 30), materials }
   expect([leftToReport(order, order.ops[0]!), leftToReceive(order)]).toEqual([25 + madeUp, 25 + madeUp])
 })
 

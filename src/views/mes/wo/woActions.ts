@@ -1,7 +1,7 @@
 import type { WoCloseCost, WorkOrder } from '@/api/mes/wo'
 import { WorkOrderStatus } from '@/enums'
 import { translate } from '@/utils/i18n'
-import { isInProgress, leftToReceive, withReplacements, type Made } from '@/utils/mes/wo'
+import { isInProgress, leftToReceive, withoutReplacements, type Made } from '@/utils/mes/wo'
 import { formatMoney, toNumber } from '@/utils/number'
 import { qtyText } from '@/utils/wms/helpers'
 
@@ -45,16 +45,15 @@ export type WoActionKey = (typeof ACTIONS)[number]['key']
 type Progress = Made & Pick<WorkOrder, 'status'>
 
 /** All good pieces are in stock, but scrap keeps the order from its quantity: it needs more material, or is closed. */
-export const isMadeUp = (order: Progress): boolean => isInProgress(order) && !leftToReceive(order)
-
-const mostToMakeUp = (order: Progress): number => leftToReceive(withReplacements(order))
+export const isMadeUp = (order: Progress): boolean =>
+  isInProgress(order) && !leftToReceive(withoutReplacements(order))
 
 export const actionsFor = (order: Progress, hasPerm: (perm: string | string[]) => boolean) =>
   ACTIONS.filter(({ statuses, perm }) => statuses.includes(order.status) && hasPerm(perm)).flatMap(
     (offered) => {
       if (!isMadeUp(order)) return offered
       if (offered.key === 'finish') return []
-      const isNext = offered.key === 'supplement' && !mostToMakeUp(order)
+      const isNext = offered.key === 'supplement' && !leftToReceive(order)
       return isNext ? { ...offered, look: 'primary' as const } : offered
     },
   )
@@ -62,7 +61,7 @@ export const actionsFor = (order: Progress, hasPerm: (perm: string | string[]) =
 /** What comes next where scrap keeps the order from its quantity. */
 export function nextStep(order: Progress & Pick<WorkOrder, 'unit'>): string | undefined {
   if (!isMadeUp(order)) return undefined
-  const most = mostToMakeUp(order)
+  const most = leftToReceive(order)
   return most
     ? translate('mes.wo.nextMakeUp', { qty: qtyText(most, order.unit) })
     : translate('mes.wo.nextAfterScrap')

@@ -144,8 +144,10 @@ export function calledOffLine({ orderDate }: OrderFields, given: GivenLine): Lin
 export function moveAgreedDates({ orderDate, items }: OrderFields, before: string): void {
   for (const line of items) {
     const { agreedDate, deliveryDate } = line
-    if (agreedDate && (deliveryDate || null) === dateUnder(before, agreedDate))
+    if (!agreedDate) continue
+    if ((deliveryDate || null) === dateUnder(before, agreedDate))
       line.deliveryDate = dateUnder(orderDate, agreedDate)
+    else line.agreedDate = null
   }
 }
 

@@ -619,6 +619,7 @@ it.each([
     form.value.items[2]!.deliveryDate = '2026-02-15'
     form.value.items[3]!.deliveryDate = null
     expect(datesOn('2026-02-13')).toEqual([null, null, '2026-02-15', null, null])
+    expect(datesOn('2026-02-16')).toEqual([null, null, '2026-02-15', null, null])
     expect(datesOn('2026-02-01')).toEqual(['2026-02-01', '2026-02-12', '2026-02-15', null, null])
   },
 )
