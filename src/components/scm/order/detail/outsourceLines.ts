@@ -1,5 +1,6 @@
-import type { OutsourceMaterial } from '@/api/scm/outsource'
+import { listOutsourceMaterials, type OutsourceMaterial } from '@/api/scm/outsource'
 import type { StockRow } from '@/api/wms/stock'
+import { readBeside } from '@/composables/readBeside'
 import { generateRowKey } from '@/composables/useLineItems'
 import { joinWords } from '@/utils/format'
 import { translate } from '@/utils/i18n'
@@ -18,6 +19,10 @@ export interface OutsourceLine {
   max: number
   qty: number | null
 }
+
+/** For whoever does something else with the order. */
+export const readParts = (orderId: number) =>
+  readBeside(translate('scm.outsource.atSupplier'), listOutsourceMaterials(orderId, { silent: true }))
 
 /** What lies at the subcontractor's; below 0 when more was consumed than issued. */
 export const balanceOf = ({ issuedQty, returnedQty, consumedQty }: OutsourceMaterial): number =>

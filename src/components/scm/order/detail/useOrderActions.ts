@@ -15,10 +15,8 @@ import { computed, h, type Component, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { createPurchaseContractFromOrder } from '@/api/scm/contract'
 import { approveOrder, closeOrder, unapproveOrder, withdrawOrder, type Order } from '@/api/scm/order'
-import { listOutsourceMaterials } from '@/api/scm/outsource'
 import OpenNotices from '@/components/scm/trade/OpenNotices.vue'
 import { toYuan } from '@/composables/fin/useCurrencies'
-import { readBeside } from '@/composables/readBeside'
 import { useAction } from '@/composables/useAction'
 import { useHasPage } from '@/composables/useHasPage'
 import { useLoader } from '@/composables/useLoader'
@@ -29,7 +27,7 @@ import { useUserStore } from '@/stores/user'
 import { translate } from '@/utils/i18n'
 import { ORDER_KINDS, TRADE_DOC_KINDS, type OrderKind, type TradeDocKind } from '@/utils/scm/kinds'
 import { offeredActions, type OrderActionKey } from './orderActions'
-import { partsText, unneededParts } from './outsourceLines'
+import { partsText, readParts, unneededParts } from './outsourceLines'
 
 export interface OrderAction {
   key: OrderActionKey
@@ -88,11 +86,10 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
     () => 'scm.order.withdrawn',
   )
 
-  const parts = useLoader(
-    (id) => readBeside(translate('scm.outsource.atSupplier'), listOutsourceMaterials(id, { silent: true })),
-    () => kind() === 'purchase' && order.value?.id,
-    { manual: true, shared: true },
-  )
+  const parts = useLoader(readParts, () => kind() === 'purchase' && order.value?.id, {
+    manual: true,
+    shared: true,
+  })
   const unapprove = confirmed(
     unapproveOrder,
     () => aboutParts(asking('scm.order.unapproveTitle', 'scm.order.unapproveContent')()),

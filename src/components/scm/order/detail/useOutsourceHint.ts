@@ -1,12 +1,11 @@
 import { computed, watch, type Ref } from 'vue'
 import type { Order } from '@/api/scm/order'
-import { listOutsourceMaterials } from '@/api/scm/outsource'
 import { useLoader } from '@/composables/useLoader'
 import { OrderStatus, SupplierConfirm } from '@/enums'
 import { translate } from '@/utils/i18n'
 import type { OrderKind } from '@/utils/scm/kinds'
 import { isOpenOrder } from '@/utils/scm/orderStatus'
-import { lackOf, missingParts, partsText, unneededParts } from './outsourceLines'
+import { lackOf, missingParts, partsText, readParts, unneededParts } from './outsourceLines'
 
 /**
  * The next step of a purchase order whose subcontractor still lacks parts: without them nothing can be received. What was
@@ -15,16 +14,15 @@ import { lackOf, missingParts, partsText, unneededParts } from './outsourceLines
 export function useOutsourceHint(kind: () => OrderKind, order: Ref<Order | undefined>) {
   const isOver = () =>
     order.value?.status === OrderStatus.COMPLETED || order.value?.status === OrderStatus.CLOSED
-  const orderId = () => {
+  const parts = useLoader(readParts, () => {
     const { id, supplierConfirm } = order.value ?? {}
     const isUnderWay = order.value && isOpenOrder(order.value) && supplierConfirm !== SupplierConfirm.REJECTED
     return kind() === 'purchase' && (isUnderWay || isOver()) && id
-  }
-  // Whoever may not read them can do without the hint.
-  const parts = useLoader((id) => listOutsourceMaterials(id, { silent: true }), orderId)
+  })
   watch(order, (now, before) => now?.id === before?.id && void parts.reload())
   return computed(() => {
-    const rows = parts.lastRead.value ?? []
+    const { rows = [], failure } = parts.lastRead.value ?? {}
+    if (failure) return failure
     if (!isOver())
       return rows.some((row) => lackOf(row) > 0) ? translate('scm.outsource.nextIssue') : undefined
     const missing = missingParts(rows)
