@@ -230,10 +230,13 @@ test('what has left since it was counted is counted again, and not booked back',
   await told(page, '保存成功')
 
   moveStock(by, { bizType: 'OUT', docNo: 'OUT3' }, [{ ...slot!, qty: -10, serials: null }])
-  await button(page, '编辑').click()
-  await number(top(page), '实盘数量').fill(String(qty - 32))
-  await button(page, '保存').click()
-  await told(page, '保存成功')
+  // The same figure may be a new count.
+  for (const counted of [qty - 12, qty - 32]) {
+    await button(page, '编辑').click()
+    await number(top(page), '实盘数量').fill(String(counted))
+    await button(page, '保存').click()
+    await told(page, '保存成功')
+  }
   await button(page, '确认盘点').click()
   await expect(dialog(page)).not.toContainText('差异 +')
   await answer(page, '确定', '盘点已确认')

@@ -21,8 +21,7 @@ export function useOutsourceHint(kind: () => OrderKind, order: Ref<Order | undef
   })
   watch(order, (now, before) => now?.id === before?.id && void parts.reload())
   return computed(() => {
-    const { rows = [], failure } = parts.lastRead.value ?? {}
-    if (failure) return failure
+    const rows = parts.lastRead.value?.rows ?? []
     if (!isOver())
       return rows.some((row) => lackOf(row) > 0) ? translate('scm.outsource.nextIssue') : undefined
     const missing = missingParts(rows)
