@@ -45,13 +45,13 @@ export type WoActionKey = (typeof ACTIONS)[number]['key']
 type Progress = Made & Pick<WorkOrder, 'status'>
 
 /** All good pieces are in stock, but scrap keeps the order from its quantity: it needs more material, or is closed. */
-export const isMadeUp = (order: Progress): boolean =>
+const isAllReceived = (order: Progress): boolean =>
   isInProgress(order) && !leftToReceive(withoutReplacements(order))
 
 export const actionsFor = (order: Progress, hasPerm: (perm: string | string[]) => boolean) =>
   ACTIONS.filter(({ statuses, perm }) => statuses.includes(order.status) && hasPerm(perm)).flatMap(
     (offered) => {
-      if (!isMadeUp(order)) return offered
+      if (!isAllReceived(order)) return offered
       if (offered.key === 'finish') return []
       const isNext = offered.key === 'supplement' && !leftToReceive(order)
       return isNext ? { ...offered, look: 'primary' as const } : offered
@@ -60,7 +60,7 @@ export const actionsFor = (order: Progress, hasPerm: (perm: string | string[]) =
 
 /** What comes next where scrap keeps the order from its quantity. */
 export function nextStep(order: Progress & Pick<WorkOrder, 'unit'>): string | undefined {
-  if (!isMadeUp(order)) return undefined
+  if (!isAllReceived(order)) return undefined
   const most = leftToReceive(order)
   return most
     ? translate('mes.wo.nextMakeUp', { qty: qtyText(most, order.unit) })
