@@ -12,6 +12,7 @@ import { materialNames } from '../wms/stockNames.ts'
 import { capacityOn } from './capacity.ts'
 import { productionGroup } from './menuGroups.ts'
 import { workCenters } from './plant.ts'
+import { asPlanned } from './supply.ts'
 import {
   isInProgress,
   remainingHours,
@@ -166,7 +167,7 @@ export function boardOf(db: Database, workCenterId?: number): Board {
   const active = db(workOrders)
     .rows.filter(isInProgress)
     .toSorted((a, b) => (a.planStart ?? '9').localeCompare(b.planStart ?? '9'))
-    .map((order) => showOrder(db, order, opsOf(db, order, allReports, book), allReports))
+    .map((order) => showOrder(db, order, opsOf(db, asPlanned(db, order), allReports, book), allReports))
     .filter(passes)
   const reports = allReports.filter((report) => isChosen(report.workCenterId))
   const lines = db(workCenters)

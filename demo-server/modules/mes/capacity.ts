@@ -13,7 +13,7 @@ import { defineState, defineTable, type Database } from '../../state.ts'
 import { ordersByStart } from './kitting.ts'
 import { planningGroup } from './menuGroups.ts'
 import { workCenters } from './plant.ts'
-import { notBeforeToday } from './supply.ts'
+import { asPlanned, notBeforeToday } from './supply.ts'
 import { remainingHours, type StoredWoOp, type StoredWorkOrder } from './workOrderBook.ts'
 
 const FACTORY = 0
@@ -71,8 +71,10 @@ function loadOf(db: Database, order: StoredWorkOrder, op: StoredWoOp): DayHours[
   return days.map(([date], index) => [date, shares[index]!])
 }
 
-const workLeft = (orders: StoredWorkOrder[]) =>
-  orders.flatMap((order) => order.ops.filter((op) => remainingHours(order, op)).map((op) => ({ order, op })))
+const workLeft = (db: Database, orders: StoredWorkOrder[]) =>
+  orders
+    .map((order) => asPlanned(db, order))
+    .flatMap((order) => order.ops.filter((op) => remainingHours(order, op)).map((op) => ({ order, op })))
 
 /** The hours that these orders take, by work centre and day. */
 function bookingsOf(db: Database, orders: StoredWorkOrder[]) {
@@ -81,7 +83,7 @@ function bookingsOf(db: Database, orders: StoredWorkOrder[]) {
   function add(centerId: number, days: DayHours[]): void {
     for (const [date, hours] of days) booked.set(`${centerId} ${date}`, round2(on(centerId, date) + hours))
   }
-  for (const { order, op } of workLeft(orders)) add(op.workCenterId, loadOf(db, order, op))
+  for (const { order, op } of workLeft(db, orders)) add(op.workCenterId, loadOf(db, order, op))
   return { on, add }
 }
 
@@ -93,10 +95,10 @@ function schedule(db: Database, orders: StoredWorkOrder[]): number {
   )
   for (const order of orders) {
     let start = notBeforeToday(order.planStart ?? day())
-    for (const { op } of workLeft([order])) {
+    for (const { order: planned, op } of workLeft(db, [order])) {
       const center = db(workCenters).get(op.workCenterId)
       const days: DayHours[] = []
-      for (let left = remainingHours(order, op), offset = 0; left > 0; offset++) {
+      for (let left = remainingHours(planned, op), offset = 0; left > 0; offset++) {
         if (offset > HORIZON)
           throw new Refusal(`${center.name} 的产能不足以排产`, `${center.name} lacks the capacity`)
         const date = addDays(start, offset)
@@ -111,7 +113,7 @@ function schedule(db: Database, orders: StoredWorkOrder[]): number {
       op.planEnd = start = days.at(-1)![0]
     }
   }
-  return new Set(workLeft(orders).map(({ order }) => order)).size
+  return new Set(workLeft(db, orders).map(({ order }) => order)).size
 }
 
 function loadRows({ db, query: { from, to, workCenterId } }: Call): CapacityLoadRow[] {
@@ -120,7 +122,7 @@ function loadRows({ db, query: { from, to, workCenterId } }: Call): CapacityLoad
     throw new Refusal(`请选择 1 至 ${MOST_DAYS} 天`, `Choose 1 to ${MOST_DAYS} days`)
   const orders = ordersByStart(db)
   const booked = bookingsOf(db, orders)
-  const work = workLeft(orders).filter(({ order, op }) =>
+  const work = workLeft(db, orders).filter(({ order, op }) =>
     loadOf(db, order, op).some(([date]) => dates.includes(date)),
   )
   return db(workCenters)

@@ -27,13 +27,16 @@ export function usableQty(db: Database, materialId: number): number {
   return sumOf(rows, ({ qty, frozenQty }) => qty - frozenQty)
 }
 
-/** Parts issued again for scrap bring other products, those for lost parts none. */
-export function toReceiveQty(db: Database, order: StoredWorkOrder): number {
+/** What is still to be made of it: parts issued again for scrap bring other products, those for lost parts none. */
+export function asPlanned(db: Database, order: StoredWorkOrder): StoredWorkOrder {
   const isMadeUp = db(supplements).rows.some(
     ({ woId, reason, docNo }) => woId === order.id && reason === 'SCRAP' && docNo,
   )
-  return leftToReceive(isMadeUp ? order : withoutReplacements(order))
+  return isMadeUp ? order : withoutReplacements(order)
 }
+
+export const toReceiveQty = (db: Database, order: StoredWorkOrder): number =>
+  leftToReceive(asPlanned(db, order))
 
 /** Drafts count, so that what has been released isn't suggested again. */
 export function onOrderQty(db: Database, materialId: number): number {

@@ -17,6 +17,7 @@ import { carryOut } from '../scm/tradeSeeds.ts'
 import { materials } from '../wms/catalogue.ts'
 import { warehouseIds } from '../wms/places.ts'
 import { approveFully } from '../workflow/start.ts'
+import { boardOf } from './board.ts'
 import { boms } from './bomBook.ts'
 import { ecns } from './ecns.ts'
 import { issueSupplement, supplements } from './supplements.ts'
@@ -136,9 +137,10 @@ it('makes a scrapped piece up once its material was issued again, and none for a
   expect((await report(2)).msg).toContain('不能超过')
   const items = order.materials.map(({ materialId, unitQty }) => ({ materialId, qty: unitQty }))
   const onOrder = onOrderQty(db, order.materialId)
-  for (const [reason, toCome] of [
-    ['LOSS', 0],
-    ['SCRAP', 1],
+  const schedule = () => call(`POST /mes/capacity/schedule/${id}`)
+  for (const [reason, toCome, state, scheduled] of [
+    ['LOSS', 0, 'TO_STOCK', 400],
+    ['SCRAP', 1, 'RUNNING', 200],
   ] as const) {
     const { data } = await call<number>('POST /mes/supplement', { woId: id, reason, items })
     const request = db(supplements).get(data)
@@ -152,8 +154,9 @@ it('makes a scrapped piece up once its material was issued again, and none for a
       } as never)
     }
     expect([onOrderQty(db, order.materialId), lacksMaterials(order)]).toEqual([onOrder + toCome, false])
+    expect(boardOf(db).orders!.find((each) => each.id === id)!.state).toBe(state)
+    expect(await schedule()).toMatchObject({ code: scheduled })
   }
-  expect(await call(`POST /mes/capacity/schedule/${id}`)).toMatchObject({ code: 200 })
   await report(1)
   await receive('finish', 1)
   expect(order.status).toBe('COMPLETED')

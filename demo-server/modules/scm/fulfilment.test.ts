@@ -42,7 +42,8 @@ it('picks what a wave can, ships it, bills the freight once, and cancels the res
   expect(list.shortages).toMatchObject([{ deliveryNo: short!.deliveryNo }])
   const { data: done } = await call<WaveCompletion>(`POST /scm/wave/${waveId}/complete`)
   expect(done).toEqual({ picked: 1, shortage: [short!.deliveryNo], serial: [serial!.deliveryNo] })
-  const { waveNo } = db(waves).get(waveId)
+  const { waveNo, deliveryIds: picked } = db(waves).get(waveId)
+  expect(picked).toEqual([plain!.id, early!.id])
   expect([plain, early, short, serial].map((notice) => notice!.waveNo)).toEqual([waveNo, waveNo, null, null])
 
   const pack = async (qty: number) =>

@@ -45,6 +45,11 @@ export function startWave(by: Actor, ids: number[] = []): StoredWave {
   return db(waves).insert({ waveNo, warehouseId, warehouseName, deliveryIds, ...unpicked, ...madeBy(by) })
 }
 
+function takeOut(wave: StoredWave, notice: StoredDelivery): void {
+  notice.waveNo = null
+  wave.deliveryIds = wave.deliveryIds.filter((id) => id !== notice.id)
+}
+
 /** Confirms the suggestions; a notice that lacks stock or needs serial numbers is left to be picked by itself. */
 export function completeWave(by: Actor, wave: StoredWave): WaveCompletion {
   const { db, user } = by
@@ -63,7 +68,7 @@ export function completeWave(by: Actor, wave: StoredWave): WaveCompletion {
     }
   }
   // What is left of them can be picked with others.
-  for (const notice of noticesOf(db, wave).filter(isPending)) notice.waveNo = null
+  for (const notice of noticesOf(db, wave).filter(isPending)) takeOut(wave, notice)
   Object.assign(wave, { status: 'DONE', pickByName: user.nickname, pickTime: now() })
   return done
 }
@@ -167,8 +172,7 @@ export default defineModule({
         if (!wave.deliveryIds.includes(notice.id) || !isPending(notice)) {
           throw new Refusal('只能移出其中待拣货的通知', 'Only an unpicked notice of the wave can leave it')
         }
-        notice.waveNo = null
-        wave.deliveryIds = wave.deliveryIds.filter((each) => each !== notice.id)
+        takeOut(wave, notice)
         if (!wave.deliveryIds.length) wave.status = 'CANCELLED'
       },
       planner,

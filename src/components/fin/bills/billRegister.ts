@@ -53,7 +53,8 @@ export const registerColumns = (kind: BillKind, showVoucher?: ShowVoucher): Tabl
     render: (_, { billDate }) => billDate,
     below(bill) {
       const [n, date] = [overdueDays(bill), bill.dueDate]
-      return n ? red(text('overdueDays', { n })) : date && text('dueOn', { date })
+      // Nobody has to pay a credit note.
+      return n && bill.amount > 0 ? red(text('overdueDays', { n })) : date && text('dueOn', { date })
     },
   },
   {
