@@ -87,8 +87,7 @@ test.describe('few rights', () => {
       const tour = { name: 'own role', username, locale: 'zh-CN', width: 1440, rights: true } as const
       const walker = new Walker(page, demo.server, tour)
       for (const entry of pages) {
-        newcomer.mayUse(entry)
-        await walker.renewRights()
+        await walker.renewRights(() => newcomer.mayUse(entry))
         await walker.walk(entry, true)
       }
       report(walker.faults)
@@ -103,8 +102,7 @@ test.describe('few rights', () => {
       for (const entry of pages) if (newcomer.has(entry)) await onlooker.walk(entry)
       // What leads to other pages must go with them.
       for (const entry of onlooker.leading) {
-        newcomer.mayLookAt(entry)
-        await onlooker.renewRights()
+        await onlooker.renewRights(() => newcomer.mayLookAt(entry))
         await onlooker.walk(entry)
       }
       report(onlooker.faults)

@@ -57,8 +57,12 @@ export class Guide {
     return address
   }
 
-  /** Has the client take over the rights that its user has by now. */
-  async renewRights(): Promise<void> {
+  /** Has the client take over the rights that its user has after the change. */
+  async renewRights(change: () => void): Promise<void> {
+    // The page is left before, since it may ask for more a moment later.
+    await this.page.evaluate(renewRights).catch(() => undefined)
+    await this.settle().catch(() => undefined)
+    change()
     // Where no client runs yet, it begins with them.
     await this.page.evaluate(renewRights).catch(() => undefined)
   }

@@ -32,8 +32,8 @@ export class Onlooker extends Explorer {
   }
 
   /** After a change of the user's rights. */
-  renewRights(): Promise<void> {
-    return this.guide.renewRights()
+  renewRights(change: () => void): Promise<void> {
+    return this.guide.renewRights(change)
   }
 
   protected async tryPart(prefix: string, opened: Set<string>, depth = 0): Promise<void> {

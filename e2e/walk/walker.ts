@@ -86,9 +86,8 @@ export class Walker {
     }
   }
 
-  /** After a change of the user's rights. */
-  renewRights(): Promise<void> {
-    return this.guide.renewRights()
+  renewRights(change: () => void): Promise<void> {
+    return this.guide.renewRights(change)
   }
 
   private get content(): Locator {
