@@ -61,7 +61,6 @@ export class Guide {
   async renewRights(change: () => void): Promise<void> {
     // The page is left before, since it may ask for more a moment later.
     await this.page.evaluate(renewRights).catch(() => undefined)
-    await this.settle().catch(() => undefined)
     change()
     // Where no client runs yet, it begins with them.
     await this.page.evaluate(renewRights).catch(() => undefined)
