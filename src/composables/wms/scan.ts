@@ -66,6 +66,8 @@ export const asked = (code: string, name: string): ScanTip => ({
 export interface ScanLine extends LineMaterial, LineTracking {
   key: string | number
   serials: string[]
+  /** To be counted anew, since something has come or gone: what was in the books when it was counted. */
+  outdated?: number
 }
 
 /** Gives a scanned pack to the lines in their order, as much as each has room for. False where it is too much for all of them. */

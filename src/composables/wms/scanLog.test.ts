@@ -43,19 +43,19 @@ function open(...keys: number[]) {
 }
 
 test('what a scanner has typed into a field, and taken back, is no entry', async () => {
-  const { first, countLater } = open(1)
+  const { first, count, countLater } = open(1)
   const answer = countLater()
   for (const typed of [6, 69, NaN, 0]) first().qty = typed
-  await answer()
-  expect(first().qty).toBe(1)
+  await Promise.all([count(), answer()])
+  expect(first().qty).toBe(2)
   // A hand takes its time.
   const next = countLater()
   first().qty = 5
   const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 2000)
-  await next()
-  first().qty = 1
+  first().qty = 2
+  await Promise.all([count(), next()])
   clock.mockRestore()
-  expect(first().qty).toBe(1)
+  expect(first().qty).toBe(3)
 })
 
 test('a code is refused while a quantity can not be read, and does not count later', async () => {

@@ -60,7 +60,7 @@ interface Scan {
 interface HandAct<Work> {
   byHand: (work: Work) => void
   /** Something was entered there since then, and what that field held before. */
-  entry?: { line: ScanLine; field: string; before: unknown; since: number }
+  entry?: { line: ScanLine; field: string; before: unknown; value: unknown; since: number }
 }
 
 interface Told {
@@ -207,9 +207,14 @@ export function scanLog<Work extends ScanWork>(
   const enterable = (line: Line): Line =>
     new Proxy(line, { set: (_, field, value) => enter(line, field as keyof Line & string, value) })
 
-  function enter<Field extends keyof Line & string>(line: Line, field: Field, value: Line[Field]): true {
+  /** The last thing that was done, if that was an entry. */
+  function lastEntry(): HandAct<Work>['entry'] {
     const last = acts.at(-1)
-    const entry = last && 'byHand' in last ? last.entry : undefined
+    return last && 'byHand' in last ? last.entry : undefined
+  }
+
+  function enter<Field extends keyof Line & string>(line: Line, field: Field, value: Line[Field]): true {
+    const entry = lastEntry()
     // What is typed key by key is one entry.
     const isGoingOn = entry?.line.key === line.key && entry.field === field && !Array.isArray(value)
     const { before, since } = isGoingOn ? entry : { before: line[field], since: performance.now() }
@@ -220,9 +225,7 @@ export function scanLog<Work extends ScanWork>(
       own[field] = Array.isArray(value) ? without(own[field], line[field], value) : value
       rules.onEntry?.(own, field, next)
     }
-    // A scanner types into the field, too, which then gets back what it held.
-    if (Object.is(value, before) && performance.now() - since < SCAN_TIME) play()
-    else act(byHand, { line, field, before, since })
+    act(byHand, { line, field, before, value, since })
     return true
   }
 
@@ -248,6 +251,9 @@ export function scanLog<Work extends ScanWork>(
       }),
     async scan(code: string, lookUp: Promise<ScanResult>, fill?: (code: string) => ScanTip): Promise<void> {
       const scan: Scan = { code, at: performance.now() }
+      const typed = lastEntry()
+      // The scanner has typed it into the field, which has got back what it held.
+      if (typed && Object.is(typed.value, typed.before) && scan.at - typed.since < SCAN_TIME) acts.pop()
       acts.push(scan)
       waiting.value++
       const forField = async () => {
@@ -303,7 +309,7 @@ function applyScan<Work extends ScanWork>(
   if (current?.serialEnabled !== 1 || scan.isNoSerial) return refused('mobile.common.unknownCode', { code })
   // It may be of goods that were missed.
   if (missed?.code !== undefined) return ignored('mobile.common.goodsAgain', { code })
-  if (lines.some(({ serials }) => serials.includes(code)))
+  if (lines.some(({ serials, outdated }) => outdated === undefined && serials.includes(code)))
     return ignored('mobile.common.serialScanned', { code })
   return rules.serial(work, current, scan)
 }

@@ -4,6 +4,13 @@ import { h, reactive, type Component } from 'vue'
 import { getDelivery, pickDelivery } from '@/api/scm/delivery'
 import { getOrder } from '@/api/scm/order'
 import { createTradeDoc, getTradeDoc, listTradeDocs } from '@/api/scm/trade'
+import {
+  getStockCheck,
+  getStockCheckSnapshot,
+  updateStockCheck,
+  type StockCheck,
+  type StockCheckLine,
+} from '@/api/wms/check'
 import { confirmStockDoc, createStockDoc, getStockDoc } from '@/api/wms/doc'
 import { listLocationOptions, suggestPutawayLocations } from '@/api/wms/location'
 import { getMaterialByBarcode, listMaterialOptions } from '@/api/wms/material'
@@ -21,6 +28,7 @@ import ReceiveSheet from './receive/ReceiveSheet.vue'
 vi.mock('@/api/scm/delivery')
 vi.mock('@/api/scm/order')
 vi.mock('@/api/scm/trade')
+vi.mock('@/api/wms/check')
 vi.mock('@/api/wms/doc')
 vi.mock('@/api/wms/location')
 vi.mock('@/api/wms/material')
@@ -367,6 +375,94 @@ test('work that a colleague has finished opens no sheet', async () => {
   ]
   expect(sheets.map(({ close }) => close.mock.calls.length)).toEqual([1, 1, 1])
   expect(warning).toHaveBeenCalledTimes(3)
+})
+
+/** A shelf with four pieces of each, of which some leave by `take`. */
+function openCount() {
+  const books = [4, 4]
+  const place = { locationId: 2, locationCode: 'A-01', actualQty: null }
+  const saved = { id: 9, docNo: 'C9', status: 'DRAFT', warehouseId: 1 } as StockCheck
+  const book = (items: object[]) =>
+    (saved.items = items.map((line, at) => ({ ...line, bookQty: books[at] }) as StockCheckLine))
+  book([material(3), material(4, 1)].map((line) => ({ ...line, ...place })))
+  vi.mocked(getStockCheck).mockImplementation(async () => structuredClone(saved))
+  vi.mocked(getStockCheckSnapshot).mockImplementation(async () =>
+    saved.items.map((line, at) => ({ ...line, bookQty: books[at]! })),
+  )
+  vi.mocked(updateStockCheck).mockImplementation(async (_, { items }) => {
+    book(items.map((line, at) => ({ ...saved.items[at], ...line })))
+    return null as never
+  })
+  const ask = vi.spyOn(modal, 'confirm')
+  const reply = (answer: 'onOk' | 'onCancel') =>
+    ask.mockImplementation((question) => {
+      void question[answer]?.()
+      return () => undefined
+    })
+  reply('onCancel')
+  return {
+    ...open(CountSheet, { check: structuredClone(saved) }),
+    take: (at = 0, qty = 1) => void (books[at]! -= qty),
+    reply,
+    asked: () => ask.mock.calls.length,
+    counts: () => saved.items.map(({ actualQty, serialNos }) => serialNos ?? actualQty),
+  }
+}
+
+test.each([
+  ['fewer goods', ['M3', 'M3', 'M3'], [3, null]],
+  ['as many goods as before', ['M3', 'M3', 'M3', 'M3'], [4, null]],
+  ['the pieces that are left', ['M4', 'S1', 'S2', 'S3'], [null, 'S1,S2,S3']],
+])(
+  'who counts again on the phone finds %s, and is not asked about them once more',
+  async (_, again, found) => {
+    const isGoods = again[0] === 'M3'
+    const { scan, submit, take, asked, counts } = openCount()
+    await scan('A-01', ...(isGoods ? ['M3', 'M3', 'M3', 'M3'] : ['M4', 'S1', 'S2', 'S3', 'S4']))
+    take(isGoods ? 0 : 1)
+    await submit()
+    // What isn't counted again stays, and is asked about.
+    await submit()
+    expect([asked(), counts()]).toEqual([2, [null, null]])
+    await scan(...again)
+    await submit()
+    expect([asked(), counts()]).toEqual([2, found])
+  },
+)
+
+test('what is to be counted again stays so, although the next question is about something else', async () => {
+  const { scan, submit, take, asked, counts } = openCount()
+  await scan('A-01', 'M3', 'M3', 'M3', 'M4', 'S1', 'S2', 'S3')
+  take()
+  await submit()
+  take(0, -1)
+  take(1)
+  await submit()
+  await scan('M4', 'S1', 'S2', 'M3', 'M3', 'M3')
+  await submit()
+  expect([asked(), counts()]).toEqual([2, [3, 'S1,S2']])
+})
+
+test('scans add up on the phone until a count is made again, and after it is saved', async () => {
+  const { wrapper, scan, submit, take, reply, asked, counts } = openCount()
+  await scan('A-01', 'M3')
+  await submit()
+  await scan('A-01', 'M3')
+  take()
+  await submit()
+  reply('onOk')
+  await submit()
+  await scan('A-01', 'M3')
+  await submit()
+  expect([asked(), counts()]).toEqual([2, [3, null]])
+
+  reply('onCancel')
+  take()
+  await submit()
+  // The same figure typed again is a new count.
+  await wrapper.get('input[role=spinbutton]').setValue('3')
+  await submit()
+  expect([asked(), counts()]).toEqual([3, [3, null]])
 })
 
 test('what a colleague has put away is looked at before the rest is moved', async () => {

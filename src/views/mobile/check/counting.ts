@@ -14,6 +14,8 @@ export interface CountLine extends ScanLine, Omit<StockCheckLine, 'batchNo' | ke
   added: boolean
   /** The count as the server has it. */
   saved: string
+  /** Its count was begun here, and not gone on with: the same figure may come out. */
+  begun: boolean
 }
 
 export interface Counting extends ScanWork<CountLine> {
@@ -39,6 +41,7 @@ export function toCountLine(line: StockCheckLine): CountLine {
     serials: splitSerials(line.serialNos),
     added: false,
     saved: '',
+    begun: false,
   }
   markSaved(countLine)
   return countLine
@@ -56,8 +59,15 @@ export function differs(line: CountLine): boolean {
 }
 
 const countText = (line: CountLine) => `${countedQty(line)} ${line.serials.join()}`
-export const isTouched = (line: CountLine): boolean => countText(line) !== line.saved
-export const markSaved = (line: CountLine): void => void (line.saved = countText(line))
+export const isTouched = (line: CountLine): boolean => line.begun || countText(line) !== line.saved
+export const markSaved = (line: CountLine): void =>
+  void Object.assign(line, { saved: countText(line), begun: false, outdated: undefined })
+
+/** What is scanned next adds to what was counted, unless that is to be counted anew. */
+function goOn(line: CountLine): void {
+  if (line.outdated === undefined && countedQty(line) !== null) return
+  Object.assign(line, { actualQty: null, serials: [], begun: true, outdated: undefined })
+}
 
 export const lacksBatch = ({ added, batchEnabled, batchNo }: CountLine): boolean =>
   added && batchEnabled === 1 && !batchNo.trim()
@@ -86,14 +96,23 @@ export const countingRules: ScanRules<Counting> = {
     counting.current = line
     const name = materialText(line)
     if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
+    goOn(line)
     line.actualQty = round4(toNumber(line.actualQty) + scan.ratio)
     const values = { name, qty: formatQty(scan.ratio), actual: formatQty(line.actualQty) }
     return accepted(line.added ? 'mobile.check.addedGain' : 'mobile.check.added', values)
   },
 
-  serial(_, line, { code }) {
+  serial({ lines }, line, { code }) {
+    goOn(line)
+    // It may have come from a line that is still to be counted anew.
+    const other = lines.find(({ serials }) => serials.includes(code))
+    if (other) other.serials = other.serials.filter((serial) => serial !== code)
     const n = line.serials.push(code)
     return accepted('mobile.check.serialAdded', { name: materialText(line), code, n })
+  },
+
+  onEntry(line) {
+    Object.assign(line, { begun: countedQty(line) !== null, outdated: undefined })
   },
 
   /** Whoever taps a card has gone there, unless it is only listed to be corrected. */

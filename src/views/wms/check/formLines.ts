@@ -35,7 +35,7 @@ export const bookWhenCounted = (line: FormLine): number | null =>
 /** Elsewhere the books hold something else. */
 export function changeSlot(
   line: FormLine,
-  slot: Pick<FormLine, 'locationId'> | Pick<FormLine, 'batchNo'>,
+  slot: Pick<FormLine, 'locationId' | 'locationCode'> | Pick<FormLine, 'batchNo'>,
 ): void {
   Object.assign(line, slot, { bookQty: null, countedBook: null })
 }
