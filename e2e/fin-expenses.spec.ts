@@ -5,14 +5,26 @@ import { vouchers } from '../demo-server/books/vouchers.ts'
 import { expenseClaims, submitClaim } from '../demo-server/modules/fin/expenses/claimBook.ts'
 import { loans } from '../demo-server/modules/fin/expenses/loanBook.ts'
 import { instances, openTasks, reject } from '../demo-server/modules/workflow/engine.ts'
-import { button, choose, confirm, field, number, pick, press, row, rowButtons, sees } from './steps.ts'
+import {
+  button,
+  choose,
+  confirm,
+  field,
+  finish,
+  number,
+  pick,
+  press,
+  row,
+  rowButtons,
+  sees,
+} from './steps.ts'
 import { expect, test } from './fixtures.ts'
 
 async function pay(page: Page, document: Locator, amount = '¥'): Promise<void> {
   await button(document, '付款').click()
   await expect(page.getByRole('dialog')).toContainText(amount)
   await choose(page, '付款账户', '100201')
-  await button(page, '确定').click()
+  await finish(page, '确定')
 }
 
 test('a loan is cleared by a claim over its budget, which the execution then shows', async ({

@@ -8,7 +8,7 @@ import { punchLogs } from '../demo-server/modules/hr/timeBook.ts'
 import { approveFully } from '../demo-server/modules/workflow/start.ts'
 import { configure } from '../demo-server/settings.ts'
 import { expect, test } from './fixtures.ts'
-import { button, chooseSeveral, openTab, press } from './steps.ts'
+import { button, chooseSeveral, finish, openTab, press } from './steps.ts'
 
 const SALESPERSON = 3
 const HR_OFFICER = 21
@@ -88,7 +88,7 @@ test('a late punch at the office is corrected, and its log still says late', asy
     await chooseSeveral(page, '适用员工', '林晓彤')
     await page.getByRole('switch', { name: '打卡时比对人脸' }).click()
     await expect(page.getByText(/演示替身/)).toBeVisible()
-    await button(page, '保存').click()
+    await finish(page)
 
     await page.reload()
     await openTab(page, '打卡规则')

@@ -4,13 +4,16 @@ import { button } from './steps'
 
 const NEXT_RELEASE = '<script type="module" src="/assets/next-release.js"></script>'
 
-/** The files that the open page still lacks are gone, until it has been loaded anew. */
+/**
+ * The profile's files are gone, until the page has been loaded anew. Any other that the open page still fetches would load it
+ * anew by itself.
+ */
 async function loseFiles(page: Page, { newRelease }: { newRelease: boolean }) {
   let isOld = true
   await page.route('**/*', async (route, request) => {
     const { pathname } = new URL(request.url())
     if (request.isNavigationRequest()) isOld = false
-    if (isOld && pathname.startsWith('/assets/')) return route.fulfill({ status: 404 })
+    if (isOld && pathname.startsWith('/assets/profile-')) return route.fulfill({ status: 404 })
     if (isOld && newRelease && pathname === '/login') {
       return route.fulfill({ body: NEXT_RELEASE })
     }

@@ -1,25 +1,59 @@
 import { flushPromises } from '@vue/test-utils'
+import { Modal } from 'antdv-next'
 import { defineComponent, h, ref } from 'vue'
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { fillsWhile } from './composables/inputScope'
-import { showDialog } from './modalKit'
+import { showDialog, type DialogSettings } from './modalKit'
+import { installFocusReturn } from './utils/focusReturn'
 
-test('nobody agrees to a question before it shows what it is about', async () => {
-  const isLoading = ref(true)
+beforeAll(installFocusReturn)
+afterEach(async () => {
+  Modal.destroyAll()
+  await vi.waitFor(() => expect(document.querySelector('.ant-modal-confirm')).toBeNull())
+})
+
+/** Answers the buttons, Cancel first. */
+function ask(settings: DialogSettings) {
+  showDialog('confirm', settings)
+  const buttons = document.querySelectorAll<HTMLButtonElement>('.ant-modal-confirm-btns button')
+  return [...buttons].slice(-2) as [HTMLButtonElement, HTMLButtonElement]
+}
+
+function loadingContent(isLate = true) {
+  const isLoading = ref(isLate)
   const Notices = defineComponent(() => {
     fillsWhile(isLoading)
     return () => (isLoading.value ? '' : '正在拣货')
   })
+  return { isLoading, content: () => h(Notices) }
+}
+
+test('nobody agrees to a question before it shows what it is about', async () => {
+  const { isLoading, content } = loadingContent()
   const onOk = vi.fn()
-  showDialog('confirm', { title: '关闭订单？', content: () => h(Notices), onOk })
-  const button = () => document.querySelector<HTMLButtonElement>('.ant-modal-confirm .ant-btn-primary')!
-  await vi.waitFor(() => expect(button().disabled).toBe(true))
-  button().click()
+  const [, button] = ask({ title: '关闭订单？', content, onOk })
+  await vi.waitFor(() => expect(button.disabled).toBe(true))
+  button.click()
   isLoading.value = false
-  await vi.waitFor(() => expect(button().disabled).toBe(false))
-  await vi.waitFor(() => expect(document.activeElement).toBe(button()))
+  await vi.waitFor(() => expect(button.disabled).toBe(false))
+  await vi.waitFor(() => expect(document.activeElement).toBe(button))
   expect([document.body.textContent!.includes('正在拣货'), onOk.mock.calls.length]).toEqual([true, 0])
-  button().click()
+  button.click()
   await flushPromises()
   expect(onOk).toHaveBeenCalledOnce()
+})
+
+test.each([
+  { answer: 'yes', at: 1 },
+  { answer: 'yes, once the question has been read,', at: 1, isLate: true },
+  { answer: 'no to what cannot be undone', at: 0, okType: 'danger' as const },
+])('$answer has the focus at once, and never takes it back', async ({ at, isLate = false, okType }) => {
+  const { isLoading, content } = loadingContent(isLate)
+  const buttons = ask({ title: '关闭订单？', content, okType })
+  expect(document.activeElement).toBe(buttons[at])
+  const other = buttons[1 - at]!
+  other.focus()
+  isLoading.value = false
+  await new Promise((resolve) => setTimeout(resolve, 150))
+  expect([document.activeElement === other, buttons[1].disabled]).toEqual([true, false])
 })

@@ -109,17 +109,14 @@ export function showDialog(kind: DialogKind, settings: DialogSettings): () => vo
   }
 }
 
-/** Enter agrees, but not to what can't be undone. The kit would focus the first button, which is Cancel. */
+/**
+ * Enter agrees, but not to what can't be undone. Where nothing has the focus yet, the kit gives it to the first button, which is
+ * Cancel.
+ */
 function withFocusedAnswer(settings: DialogSettings): DialogSettings {
   if (settings.autoFocusButton === null) return settings
   const { okType, okButtonProps, cancelButtonProps } = settings
-  const focus = ({ el }: VNode) => requestAnimationFrame(() => (el as HTMLElement).focus())
-  const focused = {
-    onVnodeMounted: focus,
-    // It may have to wait for what the question says.
-    onVnodeUpdated: (now: VNode, before: VNode) =>
-      before.props?.disabled && !now.props?.disabled && focus(now),
-  }
+  const focused = { onVnodeMounted: ({ el }: VNode) => (el as HTMLElement).focus() }
   return okType === 'danger' || okButtonProps?.danger
     ? { ...settings, cancelButtonProps: { ...cancelButtonProps, ...focused } }
     : { ...settings, okButtonProps: { ...okButtonProps, ...focused } }

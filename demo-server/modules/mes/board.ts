@@ -12,7 +12,7 @@ import { materialNames } from '../wms/stockNames.ts'
 import { capacityOn } from './capacity.ts'
 import { productionGroup } from './menuGroups.ts'
 import { workCenters } from './plant.ts'
-import { asPlanned } from './supply.ts'
+import { asPlanned, toReceiveQty } from './supply.ts'
 import {
   isInProgress,
   remainingHours,
@@ -79,8 +79,14 @@ function opsOf(
   })
 }
 
-function stateOf(order: StoredWorkOrder, open: Op[], reports: StoredWoReport[]): BoardOrderState {
-  if (order.ops.length && !open.length) return 'TO_STOCK'
+function stateOf(
+  db: Database,
+  order: StoredWorkOrder,
+  open: Op[],
+  reports: StoredWoReport[],
+): BoardOrderState {
+  // With all good pieces in stock it waits until scrap is made up, or somebody closes it.
+  if (order.ops.length && !open.length) return toReceiveQty(db, order) ? 'TO_STOCK' : 'IDLE'
   if (reports.some(({ woId }) => woId === order.id)) return 'RUNNING'
   return order.status === 'STARTED' ? 'IDLE' : 'WAITING'
 }
@@ -96,7 +102,8 @@ function showOrder(db: Database, order: StoredWorkOrder, ops: Op[], reports: Sto
   const { materialName: product, materialCode, spec, unit } = materialNames(db, order.materialId)
   const sale = db(orders.sales).find(order.salesOrderId)
   const open = ops.filter(({ state }) => state !== 'DONE')
-  const eta = open.length ? open.at(-1)!.eta : ops.length ? day() : null
+  const state = stateOf(db, order, open, reports)
+  const eta = state === 'TO_STOCK' ? day() : (open.at(-1)?.eta ?? null)
   const dueDate = sale?.deliveryDate ?? null
   const made = ops.length ? sumOf(ops, ({ goodQty }) => goodQty) / ops.length : finishedQty
   return {
@@ -115,7 +122,7 @@ function showOrder(db: Database, order: StoredWorkOrder, ops: Op[], reports: Sto
     planEnd,
     eta,
     risk: riskOf(eta, dueDate ?? planEnd),
-    state: stateOf(order, open, reports),
+    state,
     ops,
     currentOp: open[0]?.name ?? null,
     currentWorkCenter: open[0]?.workCenterName ?? null,

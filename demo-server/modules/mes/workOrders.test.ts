@@ -139,7 +139,7 @@ it('makes a scrapped piece up once its material was issued again, and none for a
   const onOrder = onOrderQty(db, order.materialId)
   const schedule = () => call(`POST /mes/capacity/schedule/${id}`)
   for (const [reason, toCome, state, scheduled] of [
-    ['LOSS', 0, 'TO_STOCK', 400],
+    ['LOSS', 0, 'IDLE', 400],
     ['SCRAP', 1, 'RUNNING', 200],
   ] as const) {
     const { data } = await call<number>('POST /mes/supplement', { woId: id, reason, items })
