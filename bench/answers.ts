@@ -112,6 +112,7 @@ export default [
     async (visit) => {
       const { page } = visit
       const rounds = await settled(page, '/login')
+      await page.getByRole('button', { name: /^admin/ }).click()
       const found = await rounds.until(() => page.click('button[type="submit"]'))
       // The sign-in itself, then a start.
       visit.record(`answers: ${inWords(found)}`, found.length, '', 1 + START)

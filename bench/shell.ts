@@ -6,6 +6,8 @@ const LISTS = ['/wms/material', '/wms/warehouse'] as const
 
 const rowsOf = (path: string) => `[data-page="${path}"] .ant-table-row`
 
+const fillInAccount = ({ page }: Visit) => page.getByRole('button', { name: /^admin/ }).click()
+
 const openList = (visit: Visit, name: string, path: string, budget: number) =>
   visit.untilShown(name, () => visit.follow(path), rowsOf(path), budget)
 
@@ -40,6 +42,7 @@ export default [
     user: null,
     async run(visit) {
       await visit.open('/', SUBMIT)
+      await fillInAccount(visit)
       await visit.untilShown('home page after signing in', () => visit.page.click(SUBMIT), HOME, 220)
       // The time in which somebody looks at the home page.
       await visit.page.waitForTimeout(3000)
@@ -54,6 +57,7 @@ export default [
     async run(visit) {
       const { page } = visit
       await visit.open('/', SUBMIT)
+      await fillInAccount(visit)
       const line = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 200_000 }
       const cdp = await page.context().newCDPSession(page)
       await cdp.send('Network.emulateNetworkConditions', line)

@@ -1,4 +1,3 @@
-import { BUDGETS } from '../scripts/bench/measure.ts'
 import { repeat, ROWS, type Case, type Visit } from '../scripts/bench/visit.ts'
 import { stockChecks } from '../demo-server/modules/wms/checkBook.ts'
 import { materials } from '../demo-server/modules/wms/catalogue.ts'
@@ -38,13 +37,11 @@ export default [
       await visit.untilShown('lines can be counted', () => page.getByText(docNo).click(), '.scan-line')
       await visit.keystroke(page.locator('.scan-box input').first())
       await page.locator('.scan-box input').first().clear()
-      await page.keyboard.type(barcodes[0]!)
-      await visit.untilShown(
-        "a scan's answer",
-        () => page.keyboard.press('Enter'),
-        '.scan-box .ok',
-        BUDGETS.input,
-      )
+      await visit.input('scan', async () => {
+        await page.keyboard.type(barcodes[0]!)
+        await page.keyboard.press('Enter')
+      })
+      await page.locator('.scan-box').getByText('实盘 7').waitFor()
     },
   },
 ] satisfies Case[]

@@ -21,7 +21,7 @@ async function runOnce(
   dist: string,
   { run, user = 'admin', locale = 'zh-CN', phone }: Case,
 ) {
-  const server = await createServer({ dist, port: 0, settings: { demoMode: true } })
+  const server = await createServer({ dist, port: 0 })
   const viewport = phone ? { width: 360, height: 740 } : { width: 1440, height: 900 }
   const page = await browser.newPage({ baseURL: server.url, locale, viewport, hasTouch: phone })
   try {
