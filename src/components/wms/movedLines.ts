@@ -1,6 +1,13 @@
 // What has come or gone since it was counted: whoever saves or confirms such a count sees it first.
 import { h, type VNode } from 'vue'
-import { countDifference, type MovedLine, type OtherPieces } from '@/composables/wms/stockCheck'
+import type { StockCheckLine } from '@/api/wms/check'
+import {
+  countDifference,
+  movedSinceCount,
+  slotKey,
+  type MovedLine,
+  type OtherPieces,
+} from '@/composables/wms/stockCheck'
 import { confirmed } from '@/utils/confirmed'
 import { dotted } from '@/utils/format'
 import { translate } from '@/utils/i18n'
@@ -45,13 +52,25 @@ export const movedList = (lines: readonly MovedLine[]): VNode[] =>
 export const piecesList = (lines: readonly OtherPieces[]): VNode[] =>
   listed('wms.checkDoc.piecesDiffer', lines.flatMap(describePieces))
 
-/** A save takes over the books of now, and nobody would see any more what has moved. */
-export const maySaveMoved = async (moved: readonly MovedLine[]): Promise<boolean> =>
-  !moved.length ||
-  confirmed({
+/** A save takes over the books of now, and nobody would see any more what has moved. Answers what is to be counted again. */
+export async function askToCountAgain(
+  warehouseId: number,
+  counts: readonly Partial<StockCheckLine>[],
+): Promise<MovedLine[]> {
+  const moved = await movedSinceCount(warehouseId, counts)
+  if (!moved.length) return []
+  const isSeen = await confirmed({
     title: translate('wms.checkDoc.movedTitle'),
     content: () => movedList(moved),
     okText: translate('wms.checkDoc.saveMoved'),
     okType: 'danger',
     cancelText: translate('wms.checkDoc.countAgain'),
   })
+  if (!isSeen) return moved
+  // More may have moved while the question was read.
+  const seen = new Map(moved.map((line) => [slotKey(line), line]))
+  return askToCountAgain(
+    warehouseId,
+    counts.map((line) => seen.get(slotKey(line)) ?? line),
+  )
+}

@@ -394,9 +394,9 @@ function openCount() {
     return null as never
   })
   const ask = vi.spyOn(modal, 'confirm')
-  const reply = (answer: 'onOk' | 'onCancel') =>
+  const reply = (answer: 'onOk' | 'onCancel', meanwhile?: () => Promise<unknown>) =>
     ask.mockImplementation((question) => {
-      void question[answer]?.()
+      void Promise.resolve(meanwhile?.()).then(question[answer])
       return () => undefined
     })
   reply('onCancel')
@@ -441,6 +441,25 @@ test('what is to be counted again stays so, although the next question is about 
   await scan('M4', 'S1', 'S2', 'M3', 'M3', 'M3')
   await submit()
   expect([asked(), counts()]).toEqual([2, [3, 'S1,S2']])
+})
+
+test('what is scanned, moved or saved while the question is read is not lost in it', async () => {
+  const { scan, submit, take, reply, asked, counts } = openCount()
+  await scan('A-01', 'M3', 'M3')
+  take()
+  reply('onCancel', async () => void scan('M3'))
+  await submit()
+  await scan('M3', 'M3', 'M3')
+  take()
+  reply('onOk', async () => {
+    if (asked() > 2) return
+    take()
+    const { items, ...check } = await getStockCheck(9)
+    items[1]!.serialNos = 'S1,S2'
+    await updateStockCheck(9, { ...check, items } as never)
+  })
+  await submit()
+  expect([asked(), counts()]).toEqual([3, [3, 'S1,S2']])
 })
 
 test('scans add up on the phone until a count is made again, and after it is saved', async () => {

@@ -3,7 +3,7 @@ import { accepted, ignored, type MaterialScan, type ScanLine } from '@/composabl
 import type { ScanRules, ScanWork } from '@/composables/wms/scanLog'
 import type { Versions } from '@/utils/mergeEdits'
 import { isRefused, round4, toNumber } from '@/utils/number'
-import { isFrozen, slotKey, toLinePayload } from '@/composables/wms/stockCheck'
+import { isFrozen, slotKey, toLinePayload, type MovedLine } from '@/composables/wms/stockCheck'
 import { formatQty, materialText, splitSerials } from '@/utils/wms/helpers'
 
 export interface CountLine extends ScanLine, Omit<StockCheckLine, 'batchNo' | keyof ScanLine> {
@@ -63,10 +63,19 @@ export const isTouched = (line: CountLine): boolean => line.begun || countText(l
 export const markSaved = (line: CountLine): void =>
   void Object.assign(line, { saved: countText(line), begun: false, outdated: undefined })
 
-/** What is scanned next adds to what was counted, unless that is to be counted anew. */
+/** What is scanned next on these lines is the first of a new count. */
+export function countAnew({ lines }: Counting, moved: MovedLine[]): void {
+  const books = new Map(moved.map((line) => [slotKey(line), line]))
+  for (const line of lines) {
+    const { bookQty, bookBefore } = books.get(slotOf(line)) ?? {}
+    if (bookBefore !== undefined) Object.assign(line, { bookQty, outdated: bookBefore })
+  }
+}
+
 function goOn(line: CountLine): void {
   if (line.outdated === undefined && countedQty(line) !== null) return
-  Object.assign(line, { actualQty: null, serials: [], begun: true, outdated: undefined })
+  if (line.actualQty) line.actualQty = 0
+  Object.assign(line, { serials: [], begun: true, outdated: undefined })
 }
 
 export const lacksBatch = ({ added, batchEnabled, batchNo }: CountLine): boolean =>
@@ -92,7 +101,12 @@ export const countingRules: ScanRules<Counting> = {
     // What is no gain where nothing has a shelf may be one elsewhere.
     if (missed && (place || lines.some(({ locationId }) => locationId)))
       return ignored('mobile.common.locationAgain', { code })
-    const line = current && fits(current) ? current : (lines.find(fits) ?? addGain(lines, scan, place))
+    const found = lines.filter(fits)
+    const line =
+      found.find((each) => each === current) ??
+      found.find(({ outdated }) => outdated !== undefined) ??
+      found[0] ??
+      addGain(lines, scan, place)
     counting.current = line
     const name = materialText(line)
     if (line.serialEnabled === 1) return accepted('mobile.common.scanSerial', { name })
@@ -106,13 +120,14 @@ export const countingRules: ScanRules<Counting> = {
     goOn(line)
     // It may have come from a line that is still to be counted anew.
     const other = lines.find(({ serials }) => serials.includes(code))
-    if (other) other.serials = other.serials.filter((serial) => serial !== code)
+    if (other)
+      Object.assign(other, { actualQty: 0, serials: other.serials.filter((serial) => serial !== code) })
     const n = line.serials.push(code)
     return accepted('mobile.check.serialAdded', { name: materialText(line), code, n })
   },
 
-  onEntry(line) {
-    Object.assign(line, { begun: countedQty(line) !== null, outdated: undefined })
+  onEntry(line, field) {
+    if (field !== 'batchNo') Object.assign(line, { begun: countedQty(line) !== null, outdated: undefined })
   },
 
   /** Whoever taps a card has gone there, unless it is only listed to be corrected. */
