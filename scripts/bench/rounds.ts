@@ -36,7 +36,7 @@ export class Rounds {
    * change nothing there aren't waited for.
    */
   async until(step: () => Promise<unknown>, gone?: string): Promise<Round[]> {
-    // What is asked from time to time, such as new messages, belongs to no step.
+    // What the step before has asked for without waiting for it.
     while (this.held.length) {
       await this.letOut()
       await this.rest()
@@ -84,7 +84,11 @@ export class Rounds {
   }
 }
 
-const isAnswer = (url: string) => new URL(url).pathname.startsWith('/api/')
+/** Whether there are new messages is asked from time to time, and belongs to no step. */
+function isAnswer(url: string): boolean {
+  const { pathname, searchParams } = new URL(url)
+  return pathname.startsWith('/api/') && !(pathname === '/api/system/message' && searchParams.has('unread'))
+}
 
 function nameOf(request: Request): string {
   const { pathname } = new URL(request.url())
