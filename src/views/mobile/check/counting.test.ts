@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StockCheck, StockCheckLine } from '@/api/wms/check'
+import { mergeEdits } from '@/utils/mergeEdits'
 import { failing, goods, serial, sheetOf, shelf } from '../testing'
 import * as counting from './counting'
 
@@ -77,6 +78,17 @@ test('a count that another counter has saved since stands against this one, unti
   expect(before).toEqual(now)
   await scan(goods(1))
   expect(lines()[0]!.actualQty).toBe(11)
+})
+
+test('the batch that is to be counted anew is meant, and the same figure stands against another one', async () => {
+  const batches = ['B1', 'B2'].map((batchNo, id) => line(1, { id, batchNo, actualQty: 4 }))
+  const { scan, tap, lines, act } = await open(...batches)
+  tap(lines()[1]!)
+  act((next) => counting.countAnew(next, [{ ...batches[0]!, bookBefore: 5, bookQty: 4 }]))
+  await scan(goods(1, 4))
+  expect(lines().map(({ actualQty }) => actualQty)).toEqual([4, 4])
+  const latest = { items: [{ ...batches[0]!, actualQty: 7 }, batches[1]!] } as StockCheck
+  expect(mergeEdits(countVersions(latest, lines())).both).toEqual(['1|1|B1'])
 })
 
 test('a counted line that the office has taken out is asked about, and goes or comes back as chosen', async () => {

@@ -64,12 +64,14 @@ export const markSaved = (line: CountLine): void =>
   void Object.assign(line, { saved: countText(line), begun: false, outdated: undefined })
 
 /** What is scanned next on these lines is the first of a new count. */
-export function countAnew({ lines }: Counting, moved: MovedLine[]): void {
+export function countAnew(counting: Counting, moved: MovedLine[]): void {
   const books = new Map(moved.map((line) => [slotKey(line), line]))
-  for (const line of lines) {
+  for (const line of counting.lines) {
     const { bookQty, bookBefore } = books.get(slotOf(line)) ?? {}
     if (bookBefore !== undefined) Object.assign(line, { bookQty, outdated: bookBefore })
   }
+  // Another batch would go on.
+  if (counting.current?.outdated === undefined) counting.current = undefined
 }
 
 function goOn(line: CountLine): void {
@@ -156,7 +158,8 @@ export function countVersions(latest: StockCheck, lines: CountLine[]): Versions<
   const texts = (read: (line: CountLine) => string) =>
     Object.fromEntries(lines.filter(isTouched).map((line) => [slotOf(line), read(line)]))
   return {
-    before: texts((line) => line.saved),
+    // The same figure counted anew stands against another one, too.
+    before: texts((line) => (countText(line) === line.saved ? 'anew' : line.saved)),
     own: texts(countText),
     now: texts((line) => saved.get(slotOf(line))?.saved ?? (line.added ? line.saved : REMOVED)),
   }

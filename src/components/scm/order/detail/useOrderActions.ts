@@ -101,7 +101,7 @@ export function useOrderActions(kind: () => OrderKind, order: Ref<Order | undefi
     const content = kind() === 'sales' ? 'scm.order.closeContentOut' : 'scm.order.closeContentIn'
     const question = aboutParts(asking('scm.order.closeTitle', content)())
     const about = { kind: kind(), order: order.value! }
-    return { ...question, content: () => [h(OpenNotices, about), ...question.content()] }
+    return { ...question, okType: 'danger', content: () => [h(OpenNotices, about), ...question.content()] }
   }
 
   /** What is left at a subcontractor's is easily forgotten once nothing more comes from there. */
