@@ -129,7 +129,10 @@ export const countingRules: ScanRules<Counting> = {
   },
 
   onEntry(line, field) {
-    if (field !== 'batchNo') Object.assign(line, { begun: countedQty(line) !== null, outdated: undefined })
+    if (field === 'batchNo') return
+    // Whose last piece turns out to be gone is counted, too.
+    if (field === 'serials' && line.outdated !== undefined) line.actualQty ??= 0
+    Object.assign(line, { begun: countedQty(line) !== null, outdated: undefined })
   },
 
   /** Whoever taps a card has gone there, unless it is only listed to be corrected. */
