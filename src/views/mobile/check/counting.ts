@@ -74,6 +74,7 @@ export function countAnew(counting: Counting, moved: MovedLine[]): void {
   if (counting.current?.outdated === undefined) counting.current = undefined
 }
 
+/** A scan adds to what was counted, or begins its count. */
 function goOn(line: CountLine): void {
   if (line.outdated === undefined && countedQty(line) !== null) return
   if (line.actualQty) line.actualQty = 0
