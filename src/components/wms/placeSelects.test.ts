@@ -89,7 +89,7 @@ test('takes a scanned code before the list has followed, and names a choice that
   const input = wrapper.get('input')
   await input.setValue('a-1')
   await input.trigger('keydown', { key: 'Enter' })
-  expect(wrapper.emitted('update:value')).toEqual([[1]])
+  expect(wrapper.emitted('update:value')).toEqual([[1, 'A-1']])
 
   await wrapper.get('input').trigger('focus')
   await wrapper.get('input').trigger('keydown', { key: 'Enter' })
@@ -108,7 +108,7 @@ test('takes a code that was scanned before the locations had come', async () => 
   expect(wrapper.emitted('update:value')).toBeUndefined()
   slow.resolve(locations)
   await flushPromises()
-  expect(wrapper.emitted('update:value')).toEqual([[10]])
+  expect(wrapper.emitted('update:value')).toEqual([[10, 'A-10']])
 })
 
 test('the code of the warehouse that is chosen already changes nothing', async () => {
